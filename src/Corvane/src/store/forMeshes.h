@@ -7,8 +7,8 @@ namespace yol {
 
 // Calls work(i) for each mesh. Small ones are dealt with side by side; large ones use all cores for themselves, and
 // tell how far they are.
-template <class F>
-void forMeshes(const std::vector<const DomainGeometry*>& meshes, F work) {
+template <class Mesh, class F>
+void forMeshes(const std::vector<Mesh*>& meshes, F work) {
     constexpr size_t small = 1 << 18;
     std::vector<size_t> smallOnes;
     for (size_t i = 0; i < meshes.size(); ++i)

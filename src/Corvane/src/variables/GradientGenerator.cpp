@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
@@ -235,19 +236,6 @@ std::vector<DomainGeometry*> findTouching(DomainGeometry& mesh, TROVDIImp& resul
                 touching.push_back(DataStorage::instance()->getDomainGeometry(path));
     std::erase(touching, nullptr);
     return touching.empty() ? std::vector{&mesh} : touching;
-}
-
-// Small domains side by side; large ones use all cores for themselves.
-template <class F>
-void forDomains(const std::vector<DomainGeometry*>& meshes, F work) {
-    constexpr size_t small = 1 << 18;
-    std::vector<size_t> smallOnes;
-    for (size_t i = 0; i < meshes.size(); ++i)
-        if (meshes[i]->getVertices().size() < small)
-            smallOnes.push_back(i);
-        else
-            work(i);
-    parallelFor(smallOnes.size(), 1, [&](size_t i, size_t) { work(smallOnes[i]); });
 }
 
 // What the elements of all domains make of a gradient where these touch.
@@ -508,7 +496,7 @@ calculateThree(const std::vector<Components>& sources, const std::vector<DomainG
     gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
     std::array<std::vector<JointSums>, 3> ofComponents;
     ofComponents.fill(std::vector<JointSums>(meshes.size()));
-    forDomains(meshes, [&](size_t i) {
+    forMeshes(meshes, [&](size_t i) {
         std::array<JointSums, 3> atJoints;
         for (JointSums& ofMesh : atJoints)
             ofMesh.nodes = joints.ofMeshes[i].nodes;
@@ -543,18 +531,18 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
     };
     std::vector<TripletYOLVector> gradients(meshes.size());
     Joints joints(meshes, results, name, countOf(true) == 0 || countOf(false) == 0);
-    forDomains(meshes, [&](size_t i) {
+    forMeshes(meshes, [&](size_t i) {
         if (sources[i])
             sources[i]->collectSamples(results, joints.ofMeshes[i]);
     });
     joints.addUp(&JointSums::samples);
-    forDomains(meshes, [&](size_t i) {
+    forMeshes(meshes, [&](size_t i) {
         if (sources[i])
             gradients[i] = sources[i]->calculate(results, joints.ofMeshes[i]);
     });
     joints.writeTo(gradients);
     if (!usesLeastSquares && !usesGreenGauss && !usesElementGradients())
-        forDomains(meshes, [&](size_t i) {
+        forMeshes(meshes, [&](size_t i) {
             if (!gradients[i].empty() && !sources[i]->scalar->isUndef(VarType::Current))
                 sources[i]->extend(gradients[i], joints.ofMeshes[i].nodes, results);
         });
@@ -645,7 +633,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
     for (const auto& [index, component] : components) {
         const auto c = static_cast<size_t>(index);
-        forDomains(meshes, [&](size_t i) {
+        forMeshes(meshes, [&](size_t i) {
             extendFromVertices(gradients[c][i], *sources[i][c], *meshes[i], joints.ofMeshes[i].nodes);
         });
         storeTogether(gradientOf(component), meshes, gradients[c], *results);

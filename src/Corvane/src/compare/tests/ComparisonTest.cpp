@@ -39,6 +39,15 @@ class Comparison : public EngineFixture {
         load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 300);
         compare("Case duct", "Case variant");
     }
+    Names openCellsAtTwoTimes() {
+        writeCgnsDuct(folder + "cells.cgns");
+        for (const std::string name : {"early", "late"})
+            run("> load filename=" + folder + "cells.cgns, case=" + name + ", multifile=append\n");
+        const Names cases = DataReader::getCurrentCaseList();
+        reader.changeTimestepByCase(10, cases[0], false);
+        reader.changeTimestepByCase(30, cases[1], false);
+        return cases;
+    }
     static void showPassages(const std::string& name, int count) {
         run("DATA READER:\n CASE: Case " + name +
             "\n  DOMAIN: Rotor\n   Number of Data Instances = " + std::to_string(count) + "\n  END\n END\nEND\n");
@@ -107,12 +116,7 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
 // Each point counts as it does in the first case: on the same mesh the result is that of one case less that of the
 // other.
 TEST_F(Comparison, SumsGoOverTheCellsOfTheFirstCase) {
-    writeCgnsDuct(folder + "cells.cgns");
-    for (const std::string name : {"early", "late"})
-        run("> load filename=" + folder + "cells.cgns, case=" + name + ", multifile=append\n");
-    const Names cases = DataReader::getCurrentCaseList();
-    reader.changeTimestepByCase(10, cases[0], false);
-    reader.changeTimestepByCase(30, cases[1], false);
+    const Names cases = openCellsAtTwoTimes();
     run("USER SCALAR VARIABLE:Product\n Expression = Cell Number * Pressure\nEND\n");
     compare(cases[1], cases[0]);
     const std::pair<const char*, double> answers[] = {{"sum(Product)@CASE:Difference.Cells", 45},
@@ -139,12 +143,7 @@ TEST_F(Comparison, SumsGoOverTheCellsOfTheFirstCase) {
 
 // Neither the mean of a product nor what a domain knows: a wall has normals, and cells end there.
 TEST_F(Comparison, FormulasAreWorkedOutAtThePlaceInEachCase) {
-    writeCgnsDuct(folder + "cells.cgns");
-    for (const std::string name : {"early", "late"})
-        run("> load filename=" + folder + "cells.cgns, case=" + name + ", multifile=append\n");
-    const Names cases = DataReader::getCurrentCaseList();
-    reader.changeTimestepByCase(10, cases[0], false);
-    reader.changeTimestepByCase(30, cases[1], false);
+    const Names cases = openCellsAtTwoTimes();
     const std::string variable = "USER SCALAR VARIABLE:", end = "\nEND\n";
     run(variable + "Push\n Expression = Pressure * Normal X" + end + variable +
         "Lever\n Expression = Cell Number * Pressure * X" + end + variable + "Both\n Expression = Lever * Normal X" +
