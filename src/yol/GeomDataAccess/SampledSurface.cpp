@@ -5,9 +5,9 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
-#include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -324,14 +324,10 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
         return keepInSome(surface, Domains(domains, 0), Domains({}), true);
     if (!flow || !rest)
         return flow ? std::move(flow) : std::move(rest);
-    SurfaceGroupGeometry both;
-    both.addPart(*flow);
-    both.addPart(*rest);
-    both.finish();
-    both.carryOwnVariables({flow.get(), rest.get()});
-    both.setName(surface.getName());
-    both.setDomain(surface.getDomain());
-    return std::make_unique<Geometry>(both);
+    const GeometryAutoPtr both = joinParts({flow.get(), rest.get()});
+    both->setName(surface.getName());
+    both->setDomain(surface.getDomain());
+    return std::make_unique<Geometry>(*both);
 }
 
 // Which points were found in these domains.
@@ -398,12 +394,7 @@ static GeometryAutoPtr keepLinesInDomains(const Geometry& whole, const std::vect
 static GeometryAutoPtr join(GeometryAutoPtr one, GeometryAutoPtr other) {
     if (!one || !other)
         return one ? std::move(one) : std::move(other);
-    auto both = std::make_unique<SurfaceGroupGeometry>();
-    both->addPart(*one);
-    both->addPart(*other);
-    both->finish();
-    both->carryOwnVariables({one.get(), other.get()});
-    return both;
+    return joinParts({one.get(), other.get()});
 }
 
 GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains) {

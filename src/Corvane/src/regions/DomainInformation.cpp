@@ -248,14 +248,12 @@ std::unordered_map<std::string_view, const Component*> findComponents(const TROV
     return found;
 }
 
-bool haveSameExpressions(const Component* a, const Component* b) {
-    const auto isSame = [](const trovdi::DIQuantity& x, const trovdi::DIQuantity& y) {
-        return x.value == y.value && x.units == y.units && x.isExpression == y.isExpression &&
-               x.expression == y.expression;
-    };
-    return a == b || (a && b && a->isRotating == b->isRotating && isSame(a->angularVelocity, b->angularVelocity) &&
-                      isSame(a->solidMotionAngularVelocity, b->solidMotionAngularVelocity) &&
-                      isSame(a->referencePressure, b->referencePressure));
+ParamMap describe(const Component& component) {
+    ParamMap definitions{{"Reference Pressure", toText(component.referencePressure)}};
+    const std::string speed = toText(component.angularVelocity);
+    if (component.isRotating)
+        definitions["Angular Velocity"] = speed.empty() ? toText(component.solidMotionAngularVelocity) : speed;
+    return definitions;
 }
 
 } // namespace
@@ -315,13 +313,8 @@ std::array<RegionGeometricZAQObject*, 2> RegionUtilities::findPeriodicSides(cons
 ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains) {
     ParamMap definitions; // of the first domain that has one
     for (const std::string& path : domains)
-        if (const Component* component = findComponent(results, path)) {
-            const std::string speed = toText(component->angularVelocity);
-            if (component->isRotating)
-                definitions.emplace("Angular Velocity",
-                                    speed.empty() ? toText(component->solidMotionAngularVelocity) : speed);
-            definitions.emplace("Reference Pressure", toText(component->referencePressure));
-        }
+        if (const Component* component = findComponent(results, path))
+            definitions.merge(describe(*component));
     std::erase_if(definitions, [](const auto& definition) { return definition.second.empty(); });
     if (isCgns(results)) // pressures there are whole ones
         definitions.emplace("Reference Pressure", "0 [Pa]");
@@ -330,15 +323,12 @@ ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const s
 
 std::vector<size_t> RegionUtilities::findDomainsAlike(const TROVDIImp& results, const Names& domains) {
     const auto components = findComponents(results);
-    std::vector<std::pair<const Component*, size_t>> kinds;
+    std::map<ParamMap, size_t> kinds;
     std::vector<size_t> alike;
     for (size_t i = 0; i < domains.size(); ++i) {
-        const auto known = components.find(domains[i]);
-        const Component* own = known == components.end() ? nullptr : known->second;
-        auto kind = std::ranges::find_if(kinds, [&](const auto& k) { return haveSameExpressions(k.first, own); });
-        if (kind == kinds.end())
-            kind = kinds.insert(kind, {own, i});
-        alike.push_back(kind->second);
+        const auto own = components.find(domains[i]);
+        alike.push_back(
+            kinds.try_emplace(own == components.end() ? ParamMap() : describe(*own->second), i).first->second);
     }
     return alike;
 }
