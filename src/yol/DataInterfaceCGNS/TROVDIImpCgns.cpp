@@ -370,7 +370,7 @@ double TROVDIImpCgns::getHeatCapacityRatio(const std::string& domain, double gas
         atPressure = atVolume + constant;
     if (atVolume == 0)
         atVolume = atPressure - constant;
-    return atVolume > 0 ? atPressure / atVolume : 0;
+    return atVolume > 0 && atPressure > atVolume ? atPressure / atVolume : 0; // a single one tells nothing
 }
 
 void TROVDIImpCgns::describeRotations() {

@@ -435,9 +435,11 @@ void explainIfEmpty(GeometricZAQObject& object, const std::vector<GeometricZAQOb
                  liesAcrossDomains(domain, whole) ? findDomainsOfPoints(whole) : Names{domain})
                 places.insert(nameInLists(
                     SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(each)));
+            if (isInDomains)
+                continue;
             std::string place = domain;
             const GeometryAutoPtr part = cutToAvailable(whole, place, *location, available);
-            isInDomains |= part ? part->getNumVertices() > 0 : place.empty() || available.contains(place);
+            isInDomains = part ? part->getNumVertices() > 0 : place.empty() || available.contains(place);
         }
     }
     if (filled.empty()) { // those that need no locations say so elsewhere

@@ -201,9 +201,10 @@ static std::unique_ptr<Variable> makeList(const Variable& values, VarLocation fr
 
 // A domain knows nothing of the shape of its boundaries, and between the middle of an element and its faces a formula
 // changes otherwise than the variables that it is made of.
-static void freezeOnBoundaries(const std::string& name, const DomainGeometry& mesh, FrozenCopies::Values& values) {
+static void freezeOnBoundaries(const std::string& name, const DomainGeometry& mesh, const Names& boundaries,
+                               FrozenCopies::Values& values) {
     const std::string inCase = getPathOfCase(mesh.getName()) + "/";
-    for (const std::string& path : ObjectDB::instance()->getAllObjectPathsByType("BOUNDARY")) {
+    for (const std::string& path : boundaries) {
         Geometry* const boundary = path.starts_with(inCase) ? mesh.getBoundaryGeometry(path) : nullptr;
         for (const VarLocation location : {VarLocation::Vertex, VarLocation::Face}) {
             const Variable* const there = boundary ? boundary->getVariable(name, false, location) : nullptr;
@@ -222,6 +223,7 @@ static bool isOfSurfaces(const std::string& variable) {
 std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluation* evaluate) {
     FrozenCopies::Values values;
     const bool isOnlyOnSurfaces = PointsOfGeometry::isMadeOf(name, isOfSurfaces);
+    const Names boundaries = ObjectDB::instance()->getAllObjectPathsByType("BOUNDARY");
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
              ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwnInCopies(name))) {
         DomainGeometry* const mesh = getDomainGeometry(domain);
@@ -229,7 +231,7 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
         try {
             if (isOnlyOnSurfaces) {
                 if (mesh && !mesh->getMasterGeom())
-                    freezeOnBoundaries(name, *mesh, values);
+                    freezeOnBoundaries(name, *mesh, boundaries, values);
                 continue;
             }
             variable = getVariable(name, domain);
@@ -244,7 +246,7 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
         std::unique_ptr<Variable> frozen = results && !isInElements ? evaluate(name, *mesh, *results) : nullptr;
         if (frozen) { // an expression, whose variable has only the vertices
             FrozenCopies::copyVertices(*variable, *frozen);
-            freezeOnBoundaries(name, *mesh, values);
+            freezeOnBoundaries(name, *mesh, boundaries, values);
         } else
             frozen = variable->clone();
         values[domain] = {std::move(frozen), mesh ? MeshNumbering::of(*mesh) : MeshNumbering()};

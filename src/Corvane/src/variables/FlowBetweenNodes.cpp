@@ -186,8 +186,8 @@ class FlowAroundNodes {
     class ValuesInElements {
       public:
         ValuesInElements(const DomainGeometry& mesh, const Sources& sources, const std::vector<char>& isAsked)
-            : mesh_(mesh), around_(mesh, isAsked), volumes_(mesh.getElementVolumes()), density_(*sources.density, mesh),
-              velocity_(*sources.velocity, mesh),
+            : mesh_(mesh), around_(mesh, isAsked), volumes_(mesh.getElementVolumes()),
+              centres_(mesh.getElementCenters()), density_(*sources.density, mesh), velocity_(*sources.velocity, mesh),
               volumeFraction_(sources.volumeFraction ? std::optional<ElementValues>({*sources.volumeFraction, mesh})
                                                      : std::nullopt) {}
 
@@ -198,11 +198,8 @@ class FlowAroundNodes {
                                  (!volumeFraction_ || volumeFraction_->has(element));
             if (!isKnown)
                 return {};
-            const TripletYOLVector& vertices = mesh_.getVertices();
             const double factor =
-                shapes
-                    ? shapes->getFactor(mesh, vertex, element.calcCentreOfVolume(vertices) - vertices[size_t(vertex)])
-                    : 1;
+                shapes ? shapes->getFactor(mesh, vertex, centres_[number] - mesh_.getVertices()[size_t(vertex)]) : 1;
             return {1 / double(volumes_[number]) * factor, density_[element][0],
                     volumeFraction_ ? (*volumeFraction_)[element][0] : 1, TripletD(velocity_[element])};
         }
@@ -211,6 +208,7 @@ class FlowAroundNodes {
         const DomainGeometry& mesh_;
         ElementsAround around_;
         const FloatYOLVector& volumes_;
+        const TripletYOLVector& centres_;
         ElementValues density_, velocity_;
         std::optional<ElementValues> volumeFraction_;
     };
