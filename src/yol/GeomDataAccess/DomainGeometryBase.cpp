@@ -2,6 +2,7 @@
 
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 
 namespace yol {
 
@@ -73,8 +74,10 @@ std::vector<std::string> DomainGeometryBase::getBoundaryNames(int set, int eleme
 std::unique_ptr<ExternalInterpolant>
 DomainGeometryBase::makeExternalInterpolant(const TripletYOLVector& points, const std::vector<std::string>& domains,
                                             ExternalInterpolant::Outside outside) {
+    std::vector<std::string> ordered = domains; // where a fluid and a solid touch, the fluid counts
+    std::ranges::move(takeSolids(ordered), std::back_inserter(ordered));
     std::vector<const Geometry*> meshes;
-    for (const std::string& domain : domains)
+    for (const std::string& domain : ordered)
         if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(domain))
             meshes.push_back(mesh);
     return ExternalInterpolant::make(points, meshes, outside,

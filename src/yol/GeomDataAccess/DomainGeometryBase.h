@@ -28,7 +28,8 @@ class DomainGeometryBase {
     std::vector<std::string> getBoundaryNames(int set, int element, int face) const;
 
     // Looks the points up in domains (DOMAIN paths; those without a mesh are left out). Null when none holds any point.
-    // Points within the preference "Interpolation Tolerance" of a domain count as inside.
+    // Points within the preference "Interpolation Tolerance" of a domain count as inside; those between a fluid and a
+    // solid lie in the fluid.
     static std::unique_ptr<ExternalInterpolant>
     makeExternalInterpolant(const TripletYOLVector& points, const std::vector<std::string>& domains,
                             ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined);

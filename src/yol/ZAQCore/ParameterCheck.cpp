@@ -5,9 +5,6 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
-#include "yol/Units/Quantity.h"
-#include "yol/Units/UnitsConverter.h"
-#include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -16,6 +13,7 @@
 #include "yol/ZAQAPI/TypePlaces.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/PlainNumbers.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <map>
@@ -100,28 +98,6 @@ static void doubtName(const ZAQObject& object, const ParameterFacets& facets, co
     Shortfalls::doubt(object.getPath() + "/" + facets.name, check);
 }
 
-// A plain number counts in the units of the results that were loaded first. Whoever has learnt that on files in metres
-// is in for a surprise.
-static void checkPlainNumbers(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
-    const int quantity = UnitSystemTypes::quantityIndex(facets.quantity);
-    const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant(facets.quantity);
-    if (quantity < 0 || units == UnitSystemTypes::siUnits(quantity) || value == facets.defaultValue ||
-        object.getValue(facets.name) == value)
-        return;
-    const auto isPlain = [](const std::string& item) {
-        const Quantity number(item);
-        return number.isValid() && number.getVal() != 0 && number.getUnits().empty();
-    };
-    if (std::ranges::any_of(splitListValue(value), isPlain) &&
-        WarningsOnce::isNew(object.getType() + "/" + facets.name + " in " + units))
-        warn(UserMsg("'%1 = %2' of '%3' counts in [%4], the units of the results. With units it means the same for all "
-                     "results.")
-                 .arg(facets.name)
-                 .arg(value)
-                 .arg(object.getName())
-                 .arg(units));
-}
-
 void checkParameter(const ZAQObject& object, const std::string& parameter, const std::string& value, bool isCommand) {
     const TypeDefinition* type = object.getDefinition();
     if (!type || type->isOpen)
@@ -132,7 +108,7 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
     const ParameterFacets* facets = index < 0 ? nullptr : type->parameters[static_cast<std::size_t>(index)].get();
     if (facets && isCommand) {
         doubtName(object, *facets, value);
-        checkPlainNumbers(object, *facets, value);
+        PlainNumbers::check(object, *facets, value);
     }
     if (facets &&
         (isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) || object.getValue(parameter) == value))

@@ -6,26 +6,13 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQCore/PlainNumbers.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
 
 namespace {
-
-using GetValue = std::function<std::string(const std::string&)>;
-
-// Of which variable the number is a value; empty when it is none's.
-std::string findVariable(const TypeDefinition& type, const std::string& parameter, const GetValue& getValue) {
-    static const std::set<std::string> ofColours = {"Min", "Max", "Value List"},
-                                       ofPlot = {"Value", "Value 1", "Value 2", "Volume Rendering Min",
-                                                 "Volume Rendering Max"};
-    if (ofColours.contains(parameter) && type.indexOf("Colour Variable") >= 0 &&
-        getValue("Colour Mode") != "Use Plot Variable")
-        return getValue("Colour Variable");
-    return ofColours.contains(parameter) || ofPlot.contains(parameter) ? getValue("Variable") : "";
-}
 
 std::string changeItems(const std::string& value, const std::function<void(std::string&)>& change) {
     const Names before = ParamDefinition::splitValue(value);
@@ -44,16 +31,6 @@ bool isPlainExpression(const std::string& text) {
 }
 
 } // namespace
-
-std::string TypedNumbers::findUnits(const TypeDefinition& type, const ParameterFacets& parameter,
-                                    const GetValue& getValue) {
-    if (!parameter.type.starts_with("Real"))
-        return "";
-    if (!parameter.quantity.empty())
-        return UnitsConverter::instance().getBaseUnitsFromQuant(parameter.quantity);
-    const ZAQObject* const variable = findNamedObject(findVariable(type, parameter.name, getValue), {"variable"});
-    return variable ? UnitsConverter::instance().getBaseUnitsFromUnits(variable->getValue("Base Units")) : "";
-}
 
 std::string TypedNumbers::addUnitsToNumbers(const std::string& value, const std::string& units) {
     return changeItems(value, [&](std::string& item) {
@@ -75,8 +52,8 @@ TypedNumbers::TypedNumbers() {
             object->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
                 if (facets.internal == ParameterFacets::Internal::yes || value == facets.defaultValue)
                     return;
-                const std::string units = findUnits(*object->getDefinition(), facets,
-                                                    [&](const std::string& name) { return object->getValue(name); });
+                const std::string units = PlainNumbers::findUnits(
+                    *object->getDefinition(), facets, [&](const std::string& name) { return object->getValue(name); });
                 if (units.empty())
                     return;
                 if (std::string explained = addUnitsToExpressions(addUnitsToNumbers(value, units), units);

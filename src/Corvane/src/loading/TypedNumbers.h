@@ -1,8 +1,7 @@
 #pragma once
 
-#include "yol/ZAQAPI/TypeDefinitions.h"
-
-#include <functional>
+#include <string>
+#include <vector>
 
 namespace yol {
 
@@ -13,9 +12,6 @@ class TypedNumbers {
     TypedNumbers(); // as long as the results are there, whose variables tell what a number is
     void keepMeaning() const;
 
-    // The engine's units for a parameter; empty for plain numbers. getValue: of the same object.
-    static std::string findUnits(const TypeDefinition& type, const ParameterFacets& parameter,
-                                 const std::function<std::string(const std::string&)>& getValue);
     static std::string addUnitsToNumbers(const std::string& value, const std::string& units);
     // To those that give a number without any.
     static std::string addUnitsToExpressions(const std::string& value, const std::string& units);

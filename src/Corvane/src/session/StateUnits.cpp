@@ -5,6 +5,7 @@
 #include "Corvane/src/session/StateText.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/PlainNumbers.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -36,7 +37,7 @@ StateUnits::StateUnits(const StateText& state) {
 std::string StateUnits::find(const ObjectBlock& object, const TypeDefinition& type,
                              const ParameterFacets& parameter) const {
     const std::string units =
-        TypedNumbers::findUnits(type, parameter, [&](const std::string& name) { return getValue(object, type, name); });
+        PlainNumbers::findUnits(type, parameter, [&](const std::string& name) { return getValue(object, type, name); });
     const std::string then = converter_.getBaseUnitsFromUnits(units);
     return then == units ? "" : then;
 }

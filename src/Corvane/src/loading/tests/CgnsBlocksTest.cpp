@@ -1021,6 +1021,27 @@ TEST_F(CgnsBlocks, TellFlowsBesideSolidsWithoutAWarning) {
     EXPECT_TRUE(warnings.empty()) << warnings.front();
 }
 
+// Whichever of the two comes first.
+TEST_F(CgnsBlocks, ArePlacesOfTheFluidWhereItTouchesASolid) {
+    for (const std::string solid : {"Chip", "Plate"}) {
+        SCOPED_TRACE(solid);
+        Nodes fluidPlaces = lattice(3, 3, 3), solidPlaces = fluidPlaces;
+        for (double& x : std::get<Reals>(solidPlaces[0].data))
+            x += 2;
+        const Nodes flow{array("Pressure", Reals(27, 5)), array("Density", Reals(27, 2)),
+                         array("VelocityX", Reals(27, 1))};
+        const std::string path = folder + solid + ".cgns";
+        writeFile(path, {base("Base", 3,
+                              {with(zone("Near", {3, 3, 3, 2, 2, 2, 0, 0, 0}, fluidPlaces), {solution("Values", flow)}),
+                               with(zone(solid, {3, 3, 3, 2, 2, 2, 0, 0, 0}, solidPlaces),
+                                    {solution("Values", {array("Temperature", Reals(27, 300))})})})});
+        run("> load filename=" + path + "\nPOINT:Tap\n  Point = 2, 1, 1\nEND\n" +
+            "LINE:Along\n  Point 1 = 2, 0, 1\n  Point 2 = 2, 2, 1\nEND\n");
+        EXPECT_EQ(evaluate("probe(Pressure)@Tap"), 5);
+        EXPECT_NEAR(evaluate("lengthInt(Pressure)@Along"), 10, 1e-4);
+    }
+}
+
 // They are small beside the mesh, so a gap of its tolerance would be much of them.
 TEST_F(CgnsBlocks, HoldAllOfASurfaceThatGoesFromAFluidIntoASolid) {
     const BlockGrid grid{.blocks = {2, 1, 2},

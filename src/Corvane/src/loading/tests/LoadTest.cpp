@@ -159,6 +159,24 @@ TEST_F(Load, NumbersWithoutUnitsKeepTheirMeaningWithOtherResults) {
     EXPECT_NEAR(evaluate("ave(X)@Cut"), 0.05, 1e-6);
 }
 
+TEST_F(Load, TellsWhereNumbersWithoutUnitsCountInOthersThanThoseOfTheFile) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 64);
+    const auto warningOf = [&](const std::string& fileUnits, const std::string& parameters) {
+        run("DATA READER:\n  CASE:Case exchanger\n    " + fileUnits + "\n  END\nEND\n");
+        warnings.clear();
+        run("ISOSURFACE:I\n  Variable = Temperature\n  " + parameters + "\nEND\n> delete I\n");
+        return warnings.empty() ? "" : warnings.front();
+    };
+    const std::string kelvin = "File Temperature Units = K", celsius = "File Temperature Units = C";
+    EXPECT_EQ(warningOf(kelvin, "Value = 300"), "");
+    EXPECT_NE(warningOf(celsius, "Value = 300").find("counts in [K], not in [C]"), std::string::npos);
+    EXPECT_EQ(warningOf(celsius, "Value = 27 [C]"), "");
+    EXPECT_EQ(warningOf(kelvin, "Texture Angle = 1.5"), "");
+    EXPECT_EQ(warningOf("File Angle Units = degree", "Texture Angle = 0"), "");
+    EXPECT_NE(warningOf(kelvin, "Texture Angle = 90").find("counts in [radian], not in [degree]"), std::string::npos);
+    EXPECT_NE(warningOf("File Angle Units = degree", "Texture Angle = 5").find("not in [degree]"), std::string::npos);
+}
+
 TEST_F(Load, KeepsTheCaseWhenTheNextFileIsNoGood) {
     load("duct.res", resultswriter::writeDuct);
     std::ofstream(folder + "notes.txt") << "no results";
