@@ -22,6 +22,7 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/OperationTimer.h"
+#include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -172,6 +173,12 @@ class History {
     }
 
     void reportGaps() const {
+        if (hasMorePoints_)
+            reportChartWarning(UserMsg("'%1' shows only the first point of '%2'. Make a series for each point, or plot "
+                                       "an expression such as 'ave(%3)@%2'.")
+                                   .arg(series_.getName())
+                                   .arg(series_.getSource())
+                                   .arg(data_.y.name));
         if (failure_)
             reportChartWarning(failure_->getText());
         if (hasGaps_ && data_.y.name.empty())
@@ -204,13 +211,14 @@ class History {
         return inUnits(ExpressionEvaluator::evalSingleValue(axis.name, series_.getName()), axis.units);
     }
 
-    double getValueAtPoint(const std::string& caseName) const {
+    double getValueAtPoint(const std::string& caseName) {
         const std::vector<LocationPart> parts =
             getLocationParts(series_.getSource(), caseName, series_.getKindOfLocation());
         if (parts.empty())
             return UNDEFINED;
         const auto values = parts.front().getValues(data_.y.name, series_.getSetting("Time Variable Boundary Values"),
                                                     series_.isOn("Time Variable Absolute Value"));
+        hasMorePoints_ |= values && (values->values.size() > 1 || splitListValue(series_.getSource()).size() > 1);
         return values ? values->values.front() : UNDEFINED;
     }
 
@@ -219,7 +227,7 @@ class History {
     XYData data_;
     std::pair<double, double> range_{-FLT_MAX, FLT_MAX}, drawn_ = range_;
     std::optional<Error> failure_;
-    bool hasGaps_ = false;
+    bool hasGaps_ = false, hasMorePoints_ = false;
 };
 
 void reportCasesOutOfStep(const ChartSeriesZAQObject& series) {

@@ -12,6 +12,7 @@
 #include "yol/DataInterfaceBase/FileUnits.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
@@ -205,6 +206,11 @@ void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, 
         warn(UserMsg("The following expressions have been renamed due to\nobject name conflict. Note that this will "
                      "invalidate any\nexpression that depends on them.\n\n %1")
                  .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(clashes), "\n")));
+    for (const ConstantInfo& constant : ExpressionEvaluator::constants())
+        if (results.getVariableInfoMap().contains(constant.name))
+            warn(UserMsg("The results have a variable '%1'. In expressions '%1' means that, not the constant %2.")
+                     .arg(constant.name)
+                     .arg(constant.value));
 }
 
 void removeVariables() {

@@ -83,7 +83,7 @@ bool Frictionline::doStep() {
         return false;
 
     // Straight on, but with the velocity that the method finds on the way: that of its start would leave every bend.
-    double step = time * findSafePart(way, time);
+    double step = settings_.limitStep(time * findSafePart(way, time), time_);
     const TripletD mean = (integrate(step, position_, velocity_) - position_) * (1 / step);
     const bool leaves = face_.findExit(Triplet(position_), Triplet(mean * sense), vertices, entry_, side, exit, time) &&
                         time <= std::fabs(step) * (1 + 1e-4);

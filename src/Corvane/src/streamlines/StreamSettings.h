@@ -18,6 +18,11 @@ struct StreamSettings {
 
     double getTolerance(double elementSize) const { return isGridRelative ? tolerance * elementSize : tolerance; }
     bool isOutOfTime(double time) const { return maximumTime != 0 && std::fabs(time) >= maximumTime; }
+    // No farther than to the end of that time.
+    double limitStep(double step, double time) const {
+        const double left = maximumTime - std::fabs(time);
+        return maximumTime != 0 && std::fabs(step) > left ? std::copysign(left, step) : step;
+    }
 };
 
 // Where one line starts.

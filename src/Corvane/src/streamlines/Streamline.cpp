@@ -68,6 +68,7 @@ bool Streamline::start() {
 bool Streamline::doStep() {
     if (settings_.isOutOfTime(current_.time))
         return false;
+    step_ = settings_.limitStep(step_, current_.time);
     const double tolerance = settings_.getTolerance(elementSize_);
     Outcome outcome = Outcome::triesAgain; // always with a shorter step
     while (outcome == Outcome::triesAgain) {

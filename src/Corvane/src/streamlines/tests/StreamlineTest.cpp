@@ -145,8 +145,8 @@ TEST_F(Streamlines, CrossPeriodicBoundariesAsFarAsAllowed) {
             std::string(instances) + "\n    END\n  END\nEND\n");
         expectRange("Time on Lines", 0, 0.1, 1e-5);
     }
-    set("Streamline Maximum Time = 0.05 [s]");
-    expectRange("Time on Lines", 0, 0.05, 1e-3);
+    set("Streamline Maximum Time = 0.0537 [s]"); // within a step
+    expectRange("Time on Lines", 0, 0.0537, 1e-5);
     set("Streamline Maximum Segments = 3");
     EXPECT_EQ(object().getGeometry()[0]->getLines().size(), 6u);
 }
