@@ -27,7 +27,7 @@ double volume(const TripletD& a, const TripletD& b, const TripletD& c, const Tri
 struct LineHit {
     double t; // from 0 to 1 along the line
     double tolerance;
-    double beside; // how far it lies beside the face
+    double beside; // how far it lies beside the face, or may do so
     double slack;  // how far it might lie there
     std::vector<int> nodes;
     std::vector<double> weights;
@@ -53,7 +53,8 @@ struct LineSlack {
 void hitFaces(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const TripletD& along,
               const LineSlack& lineSlack, std::vector<LineHit>& hits) {
     const double size = element.lengthScale(vertices), length = along.length();
-    const double slack = lineSlack.get(element, size, vertices);
+    const double slack = lineSlack.get(element, size, vertices),
+                 rounding = getRounding(TripletD(vertices[element.getVertex(0)]).length());
     // Small numbers are exact ones: places count from the line's point beside the element.
     const double near = (TripletD(vertices[element.getVertex(0)]) - from).dot(along) / (length * length);
     const TripletD origin = from + along * near;
@@ -74,6 +75,7 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
             double beside, t;
             size_t side;
             std::array<double, 3> shares; // of both ends of the side, and of the middle
+            double doubt; // how far rounding may move it along the line: much where the face runs along it
         };
         std::optional<Place> nearest;
         for (size_t i = 0; i < face.size(); ++i) {
@@ -87,15 +89,15 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
             const double beside = std::max({0.0, -u * area / (b - middle).length(), -v * area / (a - middle).length(),
                                             -tip * area / (b - a).length()});
             if (beside <= slack && t >= 0 && t <= 1 && !(nearest && nearest->beside <= beside))
-                nearest = {beside, t, i, {u, v, tip}};
+                nearest = {beside, t, i, {u, v, tip}, rounding * area * length / std::abs(slope)};
         }
         if (!nearest)
             continue;
-        auto& [beside, t, side, shares] = *nearest;
+        auto& [beside, t, side, shares, doubt] = *nearest;
         limitWeights(shares.data(), 3); // beside the face its border counts
         LineHit hit{t,
                     1e-4 * size / length,
-                    beside,
+                    beside + doubt,
                     slack,
                     {},
                     std::vector<double>(face.size(), shares[2] / count),

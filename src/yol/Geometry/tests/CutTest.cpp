@@ -235,6 +235,32 @@ TEST(Cut, APlaneBesideAMeshFarFromTheOriginIsEmpty) {
     EXPECT_TRUE(line->getLines().empty());
 }
 
+// Rounding tilts the faces in which such a line runs, and would have it leave the mesh through them.
+TEST(Cut, ALineInALayerOfNodesReachesBothSidesOfASmallMeshFarOut) {
+    const MixedBox box(8, 0);
+    for (const double angle : {0.3, 0.7, 1.1, 1.9}) {
+        const double c = std::cos(angle), s = std::sin(angle);
+        const auto place = [&](double x, double y, double z) {
+            const double u = c * x / 8 - s * y, v = s * x / 8 + c * y; // cells are thin
+            return Triplet(static_cast<float>(u + 118), static_cast<float>(c * v - s * z - 46),
+                           static_cast<float>(s * v + c * z - 1250));
+        };
+        Geometry mesh(box.geometry);
+        for (Triplet& p : mesh.getVertices())
+            p = place(p.x(), p.y(), p.z());
+        for (int layer = 1; layer < 8; ++layer) {
+            const double y = layer / 8.;
+            const auto line = SurfaceOps::intersectLine(mesh, place(-1, y, 0.5), place(2, y, 0.5));
+            double length = 0;
+            for (size_t i = 0; i + 1 < line->getLines().size(); i += 2)
+                length += (line->getVertices()[size_t(line->getLines()[i + 1])] -
+                           line->getVertices()[size_t(line->getLines()[i])])
+                              .length();
+            EXPECT_NEAR(length, 0.125, 4e-4) << angle << " " << y;
+        }
+    }
+}
+
 // Such values carry the rounding of the places that they were computed from, which may be large numbers.
 TEST(Cut, AnIsosurfaceOfAWayAlongASlopeHasAllOfASide) {
     const MixedBox box(5, 0);
