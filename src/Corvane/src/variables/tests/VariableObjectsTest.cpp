@@ -139,6 +139,20 @@ TEST_F(VariableObjects, FrozenCopiesOfExpressionsHaveTheValuesThatBoundariesHave
     EXPECT_EQ(evaluate("volumeAve(Kept)@Cells"), evaluate("volumeAve(Lever)@Cells"));
 }
 
+// Whoever compares texts sees no change where there is none.
+TEST_F(VariableObjects, TruthsHaveOneTextHoweverTheyAreTyped) {
+    load("duct.res", resultswriter::writeDuct);
+    run("USER SCALAR VARIABLE:Kept\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    const std::string before = value("/USER SCALAR VARIABLE:Kept", "Boundary Only");
+    EXPECT_TRUE(StringUtilities::isBoolean(before)) << before;
+    for (const char* typed : {"Off", "false", "no", "0"}) {
+        run("USER SCALAR VARIABLE:Kept\n  Boundary Only = " + std::string(typed) +
+            "\nEND\nPLANE:P\n  Draw Faces = " + typed + "\nEND\n");
+        EXPECT_EQ(value("/USER SCALAR VARIABLE:Kept", "Boundary Only"), before) << typed;
+        EXPECT_EQ(value("/PLANE:P", "Draw Faces"), "Off") << typed;
+    }
+}
+
 TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
     load("duct.res", resultswriter::writeDuct, "", 64);
     run("USER SCALAR VARIABLE:Before\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
