@@ -723,7 +723,7 @@ class Evaluation {
 
     Quantity finish() {
         if (dependsOnPoints(result_))
-            countJoinedPointsOnce(parts_, totals_);
+            countJoinedPointsOnce(parts_, value_, totals_);
         const bool isCount = result_ == Result::count || result_ == Result::countTrue; // of nothing: 0
         if (!isAnywhere_ && !(isCount && absent_.empty()))
             warnOfNothing(call_, absent_);
