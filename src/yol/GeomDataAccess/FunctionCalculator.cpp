@@ -484,9 +484,9 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     const LocatorFunction* function = findLocatorFunction(call.function);
     const bool ofDifference = function && isDifference(call);
-    // What a flow carries depends on the flow, too, which is another one in each case.
-    if (ofDifference &&
-        (function->argument == LocatorFunction::Argument::none || call.function.starts_with("massFlow")))
+    // What a flow carries depends on the flow, too, which is another one in each case. A difference has one for both.
+    if (ofDifference && (function->argument == LocatorFunction::Argument::none ||
+                         (call.function.starts_with("massFlow") && !takesDifferences(call.variable))))
         return subtractCases(call);
     LocatorCall inCase = call;
     const std::string caseName = splitCaseLocator(call.location).first;
@@ -501,6 +501,18 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
 
 bool FunctionCalculator::isDifference(const LocatorCall& call) {
     return domainLimiter_ && domainLimiter_->isDifference(call.location);
+}
+
+static std::vector<std::string> getVariablesOf(const std::string& argument) {
+    return StringUtilities::trimmed(argument).empty()
+               ? std::vector<std::string>()
+               : ExpressionEvaluator::compile({argument}, "", WeightDimensions().getNames()).variables();
+}
+
+bool FunctionCalculator::takesDifferences(const std::string& argument) const {
+    return std::ranges::any_of(getVariablesOf(argument), [this](const std::string& variable) {
+        return domainLimiter_->isMadeOfDifferences(variable);
+    });
 }
 
 Quantity FunctionCalculator::subtractCases(LocatorCall call) {
@@ -520,11 +532,8 @@ Quantity FunctionCalculator::subtractCases(LocatorCall call) {
 // The place and the size of things stay as they are: "Pressure * X" is the difference of pressure times X.
 FunctionCalculator::StandIns FunctionCalculator::findDifferences(const LocatorCall& call) const {
     static const std::set<std::string> ofShape = {"X", "Y", "Z", "Area", "Length", "Volume"};
-    if (StringUtilities::trimmed(call.variable).empty())
-        return {};
     StandIns differences;
-    for (const std::string& name :
-         ExpressionEvaluator::compile({call.variable}, "", WeightDimensions().getNames()).variables()) {
+    for (const std::string& name : getVariablesOf(call.variable)) {
         if (ofShape.contains(name))
             continue;
         differences[name] = domainLimiter_->getDifferenceOf(name);
@@ -714,7 +723,7 @@ class Evaluation {
 
     Quantity finish() {
         if (dependsOnPoints(result_))
-            countJoinedPointsOnce(parts_, totals_);
+            countJoinedPointsOnce(parts_, value_, totals_);
         const bool isCount = result_ == Result::count || result_ == Result::countTrue; // of nothing: 0
         if (!isAnywhere_ && !(isCount && absent_.empty()))
             warnOfNothing(call_, absent_);

@@ -25,6 +25,7 @@ struct CalcDomainLimiterIF {
     // That case may be the difference of two others. Then differences stand in for the variables of the argument.
     virtual bool isDifference(const std::string& locator) = 0;
     virtual std::string getDifferenceOf(const std::string& variable) = 0; // "" when it has none
+    virtual bool isMadeOfDifferences(const std::string& variable) = 0;    // then it is its own
     // Functions without an argument are the difference of their results on the location in each of the two cases.
     virtual std::pair<std::string, std::string> getInComparedCases(const std::string& locator) = 0;
     virtual bool areDifferencesAbsolute() = 0;
@@ -74,6 +75,7 @@ class FunctionCalculator : public LocatorFunctionsIF {
     FunctionCalculator();
     std::vector<GeometricZAQObject*> findObjects(const LocatorCall& call) const;
     std::vector<Geometry*> findGeometries(const LocatorCall& call) const;
+    bool takesDifferences(const std::string& argument) const;
     Quantity subtractCases(LocatorCall call);
     StandIns findDifferences(const LocatorCall& call) const;
 

@@ -224,14 +224,29 @@ class ChosenPoints : public ExpressionDataIF {
     std::deque<std::vector<float>> columns_;
 };
 
+// What is one value in each domain, such as the speed of a rotor, where the parts don't agree on it.
+GeometryInfoInterface::NamesOfDomains findNamesOfParts(const std::vector<AddedPart>& parts, const std::string& value) {
+    const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
+    if (!info || ExpressionEvaluator::getExpressionsUsed(value).empty())
+        return {};
+    std::vector<std::string> domains;
+    for (const AddedPart& part : parts)
+        domains.push_back(PointsOfGeometry::findHomeDomain(*part.geometry));
+    return info->getNamesOfDomains(domains);
+}
+
 // The points that several parts have in common.
 class JoinedPoints : public ExpressionDataIF {
   public:
-    JoinedPoints(const std::vector<AddedPart>& parts, const SharedVertices& joined) : parts_(parts), joined_(joined) {}
+    JoinedPoints(const std::vector<AddedPart>& parts, const SharedVertices& joined,
+                 const GeometryInfoInterface::NamesOfDomains& ofParts)
+        : parts_(parts), joined_(joined), ofParts_(ofParts) {}
 
     size_t size() const override { return joined_.size(); }
     // Those of the user follow from others here, too: a flow times a temperature adds up as the flow does.
     bool fetch(const std::string& name) override {
+        if (ofParts_.contains(name))
+            return true;
         if (!PointsOfGeometry::isMadeOf(name, isShareOfPlace))
             return std::ranges::all_of(parts_, [&](const AddedPart& part) { return part.points->fetch(name); });
         if (!formulas_.contains(name))
@@ -249,9 +264,13 @@ class JoinedPoints : public ExpressionDataIF {
             return true;
         }
         std::vector<ExpressionColumn> ofParts(parts_.size());
+        const auto one = ofParts_.find(name);
         for (size_t i = 0; i < parts_.size(); ++i)
-            if (!parts_[i].points->column(name, component, ofParts[i]))
-                return false;
+            if (!parts_[i].points->column(name, component, ofParts[i])) {
+                if (one == ofParts_.end())
+                    return false;
+                ofParts[i] = {&one->second.values[i], 0, parts_[i].points->size()};
+            }
         join(ofParts, isShareOfPlace(name), values);
         column = {values.data(), 1, size()};
         return true;
@@ -280,11 +299,13 @@ class JoinedPoints : public ExpressionDataIF {
 
     const std::vector<AddedPart>& parts_;
     const SharedVertices& joined_;
+    const GeometryInfoInterface::NamesOfDomains& ofParts_; // a value for each part
     std::map<std::string, ExpressionProgram> formulas_;
     std::deque<std::vector<float>> columns_;
 };
 
-void countOnceIn(const std::string& domain, const std::vector<AddedPart>& parts, ExpressionTotals& totals) {
+void countOnceIn(const std::string& domain, const std::vector<AddedPart>& parts, const std::string& value,
+                 ExpressionTotals& totals) {
     static JointsOfLocations joints;
     const std::shared_ptr<const SharedVertices> found = joints.find(parts, domain);
     if (!found || found->size() == 0)
@@ -301,8 +322,14 @@ void countOnceIn(const std::string& domain, const std::vector<AddedPart>& parts,
             add(ExpressionEvaluator::total(parts[i].program, points), -1);
         }
     const ExpressionScope scope(domain);
-    JoinedPoints points(parts, joined);
-    add(ExpressionEvaluator::total(parts.front().program, points), 1);
+    const GeometryInfoInterface::NamesOfDomains names = findNamesOfParts(parts, value);
+    std::map<std::string, UnitDimensions> dimensions;
+    for (const auto& [name, ofParts] : names)
+        dimensions[name] = ofParts.dimensions;
+    JoinedPoints points(parts, joined, names);
+    add(ExpressionEvaluator::total(
+            names.empty() ? parts.front().program : ExpressionEvaluator::compile({value, "1"}, "", dimensions), points),
+        1);
 }
 
 } // namespace
@@ -311,13 +338,13 @@ void setJoinedDomainsFinder(JoinedDomains (*find)(const std::string& domain)) {
     findJoinedDomains = find;
 }
 
-void countJoinedPointsOnce(const std::vector<AddedPart>& parts, ExpressionTotals& totals) {
+void countJoinedPointsOnce(const std::vector<AddedPart>& parts, const std::string& value, ExpressionTotals& totals) {
     std::map<std::string, std::vector<AddedPart>> cases;
     for (const AddedPart& part : parts)
         cases[getPathOfCase(PointsOfGeometry::findHomeDomain(*part.geometry))].push_back(part);
     for (const auto& [path, ofCase] : cases)
         if (!path.empty())
-            countOnceIn(PointsOfGeometry::findHomeDomain(*ofCase.front().geometry), ofCase, totals);
+            countOnceIn(PointsOfGeometry::findHomeDomain(*ofCase.front().geometry), ofCase, value, totals);
 }
 
 } // namespace yol

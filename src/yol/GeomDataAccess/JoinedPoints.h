@@ -21,7 +21,7 @@ struct JoinedDomains {
 // The engine knows those of the case that a domain belongs to.
 void setJoinedDomainsFinder(JoinedDomains (*find)(const std::string& domain));
 
-// A part of a location, of which an expression has been added up over all vertices.
+// A part of a location, of which an expression, the value, has been added up over all vertices.
 struct AddedPart {
     Geometry* geometry;
     ExpressionProgram program;
@@ -32,6 +32,6 @@ struct AddedPart {
 // there, and with all that the elements on each side add to an area, a volume or a flow. So sums, means and counts are
 // those of the same mesh in one piece. Vertices that only lie in the same place, as on the two sides of a thin wall,
 // stay apart.
-void countJoinedPointsOnce(const std::vector<AddedPart>& parts, ExpressionTotals& totals);
+void countJoinedPointsOnce(const std::vector<AddedPart>& parts, const std::string& value, ExpressionTotals& totals);
 
 } // namespace yol

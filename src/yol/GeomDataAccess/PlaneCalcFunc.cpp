@@ -107,14 +107,36 @@ BoundedPlane readPlane(const PlaneZAQObject& object) {
     return plane;
 }
 
+// Users type few digits. A point a hair outside the domains is meant to lie on their side, and the plane to begin
+// there.
+bool isTypedBeyond(const GeometricZAQObject& object) {
+    const std::string option = object.getValue("Option");
+    const Extents box = getExtentsOfDomains(object);
+    const auto isBeyond = [&](const char* name) {
+        const Triplet point = object.getTriplet(name);
+        for (size_t c = 0; c < 3; ++c) {
+            TripletD axis;
+            axis[c] = 1;
+            const double away = std::max(double{box.min[c]} - point[c], double{point[c]} - box.max[c]);
+            if (away > 0 && away <= getSlack(box, axis))
+                return true;
+        }
+        return false;
+    };
+    return option == "Three Points" ? isBeyond("Point 1") || isBeyond("Point 2") || isBeyond("Point 3")
+                                    : option == "Point and Normal" && isBeyond("Point");
+}
+
 void buildSlice(GeometricZAQObject& object, const BoundedPlane& plane) {
+    const GeometryIntersector::End end =
+        isTypedBeyond(object) ? GeometryIntersector::End::atEdges : GeometryIntersector::End::atSides;
     const bool invert = object.getBoolValue("Invert Plane Bound");
     const std::vector<Triplet> outline = plane.bound ? plane.getOutline() : std::vector<Triplet>();
     buildDomainsAtOnce(object, [&](const std::string& path, const Geometry& mesh) {
         return [&](GeometryAutoPtr& result) {
             const double away = TripletD(plane.normal).dot(TripletD(plane.centre));
             const bool onlyTouches =
-                GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal, away);
+                GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal, away, end);
             if (plane.bound && result->getNumFaces() > 0)
                 result = SurfaceOps::clipByPolygon(*result, outline, !invert);
             if (onlyTouches)

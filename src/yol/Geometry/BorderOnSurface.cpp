@@ -81,6 +81,7 @@ struct BorderFace {
     std::span<const LocalNode> corners;
     double distance = 0; // of its middle
     bool isBelowElement = false;
+    TripletD area = {}; // its vector, where the surface is a plane
 
     int node(size_t corner) const { return element.shape.getVertex(corners[corner % corners.size()]); }
 };
@@ -118,13 +119,57 @@ BorderFace findPlaceOf(const BorderOnSurface::Element& element, int face, const 
         constexpr double alike = 0.71;
         const TripletD outwards(element.shape.getAreaVectorForFace(face, mesh.getVertices()));
         const double along = outwards.dot(*distances.normal);
-        return std::fabs(along) > alike * outwards.length() ? BorderFace{element, corners, middle, along < 0}
+        return std::fabs(along) > alike * outwards.length() ? BorderFace{element, corners, middle, along < 0, outwards}
                                                             : BorderFace();
     }
     constexpr double much = 100; // how much further the element reaches
     if (!(std::fabs(height) > 2 * (high - low)) || std::fabs(height) < much * std::max(std::fabs(low), std::fabs(high)))
         return {}; // it only touches the surface, or the values hardly change
     return {element, corners, middle, height > 0};
+}
+
+// The value that half of the weight lies below.
+double findMedian(std::vector<std::pair<double, double>>& valuesAndWeights) {
+    std::ranges::sort(valuesAndWeights);
+    double left = 0;
+    for (const auto& [value, weight] : valuesAndWeights)
+        left += weight / 2;
+    for (const auto& [value, weight] : valuesAndWeights)
+        if ((left -= weight) <= 0)
+            return value;
+    return 0;
+}
+
+// A plane that is inclined to a side comes near it along a strip. It doesn't lie in that, but ends where it meets it.
+void leaveOutInclined(std::vector<BorderFace>& faces, const Geometry& mesh, const BorderOnSurface::Distances& plane) {
+    constexpr double most = 1.25;    // times the nearness: what the nodes of a side that lies in it may differ
+    constexpr size_t samples = 2000; // of the faces: more of them say the same
+    const auto inclineOf = [&](const BorderFace& face) {
+        return face.area * (1 / face.area.dot(*plane.normal)) - *plane.normal;
+    };
+    for (const bool isBelow : {false, true}) {
+        TripletD incline; // each face may have one of its own by rounding
+        for (size_t c = 0; c < 3; ++c) {
+            std::vector<std::pair<double, double>> ofFaces;
+            for (size_t i = 0; i < faces.size(); i += faces.size() / samples + 1)
+                if (faces[i].isBelowElement == isBelow)
+                    ofFaces.emplace_back(inclineOf(faces[i])[c], faces[i].area.length());
+            incline[c] = findMedian(ofFaces);
+        }
+        if (incline.length() * mesh.getExtents().diagonal() <= most * plane.near)
+            continue;
+        double low = DBL_MAX, high = -DBL_MAX;
+        for (const BorderFace& face : faces)
+            for (size_t i = 0; face.isBelowElement == isBelow && i < face.corners.size(); ++i) {
+                const double height = incline.dot(TripletD(mesh.getVertices()[static_cast<size_t>(face.node(i))]));
+                low = std::min(low, height);
+                high = std::max(high, height);
+            }
+        if (high - low > most * plane.near)
+            std::erase_if(faces, [&](const BorderFace& face) {
+                return face.isBelowElement == isBelow && inclineOf(face).dot(incline) > incline.dot(incline) / 2;
+            });
+    }
 }
 
 // Faces of the border that lie upon each other, as where a mesh is in two pieces, or has a wall without thickness.
@@ -276,6 +321,8 @@ BorderOnSurface::BorderOnSurface(const Geometry& mesh, const std::vector<Element
             faces[i] = findPlaceOf(elements[nearFaces[i].element], nearFaces[i].face, mesh, distances);
     });
     std::erase_if(faces, [](const BorderFace& face) { return face.corners.empty(); });
+    if (distances.normal && !distances.isMeantAtEdges)
+        leaveOutInclined(faces, mesh, distances);
     const Neighbours neighbours(mesh, faces);
     std::vector<std::vector<Part>> parts((faces.size() + grain - 1) / grain);
     parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {

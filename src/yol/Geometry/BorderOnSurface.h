@@ -34,6 +34,8 @@ class BorderOnSurface {
         std::function<double(int)> at;
         std::optional<TripletD> normal;
         SlackOfElements slack = {}; // of a plane
+        double near = 0;            // so far from it a node may be
+        bool isMeantAtEdges = true; // a plane that passes an edge of the mesh this near is to go on to it
     };
     // The elements with a node near the surface.
     BorderOnSurface(const Geometry& mesh, const std::vector<Element>& elements, const NodeSides& sides,

@@ -254,6 +254,7 @@ struct Surface {
     NodeSides::Reach reach;
     std::optional<TripletD> normal = {}; // of a plane
     SlackOfElements slack = {};          // of a plane
+    bool isMeantAtEdges = true;          // the same
 };
 
 // Cuts where distance(node) passes through 0, also through nodes that lie beside it by rounding alone.
@@ -301,9 +302,9 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
                            share == 0 ? std::clamp(further, -some, 0.0) : std::clamp(further, 1.0, 1 + some));
         };
         const auto findBorder = [&](const std::vector<BorderOnSurface::Element>& near) {
-            const BorderOnSurface border(
-                domain, near, memory.sides,
-                {[&](int node) { return settled(static_cast<size_t>(node)); }, surface.normal, surface.slack});
+            const BorderOnSurface border(domain, near, memory.sides,
+                                         {[&](int node) { return settled(static_cast<size_t>(node)); }, surface.normal,
+                                          surface.slack, surface.reach.near, surface.isMeantAtEdges});
             isInBorder = border.isAny();
             return border.getParts();
         };
@@ -350,7 +351,7 @@ class ValuesAtNodes {
 } // namespace
 
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
-                                                const Geometry* domain, const Triplet& normal, double d) {
+                                                const Geometry* domain, const Triplet& normal, double d, End end) {
     const Triplet* const points = domain->getVertices().data();
     const double scale = 1 / TripletD(normal).length();
     const double x = normal.x() * scale, y = normal.y() * scale, z = normal.z() * scale, away = d * scale;
@@ -367,7 +368,7 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
         return x * p.x() + y * p.y() + z * p.z() - away;
     };
     return cutLinear(surface, domainPath, *domain, distance,
-                     {{rounding, near}, upright, SlackOfElements(extents, upright)});
+                     {{rounding, near}, upright, SlackOfElements(extents, upright), end == End::atEdges});
 }
 
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,

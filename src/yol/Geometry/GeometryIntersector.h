@@ -15,9 +15,11 @@ namespace yol {
 // All return true where some of it lies in the border of the domain, see CutPart.
 class GeometryIntersector {
   public:
-    // The plane normal * x = d.
+    // The plane normal * x = d. Where it passes an edge of the domain by a hair, it ends there: exactly at the sides,
+    // or at the edge, as for planes whose points were typed with a few digits.
+    enum class End { atSides, atEdges };
     static bool intersectWithGeometry(Geometry* surface, const std::string& domainPath, const Geometry* domain,
-                                      const Triplet& normal, double d);
+                                      const Triplet& normal, double d, End end = End::atEdges);
     // The isosurface of a scalar variable, or of the length of a vector.
     static bool intersectWithGeometry(Geometry* surface, const std::string& domainPath, const Geometry* domain,
                                       const Variable* variable, VarType type, double value);

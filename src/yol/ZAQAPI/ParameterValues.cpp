@@ -46,6 +46,16 @@ bool isAllowedValue(const ParameterFacets& facets, const std::string& value) {
     });
 }
 
+std::string spellLikeDefault(const ParameterFacets& facets, const std::string& value) {
+    static constexpr std::array<std::array<const char*, 2>, 4> spellings = {
+        {{"Off", "On"}, {"false", "true"}, {"False", "True"}, {"No", "Yes"}}};
+    if (facets.type == "Logical" && StringUtilities::isBoolean(value))
+        for (const auto& spelling : spellings)
+            if (std::ranges::count(spelling, facets.defaultValue) > 0)
+                return spelling[StringUtilities::isTrue(value) ? 1 : 0];
+    return value;
+}
+
 bool isInRange(const ParameterFacets& facets, double number) {
     const double whole = std::round(number);
     return !facets.range || (whole >= facets.range->min && whole <= facets.range->max);

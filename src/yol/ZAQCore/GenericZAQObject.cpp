@@ -4,6 +4,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/DependencyLinks.h"
@@ -67,7 +68,9 @@ std::string GenericZAQObject::setValue(const std::string& name, const std::strin
 
 std::string GenericZAQObject::setValueInternal(ParamDefinition* parameter, const std::string& value) {
     const std::shared_ptr<const ParameterFacets> facets = parameter->shareFacets();
-    const std::string text = facets->internal == ParameterFacets::Internal::yes ? value : normaliseZAQValue(value);
+    const std::string text = facets->internal == ParameterFacets::Internal::yes
+                                 ? value
+                                 : spellLikeDefault(*facets, normaliseZAQValue(value));
     const std::string result = getPath() + "/" + facets->name + " = " + text;
     const Reads::Fact fact = Reads::parameter(*this, facets->name);
     if (text == parameter->getText()) {

@@ -197,12 +197,17 @@ void Scheduler::begin() {
 void Scheduler::updateSince(std::size_t length) {
     begin();
     Failures failures(*this);
-    try {
+    const auto runAll = [&](auto isWanted) {
         for (std::size_t i = length; i < queue_.size(); ++i)
             failures.tryTo([&] {
-                if (queue_[i])
+                if (queue_[i] && isWanted(*queue_[i]))
                     runWithParents({&queue_[i], 1});
             });
+    };
+    try {
+        // A text may name them last, as a state does domains: what it has before them already reads their values.
+        runAll([](const SchedulerObject& event) { return event.owner_->isA("calculated-first"); });
+        runAll([](const SchedulerObject&) { return true; });
     } catch (const Interrupt&) {
         putOff(length);
         throw;

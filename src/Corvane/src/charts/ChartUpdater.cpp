@@ -396,7 +396,7 @@ static bool showsDifferences(const ChartSeriesZAQObject& series) {
                              : isUprightProfile(series)        ? series.getSetting("Chart X Variable")
                                                                : series.getSetting("Chart Y Variable");
     const std::set<std::string> variables = ExpressionEvaluator::getVariablesUsed(text, true, "");
-    return (!variables.empty() && std::ranges::all_of(variables, isDifferenceVariable)) ||
+    return (!variables.empty() && std::ranges::all_of(variables, isMadeOfDifferences)) ||
            std::ranges::any_of(ExpressionEvaluator::getLocatorsUsed(text, ""), [](const std::string& place) {
                return isDifferenceCaseName(splitCaseLocator(place).first);
            });

@@ -120,7 +120,7 @@ SeriesData calcHistogramSeries(const ChartSeriesZAQObject& series, LineFailures&
         data = readSeriesData(series, {variable, series.isOn("X Variable Absolute Value")}, {"Count"});
     for (ChartLineZAQObject* line : series.getValidLines()) {
         const bool isComputed =
-            series.isRegular() && !variable.empty() && !(line->isDifference() && isDifferenceVariable(variable));
+            series.isRegular() && !variable.empty() && !(line->isDifference() && isMadeOfDifferences(variable));
         if (!line->isShown())
             data.erase(line->getName());
         else if (isComputed)

@@ -195,14 +195,14 @@ bool isOfOneLocation(const std::string& variable) {
 bool takesDifferenceFromVariable(const ChartSeriesZAQObject& series) {
     return series.getChart().getValue("Default Difference Line Calculation") == "From Variable" &&
            Preferences::instance()->getBoolValue("Enable Beta Features") &&
-           !isDifferenceVariable(series.getSetting("Chart Y Variable")) && !isUprightProfile(series) &&
+           !isMadeOfDifferences(series.getSetting("Chart Y Variable")) && !isUprightProfile(series) &&
            !isOfOneLocation(series.getSetting("Chart Y Variable"));
 }
 
 // Lines of unlike meshes have other points at equal counts.
 bool countsOtherPlaces(const ChartSeriesZAQObject& series, const SeriesData& ofCases) {
     const std::string y = series.getSetting("Chart Y Variable");
-    return series.getSetting("Chart X Variable") == chartCount && !isDifferenceVariable(y) && !isOfOneLocation(y) &&
+    return series.getSetting("Chart X Variable") == chartCount && !isMadeOfDifferences(y) && !isOfOneLocation(y) &&
            std::ranges::any_of(ofCases,
                                [&](const auto& line) { return line.second.places != ofCases.begin()->second.places; });
 }

@@ -39,11 +39,13 @@ void compareWhenAsked() {
         activateCaseComparison(first->getName(), second->getName());
 }
 
-// Variables of walls and of turbomachines get their differences only when somebody names them.
+// Variables of walls and of turbomachines, and components of vectors by their own names, get their differences only
+// when somebody names them.
 bool makeNamedDifference(const std::string& name) {
     const size_t mark = name.find(".Difference");
-    return mark != std::string::npos && !createDifferenceVariableObject(name.substr(0, mark)).empty() &&
-           isDifferenceVariable(name);
+    if (mark == std::string::npos || createDifferenceVariableObject(name.substr(0, mark)).empty())
+        return false;
+    return isDifferenceVariable(name) || DifferenceVariables::nameComponent(name);
 }
 
 const GenericZAQObject* findOriginal(const GenericZAQObject& object) {

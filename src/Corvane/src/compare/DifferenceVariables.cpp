@@ -76,6 +76,23 @@ std::vector<ZAQObject*> getDifferences() {
     return variables;
 }
 
+ZAQObject& makeVariable(const std::string& path, const std::string& recipe, const std::string& source) {
+    ZAQObject& object = CaseObjects::getOrCreate(path);
+    set(object, "Recipe", recipe);
+    set(object, "Variable", source);
+    set(object, "User Level", "2");
+    set(object, "Can Be Overwritten", "No");
+    set(object, "Variable Location", "Vertex");
+    return object;
+}
+
+// "Velocity u" for its difference of that name. "" for all others.
+std::string findOwnNameOfComponent(const std::string& difference) {
+    const std::string name = StringUtilities::removeFromEnd(difference, ".Difference");
+    const ZAQObject* variable = name == difference ? nullptr : VariableUtilities::findVariableObject(name);
+    return variable && variable->getValue("Recipe") == "Vector Component" ? name : "";
+}
+
 void deleteWithComponents(const std::string& name) {
     VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
     if (!variable)
@@ -289,11 +306,14 @@ DifferenceVariables::DifferenceVariables() = default;
 DifferenceVariables::~DifferenceVariables() = default;
 
 void DifferenceVariables::updateObjects() {
-    Names orphans;
+    Names orphans, named;
     std::vector<const VariableZAQObject*> changed; // from a vector to a scalar, or the other way
     for (const ZAQObject* difference : getDifferences()) {
-        if (difference->getValue("Recipe") != "Difference")
+        if (difference->getValue("Recipe") != "Difference") {
+            if (difference->getName().ends_with(".Difference"))
+                named.push_back(difference->getName());
             continue;
+        }
         const VariableZAQObject* source = VariableUtilities::findVariableObject(difference->getValue("Variable"));
         const bool canBe = source && canHaveDifference(*source);
         if (canBe && source->isVector() == (difference->getType() == "VECTOR VARIABLE"))
@@ -309,6 +329,9 @@ void DifferenceVariables::updateObjects() {
         if (findDifferenceVariable(variable->getName()).empty() && getsDifferenceUnasked(*variable) &&
             canHaveDifference(*variable))
             makeObject(dynamic_cast<const VariableZAQObject&>(*variable));
+    for (const std::string& name : named) // the component may have become another one
+        if (!nameComponent(name))
+            deleteWithComponents(name);
 }
 
 std::string DifferenceVariables::createDiffVariableObject(const std::string& name) {
@@ -324,6 +347,25 @@ std::string DifferenceVariables::createDiffVariableObject(const std::string& nam
     return findDifferenceVariable(name);
 }
 
+bool DifferenceVariables::nameComponent(const std::string& name) {
+    const std::string component = findOwnNameOfComponent(name);
+    const std::string meant = component.empty() ? "" : findDifferenceVariable(component);
+    if (meant.empty() || meant == component)
+        return false;
+    const ZAQObject& difference = *VariableUtilities::findVariableObject(meant);
+    const auto isLikeIt = [&](const ZAQObject& object) {
+        return std::ranges::all_of(std::array{"Variable", "Component Index"}, [&](const char* parameter) {
+            return object.getValue(parameter) == difference.getValue(parameter);
+        });
+    };
+    if (const ZAQObject* known = VariableUtilities::findVariableObject(name); known && isLikeIt(*known))
+        return true;
+    ZAQObject& object = makeVariable("/SCALAR VARIABLE:" + name, "Vector Component", difference.getValue("Variable"));
+    set(object, "Component Index", difference.getValue("Component Index"));
+    object.calculate("top"); // whoever names it wants its units at once
+    return true;
+}
+
 void DifferenceVariables::makeObject(const VariableZAQObject& source) {
     const std::string& variable = source.getName();
     const std::string name = differenceVariableName(variable);
@@ -335,22 +377,13 @@ void DifferenceVariables::makeObject(const VariableZAQObject& source) {
             warn(text);
         return;
     }
-    const auto make = [](const std::string& path, const std::string& recipe, const std::string& source) -> ZAQObject& {
-        ZAQObject& object = CaseObjects::getOrCreate(path);
-        set(object, "Recipe", recipe);
-        set(object, "Variable", source);
-        set(object, "User Level", "2");
-        set(object, "Can Be Overwritten", "No");
-        set(object, "Variable Location", "Vertex");
-        return object;
-    };
     ZAQObject& difference =
-        make((source.isVector() ? "/VECTOR VARIABLE:" : "/SCALAR VARIABLE:") + name, "Difference", variable);
+        makeVariable((source.isVector() ? "/VECTOR VARIABLE:" : "/SCALAR VARIABLE:") + name, "Difference", variable);
     set(difference, "Variable Description", "Difference of " + variable);
     if (source.isVector())
         for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
             if (!VariableUtilities::findVariableObject(component))
-                set(make("/SCALAR VARIABLE:" + component, "Vector Component", name), "Component Index",
+                set(makeVariable("/SCALAR VARIABLE:" + component, "Vector Component", name), "Component Index",
                     std::to_string(index + 1));
 }
 

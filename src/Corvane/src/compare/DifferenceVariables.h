@@ -25,6 +25,8 @@ class DifferenceVariables {
     void updateObjects();
     // Also for variables of boundaries and of turbomachines. The difference's name; "" when there can be none.
     std::string createDiffVariableObject(const std::string& name);
+    // Makes "Velocity u.Difference" another name of "Velocity.Difference X". False when it isn't that of a component.
+    static bool nameComponent(const std::string& name);
     void deleteObjects();
     void forgetValues() const;
     void forgetMeshes(); // what is known of how they lie to each other

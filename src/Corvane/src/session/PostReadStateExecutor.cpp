@@ -24,10 +24,12 @@
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/ParamDefinition.h"
 #include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -201,13 +203,15 @@ void PostReadStateExecutor::loadStateData(Names& lines) {
 static void addChangedValues(const ObjectBlock& block, const ZAQPath& parent, Names& changed) {
     ZAQPath path = parent;
     path.push_back(block.type, block.name);
-    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path.getFullPath());
+    ZAQObject* const object = ObjectDB::instance()->getObjectByPath(path.getFullPath());
     if (!object)
         return;
-    for (const ObjectBlock::Parameter& parameter : block.parameters)
-        if (const std::string before = object->getValue(parameter.name);
-            !before.empty() && before != normaliseZAQValue(parameter.value))
+    for (const ObjectBlock::Parameter& parameter : block.parameters) {
+        const std::string before = object->getValue(parameter.name), value = normaliseZAQValue(parameter.value);
+        const ParamDefinition* const known = object->getParam(parameter.name);
+        if (!before.empty() && before != (known ? spellLikeDefault(known->getFacets(), value) : value))
             changed.push_back(parameter.name);
+    }
     for (const ObjectBlock& child : block.children)
         addChangedValues(child, path, changed);
 }

@@ -2,7 +2,9 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -18,6 +20,27 @@ const std::string legendEnding = " Difference Legend";
 
 const ZAQObject* findVariable(std::string name) {
     return ZAQCoreAPI::instance()->toValidatedPath(name) ? ObjectDB::instance()->getObjectByPath(name) : nullptr;
+}
+
+bool isMadeOfDifferences(const std::string& name, std::set<std::string>& visited) {
+    if (name.find(differenceMark) != std::string::npos)
+        return true;
+    const ZAQObject* object = findVariable(name);
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    if (!object || !info || !visited.insert(name).second)
+        return false;
+    std::set<std::string> sources =
+        ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(name), false, name);
+    const std::string recipe = object->getValue("Recipe");
+    for (const auto& [kind, parameter] : {std::pair{"Vector Component", "Variable"},
+                                          {"Gradient", "Variable to Gradient"},
+                                          {"Frozen Copy", "Variable to Copy"}})
+        if (recipe == kind)
+            sources.insert(object->getValue(parameter));
+    std::erase_if(sources, [](const std::string& source) { return source == "X" || source == "Y" || source == "Z"; });
+    return !sources.empty() && std::ranges::all_of(sources, [&](const std::string& source) {
+        return isMadeOfDifferences(source, visited);
+    });
 }
 
 // Of a case, or of what stands directly in one.
@@ -109,8 +132,13 @@ std::string caseLabelWithTime(const std::string& caseName, bool asAlias, bool wi
 
 // --- Variables
 
+bool isMadeOfDifferences(const std::string& variable) {
+    std::set<std::string> visited;
+    return isMadeOfDifferences(variable, visited);
+}
+
 std::string differenceVariableName(const std::string& variable) {
-    if (variable.empty() || variable.find(differenceMark) != std::string::npos)
+    if (variable.empty() || isMadeOfDifferences(variable))
         return variable;
     const ZAQObject* object = findVariable(variable);
     if (!object || object->getValue("Recipe") != "Vector Component")
@@ -128,7 +156,7 @@ bool isDifferenceVariable(const std::string& name) {
 
 std::string findDifferenceVariable(const std::string& variable) {
     const std::string name = differenceVariableName(variable);
-    return isDifferenceVariable(name) ? name : "";
+    return isDifferenceVariable(name) || (name == variable && findVariable(name)) ? name : "";
 }
 
 // --- Objects

@@ -153,6 +153,13 @@ bool FrozenCopies::isEmpty(const std::string& key) {
            });
 }
 
+bool FrozenCopies::isOnBoundaries(const std::string& key) {
+    const auto copy = all().find(key);
+    return copy != all().end() && std::ranges::any_of(copy->second.values, [](const auto& entry) {
+               return entry.first.find("/BOUNDARY:") != std::string::npos;
+           });
+}
+
 std::unique_ptr<Variable> FrozenCopies::get(const std::string& key, const std::string& domain) {
     const auto copy = all().find(key);
     if (copy == all().end() || !copy->second.values.contains(domain))

@@ -24,8 +24,9 @@ class FrozenCopies {
     static std::string add(const std::string& source, Values values); // gives the key
     static void copyVertices(const Variable& from, Variable& to);
     static bool isCopyOf(const std::string& key, const std::string& source);
-    static bool isDue(const ZAQObject& variable); // to be a copy of what is there when it is calculated next
-    static bool isEmpty(const std::string& key);  // no value in any domain
+    static bool isDue(const ZAQObject& variable);       // to be a copy of what is there when it is calculated next
+    static bool isEmpty(const std::string& key);        // no value in any domain
+    static bool isOnBoundaries(const std::string& key); // some have values of their own
     // They share the memory of the copy; null when it has none there.
     static std::unique_ptr<Variable> get(const std::string& key, const std::string& domain);
     static MeshNumbering getNumbering(const std::string& key, const std::string& domain);

@@ -2,8 +2,10 @@
 
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -82,6 +84,110 @@ Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, co
             runs, variables, FloatYOLVectorConcrete(size, UNDEFINED),
             [&](const Variable& v) -> auto& { return dynamic_cast<const ScalarVariable&>(v).getFloatValues(which); }),
         location);
+}
+
+std::vector<Geometry*> findClipped(const Geometry& clip) {
+    const GeometricZAQObject* const object =
+        clip.getNumFaces() > 0 ? GeometricZAQObject::find(clip.getName()) : nullptr;
+    std::vector<Geometry*> surfaces;
+    if (object && object->getType() == "ISO CLIP")
+        for (GeometricZAQObject* location : getGivenLocations(*object))
+            if (Geometry* const surface = location->getGeometryInStorage(clip.getDomain());
+                surface && surface->getNumFaces() > 0)
+                surfaces.push_back(surface);
+    return surfaces;
+}
+
+namespace {
+
+// A place on one of several surfaces, which share all that is on them.
+struct PlaceOnSurface {
+    size_t surface;
+    size_t face; // counted through its sets
+    std::vector<int> corners;
+    std::vector<float> weights;
+};
+
+PlaceOnSurface findPlace(const Triplet& point, const std::vector<Geometry*>& surfaces) {
+    PlaceOnSurface nearest{};
+    float shortest = FLT_MAX;
+    for (size_t i = 0; i < surfaces.size(); ++i) {
+        Triplet place;
+        std::vector<float> weights;
+        const Shape face = surfaces[i]->findNearestFace(point, place, weights).shape;
+        if (!face || (point - place).length() >= shortest)
+            continue;
+        shortest = (point - place).length();
+        nearest = {i, face.getIndex(), {face.getVertices(), face.getVertices() + face.getNumVertices()}, weights};
+        for (const ShapeSet* set : surfaces[i]->getFaceSets()) {
+            if (set == face.getSet())
+                break;
+            nearest.face += set->size();
+        }
+    }
+    return nearest;
+}
+
+TripletYOLVector getMiddles(const Geometry& surface) {
+    TripletYOLVector middles;
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i)
+            middles.push_back((*set)[i].calcCentroid(surface.getVertices()));
+    return middles;
+}
+
+} // namespace
+
+Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces, const std::string& name,
+                          VarLocation location) {
+    std::vector<const Variable*> variables;
+    for (Geometry* surface : surfaces)
+        variables.push_back(surface->getVariable(name, false, location));
+    const auto any = std::ranges::find_if(variables, [](const Variable* variable) { return variable != nullptr; });
+    if (any == variables.end())
+        return nullptr;
+    const bool isOnFaces = location == VarLocation::Face;
+    const Variable::Description which{VarType::Current, location};
+    const TripletYOLVector points = isOnFaces ? getMiddles(clip) : clip.getVertices();
+    for (const Geometry* surface : surfaces)
+        surface->prepareSearch();
+    // A value is `width` numbers.
+    const auto take = [&](size_t width, auto getNumber) {
+        FieldValues numbers(width * points.size());
+        parallelFor(points.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const PlaceOnSurface place = findPlace(points[i], surfaces);
+                const Variable* const values = variables[place.surface];
+                for (size_t c = 0; c < width; ++c) {
+                    double sum = 0;
+                    bool isKnown = values != nullptr;
+                    const auto add = [&](size_t number, double weight) {
+                        const float value = isKnown ? getNumber(*values, number, c) : UNDEFINED;
+                        isKnown &= isDefined(value);
+                        sum += weight * value;
+                    };
+                    if (isOnFaces)
+                        add(place.face, 1);
+                    for (size_t k = 0; !isOnFaces && k < place.corners.size(); ++k)
+                        add(size_t(place.corners[k]), place.weights[k]);
+                    numbers[width * i + c] = isKnown ? float(sum) : UNDEFINED;
+                }
+            }
+        });
+        return numbers;
+    };
+    if (!(*any)->isVector())
+        return clip.makeSystemVariable(
+            name,
+            FloatYOLVectorConcrete(take(
+                1, [&](const Variable& values, size_t number,
+                       size_t) { return static_cast<const ScalarVariable&>(values).getFloatValues(which)[number]; })),
+            location);
+    TripletYOLVector vectors;
+    vectors.redefine(take(3, [&](const Variable& values, size_t number, size_t c) {
+        return static_cast<const VectorVariable&>(values).getTripletValues(which)[number][c];
+    }));
+    return clip.makeSystemVariable(name, std::move(vectors), location);
 }
 
 namespace {

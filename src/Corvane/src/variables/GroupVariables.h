@@ -18,6 +18,13 @@ std::vector<Geometry*> findPartsOfGroup(const Geometry& group);
 Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, const std::string& name,
                         VarLocation location);
 
+// The surfaces of which an iso clip shows parts, in its domain; none for other geometries.
+std::vector<Geometry*> findClipped(const Geometry& clip);
+
+// Gives an iso clip the values that these surfaces have where it lies. Null when none of them has any.
+Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces, const std::string& name,
+                          VarLocation location);
+
 // The boundaries that a group of surfaces or a region, such as a family, consists of in its domain. For other surfaces
 // only themselves.
 std::vector<Geometry*> findBoundariesUnder(Geometry& surface);

@@ -199,6 +199,10 @@ std::string PostCalcDomainLimiter::getDifferenceOf(const std::string& variable) 
     return name;
 }
 
+bool PostCalcDomainLimiter::isMadeOfDifferences(const std::string& variable) {
+    return yol::isMadeOfDifferences(variable);
+}
+
 std::pair<std::string, std::string> PostCalcDomainLimiter::getInComparedCases(const std::string& locator) {
     std::string location = locator, caseName;
     PostWylLocatorsIF::parseLocatorForCase(location, caseName);

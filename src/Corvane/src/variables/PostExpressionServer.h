@@ -28,6 +28,7 @@ class PostCalcDomainLimiter : public CalcDomainLimiterIF {
     std::vector<std::string> getCases(const std::string& locator) override;
     bool isDifference(const std::string& locator) override;
     std::string getDifferenceOf(const std::string& variable) override;
+    bool isMadeOfDifferences(const std::string& variable) override;
     std::pair<std::string, std::string> getInComparedCases(const std::string& locator) override;
     bool areDifferencesAbsolute() override;
 };

@@ -255,7 +255,8 @@ void VariableZAQObject::copyFrozen() {
     const bool isFormula = original->isA("user-variable") && original->getValue("Recipe") == "Expression";
     const bool isOnBoundaries = isFormula && !FrozenCopies::isEmpty(key);
     if (isOnBoundaries && isOfPlaces(source, false))
-        warn(UserMsg("'%1' has the values of '%2' on boundaries alone. Other surfaces and lines have none.")
+        warn(UserMsg("'%1' has the values of '%2' on boundaries and their iso clips alone. Other surfaces and lines "
+                     "have none.")
                  .arg(getName())
                  .arg(source));
     else if (!DataStorage::instance()->getLoadedDomains().empty() && isOfPlaces(source, FrozenCopies::isEmpty(key))) {

@@ -30,11 +30,14 @@
 
 namespace yol {
 
-// The values that a boundary had itself when they were frozen. A group has those of its surfaces.
+// The values that a boundary had itself when they were frozen. A group and an iso clip have those of their surfaces.
 static bool makeFrozenOn(const std::string& name, Geometry& part, VarLocation location) {
     const GenericZAQObject* const variable = DataStorage::instance()->getVariableObject(name);
     if (!variable || variable->getValue("Recipe") != "Frozen Copy")
         return false;
+    if (FrozenCopies::isOnBoundaries(variable->getValue("Copied Values")))
+        if (const std::vector<Geometry*> clipped = findClipped(part); !clipped.empty())
+            return takeFromClipped(part, clipped, name, location) != nullptr;
     const std::vector<Geometry*> parts = findPartsOfGroup(part);
     return parts.empty() ? DataStorage::instance()->addFrozen(name, part, location)
                          : joinVariables(part, parts, name, location) != nullptr;

@@ -74,7 +74,9 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
     compareDucts();
     run(cut);
     run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Thrice = 3 * Pressure\n END\n END\nEND\n"
-        "USER SCALAR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Pressure\nEND\n");
+        "USER SCALAR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Pressure\nEND\n"
+        "USER SCALAR VARIABLE:Along\n Recipe = Vector Component\n Variable = Velocity\n Component Index = 1\nEND\n"
+        "USER SCALAR VARIABLE:Lead\n Expression = -2 * Pressure.Difference\nEND\n");
     const std::pair<const char*, double> answers[] = {{"areaAve(Pressure)@CASE:Difference.Cut", -5},
                                                       {"areaAve(Pressure.Difference)@CASE:Difference.Cut", -5},
                                                       {"massFlowAve(Thrice * X)@CASE:Difference.Cut", -15},
@@ -83,7 +85,12 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
                                                       {"areaAve(Pressure)@CASE:Difference.Inlet", 10},
                                                       {"ave(Pressure-ave(Pressure)@Inlet)@CASE:Difference.Cut", -15},
                                                       {"area()@CASE:Difference.Cut", 0},
-                                                      {"massFlow()@CASE:Difference.Inlet", 0.5}};
+                                                      {"massFlow()@CASE:Difference.Inlet", 0.5},
+                                                      {"massFlowAve(Pressure.Difference)@CASE:Difference.Cut", -5},
+                                                      {"massFlowInt(Pressure.Difference)@CASE:Difference.Cut", 10},
+                                                      {"massFlowAve(Lead)@CASE:Difference.Cut", 10},
+                                                      {"areaAve(Lead)@CASE:Difference.Cut", 10},
+                                                      {"areaAve(Along.Difference)@CASE:1.Cut", 0.5}};
     for (const auto& [expression, answer] : answers)
         EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression;
     for (const std::string function : {"massFlowInt", "massFlowAve"}) { // each case has its own flow

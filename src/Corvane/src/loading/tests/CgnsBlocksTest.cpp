@@ -6,6 +6,7 @@
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
 #include <numbers>
@@ -420,6 +421,24 @@ TEST_F(CgnsBlocks, LieBesideACutThatRunsThroughAnother) {
             "  Point 1 = 0, " + y + ", 1.3\n  Point 2 = 200, " + y + ", 1.3\nEND\n");
         EXPECT_NEAR(evaluate("area()@Plane"), share * 200, 0.1) << y;
         EXPECT_NEAR(evaluate("length()@Line"), share * 50, 0.1) << y;
+    }
+}
+
+// Beside an edge a kilometre from the origin: whoever types a point inside means that place, and whoever types one a
+// hair outside means the edge.
+TEST_F(CgnsBlocks, AreCutFromWhereAPlaneWasTypedToBegin) {
+    open({.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .lift = [](double, double) { return 1000.; }});
+    struct Place {
+        double x, z, end, right; // where it begins, its height at the other end, and how long it is
+    };
+    for (const auto& [x, z, end, right] : {Place{0.016, 1000, 1003, std::hypot(5.984, 3)},
+                                           {0.03, 1000, 1002, std::hypot(5.97, 2)},
+                                           {0, 999.99, 1002, std::hypot(6, 2)}}) {
+        const std::string begin = std::to_string(x) + ", %, " + std::to_string(z);
+        run("PLANE: Plane\n  Option = Three Points\n  Point 1 = " + StringUtilities::replaceSubstring(begin, "%", "0") +
+            "\n  Point 2 = " + StringUtilities::replaceSubstring(begin, "%", "3") + "\n  Point 3 = 6, 0, " +
+            std::to_string(end) + "\nEND\n");
+        EXPECT_NEAR(evaluate("area()@Plane") / 3, right, 0.008) << x << ", " << z;
     }
 }
 

@@ -1,3 +1,4 @@
+#include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/commands/StateBackup.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
@@ -236,6 +237,23 @@ TEST_F(State, HasTheTurboVariablesOfItsMachineOnly) {
     read("machine.cst", ", mode=overwrite, load=false");
     for (const std::string& name : variables)
         EXPECT_FALSE(exists("/SCALAR VARIABLE:" + name)) << name;
+}
+
+// It lists the legend before the domains, whose axis gives the plot its values.
+TEST_F(State, WithALegendOfADistanceFromTheAxisReadsWithoutErrors) {
+    reader.setInitialState([] { run(makeInitialObjects()); });
+    reader.clearAndReset();
+    load("duct.res", resultswriter::writeDuct);
+    run("> turbo setup_cyl\nPLANE: P\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\n"
+        "CONTOUR: C\n  Location List = P\n  Colour Variable = Radius\n  Contour Range = Local\nEND\n"
+        "> show C\n> autolegend plot=/CONTOUR:C\n");
+    const double radius = evaluate("areaAve(Radius)@P");
+    save("radius.cst");
+    reader.clearAndReset();
+    read("radius.cst", whole);
+    EXPECT_EQ(errors, Names());
+    EXPECT_NEAR(evaluate("areaAve(Radius)@P"), radius, 1e-6);
+    EXPECT_GT(radius, 0.5);
 }
 
 TEST_F(State, KeepsWhatTheUserHasMadeOfAnExpressionOfTheResults) {

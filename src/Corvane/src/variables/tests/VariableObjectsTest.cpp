@@ -124,10 +124,14 @@ TEST_F(VariableObjects, FrozenCopiesOfExpressionsHaveTheValuesThatBoundariesHave
     run("> load filename=" + folder + "cells.cgns, timestep=10\n");
     const std::string variable = "USER SCALAR VARIABLE:", copy = "\n  Recipe = Frozen Copy\n  Variable to Copy = ";
     run(variable + "Lever\n  Expression = Cell Number * X\nEND\n" + variable + "Kept" + copy + "Lever\nEND\n" +
-        variable + "Push\n  Expression = Pressure * Normal X\nEND\n" + variable + "Old Push" + copy + "Push\nEND\n");
+        variable + "Push\n  Expression = Pressure * Normal X\nEND\n" + variable + "Old Push" + copy + "Push\nEND\n" +
+        "ISO CLIP:Upper Half\n  Location List = Outlet\n  ISO CLIP LIMITER:L\n   Variable = Y\n   Value = 0.5 [m]\n"
+        "  END\nEND\n");
     const auto expectKept = [](const char* when) {
-        EXPECT_NEAR(evaluate("areaAve(Kept)@Outlet"), 20, 1e-3) << when;
-        EXPECT_NEAR(evaluate("areaAve(Old Push)@Outlet"), 140, 1e-3) << when;
+        for (const std::string place : {"Outlet", "Upper Half"}) {
+            EXPECT_NEAR(evaluate("areaAve(Kept)@" + place), 20, 1e-3) << place << when;
+            EXPECT_NEAR(evaluate("areaAve(Old Push)@" + place), 140, 1e-3) << place << when;
+        }
     };
     expectKept("at once");
     run("> load timestep=30\n");
@@ -137,6 +141,20 @@ TEST_F(VariableObjects, FrozenCopiesOfExpressionsHaveTheValuesThatBoundariesHave
         "kept.cst, mode=overwrite, load=true\n");
     expectKept("from a state");
     EXPECT_EQ(evaluate("volumeAve(Kept)@Cells"), evaluate("volumeAve(Lever)@Cells"));
+}
+
+// Whoever compares texts sees no change where there is none.
+TEST_F(VariableObjects, TruthsHaveOneTextHoweverTheyAreTyped) {
+    load("duct.res", resultswriter::writeDuct);
+    run("USER SCALAR VARIABLE:Kept\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    const std::string before = value("/USER SCALAR VARIABLE:Kept", "Boundary Only");
+    EXPECT_TRUE(StringUtilities::isBoolean(before)) << before;
+    for (const char* typed : {"Off", "false", "no", "0"}) {
+        run("USER SCALAR VARIABLE:Kept\n  Boundary Only = " + std::string(typed) +
+            "\nEND\nPLANE:P\n  Draw Faces = " + typed + "\nEND\n");
+        EXPECT_EQ(value("/USER SCALAR VARIABLE:Kept", "Boundary Only"), before) << typed;
+        EXPECT_EQ(value("/PLANE:P", "Draw Faces"), "Off") << typed;
+    }
 }
 
 TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
