@@ -196,6 +196,9 @@ std::optional<CurvedWalls::Wall> CurvedWalls::findWall(const Triplet& point, con
         return std::nullopt;
     Wall wall{found.shape, -against};
     const Triplet normal = faces_.getFaceNormals()[size_t(found.second)];
+    constexpr float steepest = 0.7f; // what crosses a wall ends close enough to its faces
+    if (normal.dot(wall.outwards) < steepest)
+        return std::nullopt;
     wall.height = (point - place).dot(normal) / normal.dot(wall.outwards);
     const Triplet below = point - wall.outwards * wall.height;
     found.shape.constructWeights(below, faces_.getVertices(), weights);

@@ -13,6 +13,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cfloat>
 #include <cmath>
 #include <map>
@@ -32,16 +33,23 @@ constexpr float rounding = 1e-3f; // in percent of the domain
 // Tells which points belong to the domains.
 class Domains {
   public:
-    // For a bent surface they end at their curved walls, else where the faces of the mesh are. CurvedWalls tells of the
-    // depth. It is no round number, at whose limit a typed radius might lie.
-    explicit Domains(const std::vector<std::string>& paths, const Geometry* bent = nullptr, double depthBeyond = 430)
-        : depthBeyond_(depthBeyond) {
+    // For a bent surface they end at their curved walls, else where the faces of the mesh are.
+    Domains(const std::vector<std::string>& paths, const Geometry* bent) : isForBent_(bent) {
         for (const std::string& path : paths)
             if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path)) {
                 meshes_.push_back(mesh);
-                if (bent)
-                    walls_.push_back(std::make_unique<CurvedWalls>(*mesh, bent->getExtents()));
+                walls_.push_back(bent && isNear(*mesh, *bent)
+                                     ? std::make_shared<const CurvedWalls>(*mesh, bent->getExtents())
+                                     : nullptr);
             }
+    }
+
+    // Two as one, to which surfaces a little beyond their walls belong, too.
+    static Domains joinWithMore(Domains some, const Domains& others) {
+        std::ranges::copy(others.meshes_, std::back_inserter(some.meshes_));
+        std::ranges::copy(others.walls_, std::back_inserter(some.walls_));
+        some.depthBeyond_ = 85;
+        return some;
     }
 
     bool isEmpty() const { return meshes_.empty(); }
@@ -54,7 +62,7 @@ class Domains {
             for (size_t i = begin; i < end; ++i) {
                 const int mesh = inside ? inside->getDomainNumber(i) : -1;
                 const bool isInOthers = insideOthers && insideOthers->getDomainNumber(i) >= 0;
-                isHeld[i] = walls_.empty() ? mesh >= 0 : isWithinWalls(points[i], bends[i], mesh, isInOthers);
+                isHeld[i] = isForBent_ ? isWithinWalls(points[i], bends[i], mesh, isInOthers) : mesh >= 0;
             }
         });
         return isHeld;
@@ -67,20 +75,37 @@ class Domains {
     }
 
   private:
+    // So near that it may run along a wall beside the mesh.
+    static bool isNear(const Geometry& mesh, const Geometry& surface) {
+        constexpr float farthest = 0.04f; // of the mesh
+        const float reach = farthest * mesh.getExtents().diagonal();
+        std::atomic<bool> isFound{false};
+        mesh.prepareSearch();
+        parallelFor(surface.getVertices().size(), 256, [&](size_t begin, size_t end) {
+            std::vector<float> weights;
+            for (size_t i = begin; i < end && !isFound.load(std::memory_order_relaxed); ++i)
+                if (mesh.findNearestElement(surface.getVertices()[i], reach, weights).isValid())
+                    isFound = true;
+        });
+        return isFound;
+    }
+
     // The mesh is the first that has the point, if any.
     bool isWithinWalls(const Triplet& point, const Bend& bend, int mesh, bool isInOthers) const {
         const double depth = isInOthers ? 2 * depthBeyond_ : depthBeyond_;
         for (int i = 0; i < int(walls_.size()); ++i) {
-            const CurvedWalls& walls = *walls_[size_t(i)];
-            if (walls.hold(point, bend, i == mesh || (mesh >= 0 && i > mesh && walls.isInMesh(point)), depth))
+            const CurvedWalls* walls = walls_[size_t(i)].get();
+            if (walls &&
+                walls->hold(point, bend, i == mesh || (mesh >= 0 && i > mesh && walls->isInMesh(point)), depth))
                 return true;
         }
         return false;
     }
 
+    bool isForBent_;
     std::vector<const Geometry*> meshes_;
-    std::vector<std::unique_ptr<CurvedWalls>> walls_; // of each mesh
-    double depthBeyond_;
+    std::vector<std::shared_ptr<const CurvedWalls>> walls_; // of each mesh, null far from the surface
+    double depthBeyond_ = 430; // see CurvedWalls. No round number, at whose limit a typed radius might lie
 };
 
 // A side of a face that leads out of the domains.
@@ -156,6 +181,16 @@ class Trimmer {
         return isHeld;
     }
 
+    // Between two vertices of a bent surface its sides are as flat as the faces of a mesh. So far does it lie over
+    // them.
+    double findRise(const Exit& exit, double share) const {
+        const Triplet side = surface_.getVertices()[size_t(exit.outside)] - surface_.getVertices()[size_t(exit.inside)];
+        const double first = -side.dot(bends_[size_t(exit.inside)].normal);
+        const double last = side.dot(bends_[size_t(exit.outside)].normal);
+        const double slope = first * last > 0 ? std::copysign(std::min(std::abs(first), std::abs(last)), first) : 0;
+        return slope * share * (1 - share);
+    }
+
     void findExits() {
         for (const ShapeSet* set : surface_.getFaceSets())
             for (size_t f = 0; f < set->size(); ++f)
@@ -169,13 +204,14 @@ class Trimmer {
             std::vector<Bend> bends;
             for (const Exit& exit : exits_) {
                 const double share = exit.share + step;
-                points.push_back(getPointOn(exit, share, surface_.getVertices()));
+                Triplet point = getPointOn(exit, share, surface_.getVertices());
                 if (!bends_.empty()) {
-                    const Bend &start = bends_[size_t(exit.inside)], &end = bends_[size_t(exit.outside)];
-                    bends.push_back(start);
-                    bends.back().normal = start.normal + (end.normal - start.normal) * share;
-                    bends.back().normal.normalize();
+                    Bend& bend = bends.emplace_back(bends_[size_t(exit.inside)]);
+                    bend.normal += (bends_[size_t(exit.outside)].normal - bend.normal) * share;
+                    bend.normal.normalize();
+                    point += bend.normal * findRise(exit, share);
                 }
+                points.push_back(point);
             }
             return hold(points, bends, domains_.locate(points, 0).get(), 0);
         });
@@ -234,7 +270,7 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     GeometryAutoPtr flow = keepInSome(surface, inFluids, inSolids, true);
     GeometryAutoPtr rest = keepInSome(surface, inSolids, inFluids, false);
     if (!flow && !rest && bent) // the radius of a wall may be typed with few digits
-        return keepInSome(surface, Domains(domains, bent, 85), Domains({}), true);
+        return keepInSome(surface, Domains::joinWithMore(inFluids, inSolids), Domains({}, bent), true);
     if (!flow || !rest)
         return flow ? std::move(flow) : std::move(rest);
     const GeometryAutoPtr both = joinParts({flow.get(), rest.get()});
@@ -260,7 +296,7 @@ static std::vector<char> findPointsOf(const std::vector<std::string>& domains, c
 
 // The lines that lie in the domains, or the points of what has neither lines nor faces.
 static GeometryAutoPtr keepLinesInDomains(const Geometry& whole, const std::vector<std::string>& paths) {
-    const Domains domains(paths);
+    const Domains domains(paths, nullptr);
     std::vector<char> isInside = findPointsOf(paths, whole);
     // What lies in a joint may count to another one.
     if (const auto places = domains.locate(whole.getVertices(), rounding))
