@@ -1,24 +1,12 @@
 #pragma once
 
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/SurfaceBends.h"
 
 #include <algorithm>
 #include <optional>
 
 namespace yol {
-
-// How a surface stands and bends around a point.
-struct Bend {
-    Triplet normal;
-    Triplet tangent;                 // the way on which it bends most
-    float curvature = 0, across = 0; // on that way, and on the one across it
-
-    // How far the surface lies below its tangent plane, in the direction of an offset.
-    double getDepthAt(const Triplet& offset) const;
-};
-
-// One for each vertex.
-std::vector<Bend> findBends(const Geometry& surface);
 
 // The walls around a mesh, near a surface. The faces of the mesh are flat: between their corners they cut off a part of
 // the flow in a pipe, and add one to that around a shaft. A surface that runs along such a wall, or leaves it at a

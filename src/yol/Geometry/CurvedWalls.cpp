@@ -1,6 +1,6 @@
-#include "yol/GeomDataAccess/CurvedWalls.h"
+#include "CurvedWalls.h"
 
-#include "yol/Geometry/ElementLists.h"
+#include "ElementLists.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,57 +20,6 @@ Triplet takeAlong(const Triplet& direction, const Triplet& normal) {
 }
 
 } // namespace
-
-double Bend::getDepthAt(const Triplet& offset) const {
-    const double way = offset.dot(tangent), aside = offset.dot(normal.cross(tangent));
-    const double turn = curvature * way, turnAside = across * aside;
-    return (turn * way + turnAside * aside) / (1 + std::sqrt(std::max(0.0, 1 - turn * turn - turnAside * turnAside)));
-}
-
-std::vector<Bend> findBends(const Geometry& surface) {
-    const TripletYOLVector &vertices = surface.getVertices(), &areas = surface.getFaceAreaVectors();
-    std::vector<Bend> bends(vertices.size());
-    size_t number = 0;
-    for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t f = 0; f < set->size(); ++f, ++number)
-            for (const int vertex : set->getVertices(f)) // on a circle of short and long faces the short ones tell more
-                if (const float square = areas[number].dot(areas[number]); square > 0)
-                    bends[size_t(vertex)].normal += areas[number] / square;
-    for (Bend& bend : bends)
-        bend.normal.normalize();
-    const auto forWays = [&](auto take) { // from each vertex to its neighbours
-        for (const ShapeSet* set : surface.getFaceSets())
-            for (size_t f = 0; f < set->size(); ++f) {
-                const std::span<const int> corners = set->getVertices(f);
-                for (size_t i = 0; i < corners.size(); ++i)
-                    for (const size_t next : {i + 1, i + corners.size() - 1}) {
-                        const auto from = size_t(corners[i]), to = size_t(corners[next % corners.size()]);
-                        const Triplet way = vertices[to] - vertices[from];
-                        take(from, way, way.dot(bends[to].normal - bends[from].normal));
-                    }
-            }
-    };
-    // On short ways there is more rounding than turn.
-    std::vector<float> most(bends.size());
-    forWays([&](size_t vertex, const Triplet& way, float turn) {
-        if (!(std::abs(turn) > most[vertex] * way.length()))
-            return;
-        most[vertex] = std::abs(turn) / way.length();
-        Bend& bend = bends[vertex];
-        bend.curvature = turn / way.dot(way);
-        bend.tangent = takeAlong(way, bend.normal);
-    });
-    std::ranges::fill(most, 0.f);
-    forWays([&](size_t vertex, const Triplet& way, float turn) {
-        Bend& bend = bends[vertex];
-        const float along = way.dot(bend.tangent), aside = way.dot(bend.normal.cross(bend.tangent));
-        if (!(std::abs(aside) > std::max(most[vertex], std::abs(along) / 2)))
-            return;
-        most[vertex] = std::abs(aside);
-        bend.across = (turn - bend.curvature * along * along) / (aside * aside);
-    });
-    return bends;
-}
 
 CurvedWalls::CurvedWalls(const Geometry& mesh, const Extents& surface) : mesh_(mesh) {
     const Extents& extents = mesh.getExtents();
