@@ -231,11 +231,22 @@ constexpr DrumInDiffuser drums[] = {
 };
 
 std::string writeDiffuser(const std::string& fileName, int64_t drum) {
+    using namespace resultswriter;
     const DrumInDiffuser& walls = drums[drum];
-    return writeAir(fileName, {12, 4, walls.around}, [&](double x, double y, double z) {
+    BlockMesh mesh;
+    mesh.cells = {12, 4, walls.around};
+    mesh.position = [&](double x, double y, double z) {
         const double radius = std::lerp(0.5 + walls.shaft * x, 1 + walls.casing * x, y), angle = 2 * pi * z;
-        return resultswriter::Position{radius * std::cos(angle), radius * std::sin(angle), x};
-    });
+        return Position{radius * std::cos(angle), radius * std::sin(angle), x};
+    };
+    mesh.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
+    Model model;
+    model.zones = {mesh.makeZone("Air", {"body"})};
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1, 0, 1});
+    results.write(variables::pressure, 0, 1, [](const Position&) { return 1.f; });
+    results.close();
+    return "";
 }
 
 using Diffuser = EngineFixture;
@@ -246,12 +257,21 @@ TEST_F(Diffuser, EndsACylinderAtItsRoundWalls) {
     for (size_t i = 0; i < std::size(drums); ++i) {
         load("diffuser.res", writeDiffuser, "", int64_t(i));
         const auto& [around, shaft, casing, radius, from, to] = drums[i];
-        const std::string place = ", " + std::to_string(radius);
-        run("SURFACE OF REVOLUTION:Drum\n  Theta Points = 100\n  Meridional Point 1 = -1" + place +
-            "\n  Meridional Point 2 = 2" + place + "\nEND\n");
+        const auto place = [&](double scale, double x) {
+            return std::to_string(x / scale) + ", " + std::to_string(radius / scale) + "\n";
+        };
+        run("SURFACE OF REVOLUTION:Drum\n  Theta Points = 100\n  Meridional Point 1 = " + place(1, -1) +
+            "  Meridional Point 2 = " + place(1, 2) +
+            "END\n"
+            "SURFACE OF REVOLUTION:Model\n  Theta Points = 100\n  Meridional Point 1 = " +
+            place(5, -1) + "  Meridional Point 2 = " + place(5, 2) +
+            "END\n"
+            "USER SURFACE:Enlarged\n  Option = Transformed Surface\n  Surface Name = Model\n  Apply Scale = On\n"
+            "  Scale Factor = 5\nEND\n");
         const double area = 2 * pi * radius * (to - from);
-        EXPECT_NEAR(evaluate("area()@Drum"), area, 0.01 * area)
-            << radius << " with " << around << ", walls grow by " << shaft << " and " << casing;
+        for (const std::string drum : {"Drum", "Enlarged"})
+            EXPECT_NEAR(evaluate("areaInt(Pressure)@" + drum), area, 0.01 * area)
+                << drum << " of " << radius << " with " << around << ", walls grow by " << shaft << " and " << casing;
     }
 }
 
