@@ -484,9 +484,11 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
     if (beyond != Beyond::Undefined)
         if (GeometryAutoPtr part = keepInDomains(*geometry, domains); part || beyond == Beyond::CutOff)
             return part;
-    using enum ExternalInterpolant::Outside; // a curved wall's flat faces cut points off
-    if (std::unique_ptr<ExternalInterpolant> places =
-            DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains, AtCurvedSides)) {
+    std::unique_ptr<ExternalInterpolant> places;
+    if (beyond == Beyond::Undefined) // a curved wall's flat faces cut points off
+        places = DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains,
+                                                             ExternalInterpolant::Outside::AtCurvedSides);
+    if (places) {
         geometry->addInterpolant(std::move(places));
     } else if (!domains.empty()) {
         auto nowhere = std::make_unique<HybridInterpolant>(domains.front());

@@ -7,11 +7,13 @@
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/CurvedWalls.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cfloat>
 #include <cmath>
 #include <map>
@@ -26,150 +28,84 @@ void forSides(std::span<const int> corners, Take take) {
         take(corners[i], corners[(i + 1) % corners.size()]);
 }
 
-// The faces of a curved side lie inside of the curve, by up to a tenth of their length.
-constexpr float mostBulge = 0.1f;
-constexpr float reachOfBulges = 1, rounding = 1e-3f; // in percent of the domain
-
-// The surface around a point.
-struct Bend {
-    Triplet normal;
-    Triplet tangent; // the way on which it bends most
-    float curvature = 0;
-
-    // How far the surface lies below its tangent plane, in the direction of an offset.
-    double getDepthAt(const Triplet& offset) const {
-        const double way = offset.dot(tangent), share = std::min(std::abs(curvature * way), 1.0);
-        return curvature * way * way / (1 + std::sqrt(1 - share * share));
-    }
-};
-
-// One for each vertex.
-std::vector<Bend> findBends(const Geometry& surface) {
-    const TripletYOLVector &vertices = surface.getVertices(), &areas = surface.getFaceAreaVectors();
-    std::vector<Bend> bends(vertices.size());
-    size_t number = 0;
-    for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t f = 0; f < set->size(); ++f, ++number)
-            for (const int vertex : set->getVertices(f)) // on a circle of short and long faces the short ones tell more
-                if (const float square = areas[number].dot(areas[number]); square > 0)
-                    bends[size_t(vertex)].normal += areas[number] / square;
-    for (Bend& bend : bends)
-        bend.normal.normalize();
-    const auto bendTowards = [&](int from, int to) {
-        Bend& bend = bends[size_t(from)];
-        const Triplet way = vertices[size_t(to)] - vertices[size_t(from)];
-        const float square = way.dot(way), turn = way.dot(bends[size_t(to)].normal - bend.normal);
-        if (!(std::abs(turn) > std::abs(bend.curvature) * square))
-            return;
-        bend.curvature = turn / square;
-        bend.tangent = way - bend.normal * way.dot(bend.normal);
-        bend.tangent.normalize();
-    };
-    for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t f = 0; f < set->size(); ++f)
-            forSides(set->getVertices(f), [&](int from, int to) {
-                bendTowards(from, to);
-                bendTowards(to, from);
-            });
-    return bends;
-}
+constexpr float rounding = 1e-3f; // in percent of the domain
 
 // Tells which points belong to the domains.
 class Domains {
   public:
-    // Where a surface lies beyond the nodes of a curved side, the mesh below must be so many times deeper.
-    explicit Domains(const std::vector<std::string>& paths, double depthBeyond = 500) : depthBeyond_(depthBeyond) {
+    // For a bent surface they end at their curved walls, else where the faces of the mesh are.
+    Domains(const std::vector<std::string>& paths, const Geometry* bent) : isForBent_(bent) {
         for (const std::string& path : paths)
-            if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
+            if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path)) {
                 meshes_.push_back(mesh);
+                walls_.push_back(bent && isNear(*mesh, *bent)
+                                     ? std::make_shared<const CurvedWalls>(*mesh, bent->getExtents())
+                                     : nullptr);
+            }
+    }
+
+    // Two as one, to which surfaces a little beyond their walls belong, too.
+    static Domains joinWithMore(Domains some, const Domains& others) {
+        std::ranges::copy(others.meshes_, std::back_inserter(some.meshes_));
+        std::ranges::copy(others.walls_, std::back_inserter(some.walls_));
+        some.depthBeyond_ = 85;
+        return some;
     }
 
     bool isEmpty() const { return meshes_.empty(); }
 
-    // `inside` is what locate() has found, here and in others. The bends are those of the surface; without them no side
-    // counts as curved.
+    // `inside` is what locate() has found, here and in others.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
                            const ExternalInterpolant* inside, const ExternalInterpolant* insideOthers) const {
         std::vector<char> isHeld(points.size());
-        const std::vector<Bulging> curved = bends.empty() ? std::vector<Bulging>() : findBulging();
-        const auto isIn = [](const ExternalInterpolant* places, size_t point) {
-            return places && places->getDomainNumber(point) >= 0;
-        };
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                isHeld[i] = isIn(inside, i) || std::ranges::any_of(curved, [&](const Bulging& one) {
-                                return one.holds(points[i]) &&
-                                       isOverBulge(*one.mesh, points[i], bends[i], isIn(insideOthers, i));
-                            });
+            for (size_t i = begin; i < end; ++i) {
+                const int mesh = inside ? inside->getDomainNumber(i) : -1;
+                const bool isInOthers = insideOthers && insideOthers->getDomainNumber(i) >= 0;
+                isHeld[i] = isForBent_ ? isWithinWalls(points[i], bends[i], mesh, isInOthers) : mesh >= 0;
+            }
         });
         return isHeld;
     }
 
-    std::unique_ptr<ExternalInterpolant> locate(const TripletYOLVector& points, float tolerance) const {
-        return ExternalInterpolant::make(points, meshes_, ExternalInterpolant::Outside::Undefined, tolerance);
+    std::unique_ptr<ExternalInterpolant>
+    locate(const TripletYOLVector& points, float tolerance,
+           ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined) const {
+        return ExternalInterpolant::make(points, meshes_, outside, tolerance);
     }
 
   private:
-    static float getReach(const Geometry& mesh) { return mesh.getExtents().diagonal() * reachOfBulges / 100; }
-
-    // A mesh with the room that it and the bulges around it take.
-    struct Bulging {
-        const Geometry* mesh;
-        Triplet min, max;
-        bool holds(const Triplet& p) const {
-            return p.x() >= min.x() && p.x() <= max.x() && p.y() >= min.y() && p.y() <= max.y() && p.z() >= min.z() &&
-                   p.z() <= max.z();
-        }
-    };
-
-    std::vector<Bulging> findBulging() const {
-        std::vector<Bulging> found;
-        for (const Geometry* mesh : meshes_)
-            if (const Extents& extents = mesh->getExtents(); !extents.min.isUndefined()) {
-                const Triplet reach(getReach(*mesh));
-                found.push_back({mesh, extents.min - reach, extents.max + reach});
-            }
-        return found;
+    // So near that it may run along a wall beside the mesh.
+    static bool isNear(const Geometry& mesh, const Geometry& surface) {
+        constexpr float farthest = 0.04f; // of the mesh
+        const float reach = farthest * mesh.getExtents().diagonal();
+        std::atomic<bool> isFound{false};
+        mesh.prepareSearch();
+        parallelFor(surface.getVertices().size(), 256, [&](size_t begin, size_t end) {
+            std::vector<float> weights;
+            for (size_t i = begin; i < end && !isFound.load(std::memory_order_relaxed); ++i)
+                if (mesh.findNearestElement(surface.getVertices()[i], reach, weights).isValid())
+                    isFound = true;
+        });
+        return isFound;
     }
 
-    bool isOverBulge(const Geometry& mesh, const Triplet& point, const Bend& bend, bool isInOthers) const {
-        std::vector<float> weights;
-        const shapeIndex found = mesh.findNearestElement(point, getReach(mesh), weights);
-        if (!found.isValid())
-            return false;
-        const Shape& element = found.shape;
-        const auto node = [&](int i) { return mesh.getVertices()[size_t(element.getVertex(i))]; };
-        Triplet place(0, 0, 0);
-        float size = 0, first = FLT_MAX, last = -FLT_MAX; // on the way on which the surface bends
-        int nearest = 0;
-        for (int i = 0; i < element.getNumVertices(); ++i) {
-            place += node(i) * weights[size_t(i)];
-            size = std::max(size, (node(i) - node(0)).length());
-            first = std::min(first, (node(i) - point).dot(bend.tangent));
-            last = std::max(last, (node(i) - point).dot(bend.tangent));
-            nearest = weights[size_t(i)] > weights[size_t(nearest)] ? i : nearest;
+    // The mesh is the first that has the point, if any.
+    bool isWithinWalls(const Triplet& point, const Bend& bend, int mesh, bool isInOthers) const {
+        const double depth = isInOthers ? 2 * depthBeyond_ : depthBeyond_;
+        for (int i = 0; i < int(walls_.size()); ++i) {
+            const CurvedWalls* walls = walls_[size_t(i)].get();
+            if (walls &&
+                walls->hold(point, bend, i == mesh || (mesh >= 0 && i > mesh && walls->isInMesh(point)), depth))
+                return true;
         }
-        const Triplet way = point - place;
-        const double height = way.dot(bend.normal);
-        // The flat faces of a curved side are turned against the surface by half of what it bends on their length.
-        // Beside a straight side that is slanted the surface leaves the mesh.
-        constexpr double ofNormals = 0.1;
-        const double turn = ofNormals + std::abs(bend.curvature) * (last - first);
-        if (!(way.length() < mostBulge * size &&
-              std::abs(height) > std::max(0.9, std::cos(std::min(turn, 1.0))) * way.length()))
-            return false;
-        // Straight below it there must be mesh: beside the end of a curved side there is none, and a cylinder may leave
-        // an eccentric gap where that is too narrow for it.
-        constexpr double deeper = 1.1;
-        const double deeperBeyond = isInOthers ? 1000 : depthBeyond_;
-        const Triplet offset = node(nearest) - point;
-        const double beyond = -std::copysign(1, height) * (offset.dot(bend.normal) + bend.getDepthAt(offset));
-        const double depth = deeper * std::abs(height) + deeperBeyond * std::max(beyond, 0.0);
-        return mesh.findElement(point - bend.normal * std::copysign(depth, height), weights, {}).isValid();
+        return false;
     }
 
+    bool isForBent_;
     std::vector<const Geometry*> meshes_;
-    double depthBeyond_;
+    std::vector<std::shared_ptr<const CurvedWalls>> walls_; // of each mesh, null far from the surface
+    double depthBeyond_ = 430; // see CurvedWalls. No round number, at whose limit a typed radius might lie
 };
 
 // A side of a face that leads out of the domains.
@@ -245,6 +181,16 @@ class Trimmer {
         return isHeld;
     }
 
+    // Between two vertices of a bent surface its sides are as flat as the faces of a mesh. So far does it lie over
+    // them.
+    double findRise(const Exit& exit, double share) const {
+        const Triplet side = surface_.getVertices()[size_t(exit.outside)] - surface_.getVertices()[size_t(exit.inside)];
+        const double first = -side.dot(bends_[size_t(exit.inside)].normal);
+        const double last = side.dot(bends_[size_t(exit.outside)].normal);
+        const double slope = first * last > 0 ? std::copysign(std::min(std::abs(first), std::abs(last)), first) : 0;
+        return slope * share * (1 - share);
+    }
+
     void findExits() {
         for (const ShapeSet* set : surface_.getFaceSets())
             for (size_t f = 0; f < set->size(); ++f)
@@ -258,12 +204,14 @@ class Trimmer {
             std::vector<Bend> bends;
             for (const Exit& exit : exits_) {
                 const double share = exit.share + step;
-                points.push_back(getPointOn(exit, share, surface_.getVertices()));
+                Triplet point = getPointOn(exit, share, surface_.getVertices());
                 if (!bends_.empty()) {
-                    const Bend &start = bends_[size_t(exit.inside)], &end = bends_[size_t(exit.outside)];
-                    bends.push_back(start);
-                    bends.back().normal = start.normal + (end.normal - start.normal) * share;
+                    Bend& bend = bends.emplace_back(bends_[size_t(exit.inside)]);
+                    bend.normal += (bends_[size_t(exit.outside)].normal - bend.normal) * share;
+                    bend.normal.normalize();
+                    point += bend.normal * findRise(exit, share);
                 }
+                points.push_back(point);
             }
             return hold(points, bends, domains_.locate(points, 0).get(), 0);
         });
@@ -297,10 +245,10 @@ static GeometryAutoPtr keepInSome(const Geometry& surface, const Domains& domain
     const bool flat = isFlat(surface);
     Trimmer trimmer(surface, domains, others, areFirst, flat, tolerance);
     const bool isWhole = trimmer.isWhole();
+    using enum ExternalInterpolant::Outside;
     GeometryAutoPtr part = isWhole ? std::make_unique<Geometry>(surface) : trimmer.trim();
-    auto places = isWhole && flat
-                      ? trimmer.takePlaces()
-                      : domains.locate(part->getVertices(), flat ? tolerance : std::max(tolerance, reachOfBulges));
+    auto places = isWhole && flat ? trimmer.takePlaces()
+                                  : domains.locate(part->getVertices(), tolerance, flat ? Undefined : NearestBoundary);
     if (!places || part->getNumFaces() == 0)
         return nullptr;
     part->setInterpolant(std::move(places));
@@ -317,11 +265,12 @@ bool isSolid(const std::string& domain) {
 GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
     std::vector<std::string> fluids = domains;
     const std::vector<std::string> solids = takeSolids(fluids);
-    const Domains inFluids(fluids), inSolids(solids);
+    const Geometry* const bent = isFlat(surface) ? nullptr : &surface;
+    const Domains inFluids(fluids, bent), inSolids(solids, bent);
     GeometryAutoPtr flow = keepInSome(surface, inFluids, inSolids, true);
     GeometryAutoPtr rest = keepInSome(surface, inSolids, inFluids, false);
-    if (!flow && !rest && !isFlat(surface)) // the radius of a wall may be typed with few digits
-        return keepInSome(surface, Domains(domains, 0), Domains({}), true);
+    if (!flow && !rest && bent) // the radius of a wall may be typed with few digits
+        return keepInSome(surface, Domains::joinWithMore(inFluids, inSolids), Domains({}, bent), true);
     if (!flow || !rest)
         return flow ? std::move(flow) : std::move(rest);
     const GeometryAutoPtr both = joinParts({flow.get(), rest.get()});
@@ -347,7 +296,7 @@ static std::vector<char> findPointsOf(const std::vector<std::string>& domains, c
 
 // The lines that lie in the domains, or the points of what has neither lines nor faces.
 static GeometryAutoPtr keepLinesInDomains(const Geometry& whole, const std::vector<std::string>& paths) {
-    const Domains domains(paths);
+    const Domains domains(paths, nullptr);
     std::vector<char> isInside = findPointsOf(paths, whole);
     // What lies in a joint may count to another one.
     if (const auto places = domains.locate(whole.getVertices(), rounding))

@@ -28,8 +28,8 @@ void drawVolumeRendering(GeometricZAQObject& volume);
 // For higher areas that know another way to make a USER SURFACE.
 void addUserSurfaceOption(const std::string& option, void (*build)(GeometricZAQObject& surface));
 
-// What lies in the meshes of a surface from an STL file that is drawn beyond them, for variables that end there. Null
-// for others.
-std::unique_ptr<Geometry> makePartOfDrawing(Geometry& surface, const std::vector<std::string>& variables);
+// What lies in the meshes of a surface that was drawn or moved beyond them, for variables that end there. Null for
+// others.
+std::unique_ptr<Geometry> makePartInMeshes(Geometry& surface, const std::vector<std::string>& variables);
 
 } // namespace yol

@@ -43,7 +43,7 @@ void registerObjects() {
     add("PointCloudCalcFunc", buildPointCloud);
     add("PolylineCalcFunc", buildPolyline);
     add("UserSurfaceCalcFunc", buildUserSurface);
-    FunctionCalculator::addPartFinder(makePartOfDrawing);
+    FunctionCalculator::addPartFinder(makePartInMeshes);
 }
 
 } // namespace yol

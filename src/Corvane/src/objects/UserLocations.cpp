@@ -414,9 +414,11 @@ void buildUserSurface(GeometricZAQObject& surface) {
     buildBy(surfaceOptions, surface);
 }
 
-std::unique_ptr<Geometry> makePartOfDrawing(Geometry& surface, const std::vector<std::string>& variables) {
+std::unique_ptr<Geometry> makePartInMeshes(Geometry& surface, const std::vector<std::string>& variables) {
     const GeometricZAQObject* object = GeometricZAQObject::find(surface.getName());
-    if (!object || object->getType() != "USER SURFACE" || object->getValue("Option") != "From STL File")
+    constexpr std::string_view withPlacesOnly[] = {"From STL File", "Transformed Surface", "Offset From Surface"};
+    if (!object || object->getType() != "USER SURFACE" ||
+        std::ranges::find(withPlacesOnly, object->getValue("Option")) == std::end(withPlacesOnly))
         return nullptr;
     const auto endsWithMesh = [&](const std::string& name) {
         const Variable* values = surface.getVariable(name);

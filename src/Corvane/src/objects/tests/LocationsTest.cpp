@@ -109,6 +109,9 @@ const Case cases[] = {
      AXIS ARC "  Meridional Point 1 = -0.7, 0.25\n  Meridional Point 2 = 5, 0.1\n", pi, 0, 0, -1, 3e-3},
     {"CylinderThatStepsOverTheDuct", "SURFACE OF REVOLUTION",
      AXIS ARC "  Meridional Point 1 = -60, 0.25\n  Meridional Point 2 = 60, 0.25\n", pi, 0, 0, -1, 3e-3},
+    {"CylinderThatLeavesTheDuctAtItsSides", "SURFACE OF REVOLUTION",
+     AXIS "  Meridional Point 1 = 0, 0.505\n  Meridional Point 2 = 2, 0.505\n  Theta Points = 200\n",
+     2 * 0.505 * (2 * pi - 8 * std::acos(0.5 / 0.505)), 0, 0, -1, 3e-3},
     {"DrumWhoseCornersMissTheDuct", "SURFACE OF REVOLUTION",
      "  Rotation Axis Type = Rotation Axis\n  Rotation Axis From = 1, 0, -9.5\n  Rotation Axis To = 1, 1, -9.5\n"
      "  Theta Points = 7\n  Meridional Point 1 = -1, 10\n  Meridional Point 2 = 3, 10\n",
@@ -213,6 +216,62 @@ TEST_F(Sector, HoldsItsPartOfACylinder) {
         const double area = 2 * radius * pi / 6; // the stator is as long
         EXPECT_NEAR(evaluate("area()@Drum"), area, 0.003 * area) << radius;
         EXPECT_NEAR(evaluate("areaInt(Pressure / Pressure)@Drum"), area, 0.003 * area) << radius;
+    }
+}
+
+struct DrumInDiffuser {
+    int around;
+    double shaft, casing; // how much their radii of 0.5 and 1 m grow on the length of 1 m
+    double radius, from, to;
+};
+constexpr DrumInDiffuser drums[] = {
+    {12, 0, 0, 0.5, 0, 1},           {12, 0, 0, 0.999, 0, 1},      {12, 0, 0, 1, 0, 1},
+    {12, 0, 0.13, 1.039, 0.3, 1},    {12, 0.13, 0, 0.539, 0, 0.3}, {40, 0, 0.0175, 1.0105, 0.6, 1},
+    {40, 0.0175, 0, 0.5105, 0, 0.6},
+};
+
+std::string writeDiffuser(const std::string& fileName, int64_t drum) {
+    using namespace resultswriter;
+    const DrumInDiffuser& walls = drums[drum];
+    BlockMesh mesh;
+    mesh.cells = {12, 4, walls.around};
+    mesh.position = [&](double x, double y, double z) {
+        const double radius = std::lerp(0.5 + walls.shaft * x, 1 + walls.casing * x, y), angle = 2 * pi * z;
+        return Position{radius * std::cos(angle), radius * std::sin(angle), x};
+    };
+    mesh.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
+    Model model;
+    model.zones = {mesh.makeZone("Air", {"body"})};
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1, 0, 1});
+    results.write(variables::pressure, 0, 1, [](const Position&) { return 1.f; });
+    results.close();
+    return "";
+}
+
+using Diffuser = EngineFixture;
+
+// Its flat faces lie up to 3.4 % of the radius beside the round walls. A cylinder that leaves these at a small angle
+// stays within that for much of the diffuser's length.
+TEST_F(Diffuser, EndsACylinderAtItsRoundWalls) {
+    for (size_t i = 0; i < std::size(drums); ++i) {
+        load("diffuser.res", writeDiffuser, "", int64_t(i));
+        const auto& [around, shaft, casing, radius, from, to] = drums[i];
+        const auto place = [&](double scale, double x) {
+            return std::to_string(x / scale) + ", " + std::to_string(radius / scale) + "\n";
+        };
+        run("SURFACE OF REVOLUTION:Drum\n  Theta Points = 100\n  Meridional Point 1 = " + place(1, -1) +
+            "  Meridional Point 2 = " + place(1, 2) +
+            "END\n"
+            "SURFACE OF REVOLUTION:Model\n  Theta Points = 100\n  Meridional Point 1 = " +
+            place(5, -1) + "  Meridional Point 2 = " + place(5, 2) +
+            "END\n"
+            "USER SURFACE:Enlarged\n  Option = Transformed Surface\n  Surface Name = Model\n  Apply Scale = On\n"
+            "  Scale Factor = 5\nEND\n");
+        const double area = 2 * pi * radius * (to - from);
+        for (const std::string drum : {"Drum", "Enlarged"})
+            EXPECT_NEAR(evaluate("areaInt(Pressure)@" + drum), area, 0.01 * area)
+                << drum << " of " << radius << " with " << around << ", walls grow by " << shaft << " and " << casing;
     }
 }
 

@@ -1,0 +1,75 @@
+#include "SurfaceBends.h"
+
+#include "Geometry.h"
+
+#include <Eigen/Dense>
+
+namespace yol {
+namespace {
+
+// Calls take(vertex, next, last) for each corner of each face, with the vertices beside it.
+template <class Take>
+void forCorners(const Geometry& surface, Take take) {
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t f = 0; f < set->size(); ++f) {
+            const std::span<const int> corners = set->getVertices(f);
+            for (size_t i = 0, last = corners.size() - 1; i < corners.size(); last = i++)
+                take(size_t(corners[i]), size_t(corners[i + 1 < corners.size() ? i + 1 : 0]), size_t(corners[last]));
+        }
+}
+
+// The ways from a vertex to those around it, seen in its tangent plane, and how the normal turns on them.
+struct Ways {
+    Triplet x, y;
+    Eigen::Matrix2d ways = Eigen::Matrix2d::Zero(), turns = Eigen::Matrix2d::Zero(); // each times the way
+
+    void setNormal(const Triplet& normal) {
+        x = normal.cross(std::abs(normal.x()) < 0.7f ? Triplet(1, 0, 0) : Triplet(0, 1, 0));
+        x.normalize();
+        y = normal.cross(x);
+    }
+    void add(const Triplet& way, const Triplet& normalThere) {
+        const Eigen::Vector2d along(way.dot(x), way.dot(y)), turn(normalThere.dot(x), normalThere.dot(y));
+        ways += along * along.transpose();
+        turns += turn * along.transpose();
+    }
+    void describe(Bend& bend) const {
+        constexpr double line = 1e-9;
+        if (!(ways.determinant() > line * ways.trace() * ways.trace()))
+            return;
+        const Eigen::Matrix2d turnOnWay = turns * ways.inverse();
+        Eigen::SelfAdjointEigenSolver<Eigen::Matrix2d> axes;
+        axes.computeDirect((turnOnWay + turnOnWay.transpose()) / 2);
+        const Eigen::Vector2d tangent = axes.eigenvectors().col(1);
+        bend.tangent = x * tangent.x() + y * tangent.y();
+        bend.curvature = float(axes.eigenvalues()[1]);
+        bend.across = float(axes.eigenvalues()[0]);
+    }
+};
+
+} // namespace
+
+std::vector<Bend> findBends(const Geometry& surface) {
+    const TripletYOLVector& vertices = surface.getVertices();
+    std::vector<Bend> bends(vertices.size());
+    // Short sides tell more than long ones, and whole faces the same as when they are split into triangles.
+    forCorners(surface, [&](size_t vertex, size_t next, size_t last) {
+        const TripletD there(vertices[next] - vertices[vertex]), back(vertices[last] - vertices[vertex]);
+        if (const double squares = there.dot(there) * back.dot(back); squares > 0)
+            bends[vertex].normal += Triplet(there.cross(back) * (1 / squares));
+    });
+    std::vector<Ways> ways(vertices.size());
+    for (size_t i = 0; i < bends.size(); ++i) {
+        bends[i].normal.normalize();
+        ways[i].setNormal(bends[i].normal);
+    }
+    forCorners(surface, [&](size_t vertex, size_t next, size_t last) {
+        for (const size_t other : {next, last})
+            ways[vertex].add(vertices[other] - vertices[vertex], bends[other].normal);
+    });
+    for (size_t i = 0; i < bends.size(); ++i)
+        ways[i].describe(bends[i]);
+    return bends;
+}
+
+} // namespace yol
