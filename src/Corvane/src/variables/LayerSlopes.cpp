@@ -14,39 +14,33 @@ namespace {
 struct Layer {
     TripletD across; // of length 1
     double height = 0, length = 0;
-    bool isCutAslant = false; // by the element
+    int side = 0; // the element's largest face
 };
-
-bool hasTriangles(ShapeType type) {
-    return type == ShapeType::Tetrahedron || type == ShapeType::Pyramid || type == ShapeType::Wedge;
-}
 
 // The layer that an element would be in. A prism is as thin as its triangles, however long it is.
 Layer measure(const Shape& element, const TripletYOLVector& vertices) {
     const std::span<const int> nodes = nodesOf(element);
     const TripletD first(vertices[size_t(nodes[0])]);
     const auto wayTo = [&](size_t node) { return TripletD(vertices[size_t(nodes[node])]) - first; };
-    const bool isPrism = element.getType() == ShapeType::Wedge;
     Layer layer;
-    double largest = 0, longest = 0; // squares
+    double largest = 0, longest = 0, longestOfTriangles = 0; // squares
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const std::span<const LocalNode> face = element.getFace(f);
-        const bool isSideOfPrism = isPrism && face.size() > 3;
         const TripletD start = wayTo(face[0]);
         TripletD area, last = wayTo(face[1]) - start;
-        double along = last.dot(last);
+        double& along = face.size() == 3 ? longestOfTriangles : longest;
+        along = std::max(along, last.dot(last));
         for (const LocalNode node : face.subspan(2)) {
             const TripletD next = wayTo(node) - start, edge = next - last;
             area += last.cross(next);
             along = std::max(along, edge.dot(edge));
             last = next;
         }
-        if (!isSideOfPrism)
-            longest = std::max({longest, along, last.dot(last)});
+        along = std::max(along, last.dot(last));
         if (const double square = area.dot(area); square > largest) {
             largest = square;
             layer.across = area;
-            layer.isCutAslant = isSideOfPrism || (!isPrism && hasTriangles(element.getType()));
+            layer.side = f;
         }
     }
     if (!(largest > 0))
@@ -59,8 +53,19 @@ Layer measure(const Shape& element, const TripletYOLVector& vertices) {
         highest = std::max(highest, height);
     }
     layer.height = highest - lowest;
-    layer.length = std::sqrt(longest);
+    layer.length = std::sqrt(longestOfTriangles > 0 ? longestOfTriangles : longest);
     return layer;
+}
+
+// Others have all their nodes on two sides of the layer, right above each other.
+bool cutsAslant(const Shape& element, const Layer& layer) {
+    const std::span<const LocalNode> side = element.getFace(layer.side);
+    const auto isOnSide = [&](LocalNode node) { return std::ranges::find(side, node) != side.end(); };
+    for (int f = 0; f < element.getNumFaces(); ++f)
+        if (const std::span<const LocalNode> face = element.getFace(f);
+            face.size() + side.size() == nodesOf(element).size() && std::ranges::none_of(face, isOnSide))
+            return false;
+    return true;
 }
 
 double findShare(const Layer& layer) {
@@ -79,8 +84,8 @@ void raise(float& share, float to) {
 } // namespace
 
 LayerSlopes::LayerSlopes(const Geometry& mesh) : mesh_(mesh) {
-    const auto mayCutAslant = [](const ShapeSet* set) { return hasTriangles(set->getType()); };
-    if (mesh.hasUndefinedVertices() || std::ranges::none_of(mesh.getElementSets(), mayCutAslant))
+    const auto isOfHexahedra = [](const ShapeSet* set) { return set->getType() == ShapeType::Hexahedron; };
+    if (mesh.hasUndefinedVertices() || std::ranges::all_of(mesh.getElementSets(), isOfHexahedra))
         return;
     shares_.resize(mesh.getVertices().size());
     std::atomic<bool> isAny = false;
@@ -96,8 +101,10 @@ LayerSlopes::LayerSlopes(const Geometry& mesh) : mesh_(mesh) {
             raise(shares_[size_t(node)], float(share));
     };
     forElements([&](const Shape& element) {
-        const Layer layer = hasTriangles(element.getType()) ? measure(element, mesh.getVertices()) : Layer();
-        if (const double share = layer.isCutAslant ? findShare(layer) : 0; share > 0) {
+        if (element.getType() == ShapeType::Hexahedron)
+            return;
+        const Layer layer = measure(element, mesh.getVertices());
+        if (const double share = findShare(layer); share > 0 && cutsAslant(element, layer)) {
             isAny.store(true, std::memory_order_relaxed);
             raiseTo(share, element);
         }
