@@ -42,8 +42,6 @@ struct Layers {
                     depths.push_back(depth);
                 }
         std::vector<Longs> cells;
-        Longs faceEnds = {0}, faceCorners, cellFaces, cellEnds = {0};
-        std::map<std::set<int64_t>, int64_t> faces;
         for (int k = 0; k < up; ++k)
             for (int j = 0; j < along; ++j)
                 for (int i = 0; i < along; ++i) {
@@ -67,20 +65,8 @@ struct Layers {
                         for (; *cell; ++cell)
                             own.push_back(nodes[size_t(*cell - '0')]);
                     }
-                    for (const char* face : {"0321", "4567", "0154", "1265", "2376", "3047"}) {
-                        std::set<int64_t> key;
-                        for (const char* corner = face; *corner; ++corner)
-                            key.insert(nodes[size_t(*corner - '0')]);
-                        const auto [known, isNew] = faces.emplace(key, int64_t(faces.size()) + 1);
-                        for (const char* corner = face; isNew && *corner; ++corner)
-                            faceCorners.push_back(nodes[size_t(*corner - '0')]);
-                        if (isNew)
-                            faceEnds.push_back(int64_t(faceCorners.size()));
-                        cellFaces.push_back(isNew ? known->second : -known->second);
-                    }
-                    cellEnds.push_back(int64_t(cellFaces.size()));
                 }
-        std::ranges::stable_sort(cells, {}, &Longs::size); // each kind has a section
+        std::ranges::stable_sort(cells, {}, &Longs::size); // as the sections have them
         Reals xyz[3], values;
         for (size_t i = 0; i < points.size(); ++i) {
             for (size_t c = 0; c < 3; ++c)
@@ -97,32 +83,17 @@ struct Layers {
             }
             values.push_back(field(depth, x));
         }
-        const auto count = int64_t(cells.size()), faceCount = int64_t(faces.size());
-        Nodes parts = {
-            solution("Values", {location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", values)}),
-            conditions({condition("Wall", "Vertex", {1, (along + 1) * (along + 1)})})};
-        if (shape == "polyhedra") {
-            parts.push_back(section("Faces", ngon, {1, faceCount},
-                                    {connectivity(faceCorners), array("ElementStartOffset", faceEnds)}));
-            parts.push_back(section("Cells", nface, {faceCount + 1, faceCount + count},
-                                    {connectivity(cellFaces), array("ElementStartOffset", cellEnds)}));
-        } else
-            for (const auto& [size, kind] : {std::pair(4, tetra4), {5, pyra5}, {6, penta6}, {8, hexa8}}) {
-                const auto ofKind = std::ranges::equal_range(cells, size_t(size), {}, &Longs::size);
-                Longs corners;
-                for (const Longs& cell : ofKind)
-                    corners.insert(corners.end(), cell.begin(), cell.end());
-                const int64_t first = ofKind.begin() - cells.begin();
-                if (!corners.empty())
-                    parts.push_back(section("Cells " + std::to_string(size), kind,
-                                            {first + 1, first + std::ssize(ofKind)}, {connectivity(corners)}));
-            }
-        return with(zone("Pipe", {int64_t(points.size()), count, 0},
+        Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
+        parts.push_back(
+            solution("Values", {location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", values)}));
+        parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (along + 1)})}));
+        return with(zone("Pipe", {int64_t(points.size()), int64_t(cells.size()), 0},
                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
                     parts);
     }
 
   private:
+    bool isByFaces() const { return shape == "polyhedra" || shape == "tetrahedra by faces"; }
     std::vector<const char*> cut(int layer) const {
         if (shape == "prisms")
             return {"012456", "023467"};
@@ -132,9 +103,51 @@ struct Layers {
             return {"015326", "054367"};
         if (shape == "pyramids")
             return {"01238", "76548", "45108", "56218", "67328", "74038"};
-        if (shape == "tetrahedra" || (shape == "tetrahedra on hexahedra" && layer > 0))
+        if (shape == "tetrahedra" || shape == "tetrahedra by faces" ||
+            (shape == "tetrahedra on hexahedra" && layer > 0))
             return {"0126", "0236", "0376", "0746", "0456", "0516"};
         return {"01234567"};
+    }
+
+    static Nodes makeSections(const std::vector<Longs>& cells) {
+        Nodes sections;
+        for (const auto& [size, kind] : {std::pair(4, tetra4), {5, pyra5}, {6, penta6}, {8, hexa8}}) {
+            const auto ofKind = std::ranges::equal_range(cells, size_t(size), {}, &Longs::size);
+            Longs corners;
+            for (const Longs& cell : ofKind)
+                corners.insert(corners.end(), cell.begin(), cell.end());
+            const int64_t first = ofKind.begin() - cells.begin();
+            if (!corners.empty())
+                sections.push_back(section("Cells " + std::to_string(size), kind,
+                                           {first + 1, first + std::ssize(ofKind)}, {connectivity(corners)}));
+        }
+        return sections;
+    }
+
+    // Of tetrahedra and hexahedra.
+    static Nodes makeFaces(const std::vector<Longs>& cells) {
+        Longs faceEnds = {0}, faceCorners, cellFaces, cellEnds = {0};
+        std::map<std::set<int64_t>, int64_t> faces;
+        for (const Longs& cell : cells) {
+            for (const char* face : cell.size() == 4 ? std::vector{"021", "013", "123", "203"}
+                                                     : std::vector{"0321", "4567", "0154", "1265", "2376", "3047"}) {
+                Longs corners;
+                for (const char* corner = face; *corner; ++corner)
+                    corners.push_back(cell[size_t(*corner - '0')]);
+                const auto [known, isNew] =
+                    faces.emplace(std::set(corners.begin(), corners.end()), int64_t(faces.size()) + 1);
+                if (isNew) {
+                    faceCorners.insert(faceCorners.end(), corners.begin(), corners.end());
+                    faceEnds.push_back(int64_t(faceCorners.size()));
+                }
+                cellFaces.push_back(isNew ? known->second : -known->second);
+            }
+            cellEnds.push_back(int64_t(cellFaces.size()));
+        }
+        const auto count = int64_t(faces.size());
+        return {section("Faces", ngon, {1, count}, {connectivity(faceCorners), array("ElementStartOffset", faceEnds)}),
+                section("Cells", nface, {count + 1, count + std::ssize(cells)},
+                        {connectivity(cellFaces), array("ElementStartOffset", cellEnds)})};
     }
 };
 
@@ -150,8 +163,8 @@ class WallGradients : public CgnsWriters {
 
 // Where cells beside each other lie below the tangent by more than a layer.
 TEST_F(WallGradients, HoldInThinLayers) {
-    for (const char* shape :
-         {"hexahedra", "prisms", "prisms along", "prisms around", "pyramids", "tetrahedra", "polyhedra"})
+    for (const char* shape : {"hexahedra", "prisms", "prisms along", "prisms around", "pyramids", "tetrahedra",
+                              "tetrahedra by faces", "polyhedra"})
         for (const bool isInCells : {false, true})
             for (const bool isFlat : {false, true})
                 for (const double height : {1e-3, 1e-5}) {
