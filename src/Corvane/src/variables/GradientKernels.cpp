@@ -2,7 +2,7 @@
 
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/variables/ElementsAround.h"
-#include "Corvane/src/variables/ThinTetrahedra.h"
+#include "Corvane/src/variables/LayerSlopes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/ElementSlopes.h"
@@ -517,21 +517,25 @@ TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const
     return slope[0];
 }
 
-// Brings what a function finds in each element to its nodes: find(element) gives a slope, or none.
+// Brings the slopes in elements to their nodes. find(element, take) calls take(slope at) for an element that has one,
+// with a function of the node and the way there from the element's centre.
 template <class F>
 TripletYOLVector spread(const Geometry& mesh, JointSums& joints, F find) {
     const TripletYOLVector& vertices = mesh.getVertices();
     const UndefinedVertices undefined(mesh);
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
-        const std::optional<TripletD> found = undefined.isIn(element) ? std::nullopt : find(element);
-        if (!found)
+        if (undefined.isIn(element))
             return;
         const TripletD first(vertices[size_t(element.getVertex(0))]);
-        const TripletD centre = element.getType() == ShapeType::Polyhedron
-                                    ? wayToCentre(element, vertices, first)
-                                    : wayToMeanOfNodes(element, vertices, first); // near enough to tell distances
-        for (const int node : nodesOf(element))
-            addByDistance(Triplet(*found), TripletD(vertices[size_t(node)]) - first - centre, sums[node]);
+        find(element, [&](auto slopeAt) {
+            const bool isEven = element.getType() != ShapeType::Polyhedron && element.getType() != ShapeType::Pyramid;
+            const TripletD centre = isEven ? wayToMeanOfNodes(element, vertices, first) // near enough to tell distances
+                                           : wayToCentre(element, vertices, first);
+            for (const int node : nodesOf(element)) {
+                const TripletD way = TripletD(vertices[size_t(node)]) - first - centre;
+                addByDistance(Triplet(slopeAt(node, way)), way, sums[node]);
+            }
+        });
     };
     const SharedArray<WeightedSum> sums = sumAtVertices<WeightedSum>(mesh, add);
     joints.sums.clear();
@@ -583,14 +587,18 @@ TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int compo
                 sample.value /= sample.weight;
             }
     });
-    const ThinTetrahedra thinOnes(mesh);
+    const LayerSlopes layers(mesh);
     const auto valueOf = [&](const Shape& element) { return values[element]; };
-    return spread(mesh, joints, [&](const Shape& element) -> std::optional<TripletD> {
+    return spread(mesh, joints, [&](const Shape& element, auto take) {
         if (!isDefined(values[element]))
-            return std::nullopt;
-        if (const std::optional<TripletD> slope = thinOnes.findSlope(element, valueOf))
-            return slope;
-        return findSlope(element, vertices, samples);
+            return;
+        const TripletD slope = findSlope(element, vertices, samples);
+        if (const std::optional<Quadratic> field = layers.find(element, valueOf))
+            take([&](int node, const TripletD& way) {
+                return slope + (field->slopeAt(way) - slope) * layers.shareAt(node);
+            });
+        else
+            take([&](int, const TripletD&) { return slope; });
     });
 }
 

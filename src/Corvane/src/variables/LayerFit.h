@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/DataHandling/Triplet.h"
+#include "Corvane/src/variables/QuadraticFit.h"
 
 #include <array>
 
@@ -14,10 +14,11 @@ class LayerFit {
     LayerFit(const TripletD& across, double height, double length);
 
     void add(const TripletD& offset, double difference);
-    bool solve(TripletD& slope); // once; false when the places don't tell it
+    // Once. The slope, and how it changes along the layer; false when the places don't tell it.
+    bool solve(Quadratic& field);
 
   private:
-    static constexpr size_t terms = 6;                       // across, along, and the squares along
+    static constexpr size_t terms = 6;                       // along, the squares along, and across
     std::array<TripletD, 3> axes_;                           // divided by the size of a cell along them
     std::array<std::array<double, terms>, terms> squares_{}; // the lower triangle
     std::array<double, terms> right_{};

@@ -9,7 +9,7 @@ using namespace yol;
 
 namespace {
 
-constexpr int penta6 = 14, tetra4 = 10;
+constexpr int penta6 = 14, pyra5 = 12, tetra4 = 10;
 constexpr double radius = 0.05;
 
 // Layers of cells within the wall of a pipe along x, or on a flat one. The origin lies in the wall, where places are
@@ -17,7 +17,7 @@ constexpr double radius = 0.05;
 struct Layers {
     double height;     // of the first one, over the radius
     double ratio;      // of a cell: (length along the wall)^2 / (radius * height)
-    std::string shape; // "hexahedra", "prisms", "tetrahedra", "polyhedra"
+    std::string shape; // see `cut`, or "polyhedra"
     bool isInCells;    // where the values lie
     bool isFlat = false;
     double fromOrigin = 0, alongWall = 0; // where the wall begins: its height, and X
@@ -30,6 +30,7 @@ struct Layers {
     Node makeZone(const std::function<double(double depth, double x)>& field) const {
         const double length = std::sqrt(ratio * height) * radius;
         std::vector<std::array<double, 3>> points;
+        std::vector<double> depths; // of the points
         double depth = 0;
         for (int k = 0; k <= up; depth += height * radius * std::pow(growth, k++))
             for (int j = 0; j <= along; ++j)
@@ -38,85 +39,115 @@ struct Layers {
                     points.push_back({alongWall + i * length * longer,
                                       (radius - depth) * std::cos(angle) - radius + fromOrigin,
                                       isFlat ? way : (radius - depth) * std::sin(angle)});
+                    depths.push_back(depth);
                 }
         std::vector<Longs> cells;
-        Longs corners, faceEnds = {0}, faceCorners, cellFaces, cellEnds = {0};
-        std::map<std::set<int64_t>, int64_t> faces;
         for (int k = 0; k < up; ++k)
             for (int j = 0; j < along; ++j)
                 for (int i = 0; i < along; ++i) {
                     constexpr int row = along + 1, layer = row * row;
                     const int64_t first = 1 + i + j * row + k * layer;
-                    const int64_t nodes[] = {
-                        first,         first + 1,         first + row + 1,         first + row,
-                        first + layer, first + layer + 1, first + layer + row + 1, first + layer + row};
-                    for (const char* cell : cut()) {
+                    Longs nodes = {first,         first + 1,         first + row + 1,         first + row,
+                                   first + layer, first + layer + 1, first + layer + row + 1, first + layer + row};
+                    if (shape == "pyramids") { // the solver's wall is as flat as the faces are
+                        nodes.push_back(int64_t(points.size()) + 1);
+                        points.emplace_back();
+                        depths.push_back(0);
+                        for (size_t corner = 0; corner < 8; ++corner) {
+                            const auto point = size_t(nodes[corner]) - 1;
+                            for (size_t c = 0; c < 3; ++c)
+                                points.back()[c] += points[point][c] / 8;
+                            depths.back() += depths[point] / 8;
+                        }
+                    }
+                    for (const char* cell : cut(k)) {
                         Longs& own = cells.emplace_back();
                         for (; *cell; ++cell)
-                            own.push_back(nodes[*cell - '0']);
-                        corners.insert(corners.end(), own.begin(), own.end());
+                            own.push_back(nodes[size_t(*cell - '0')]);
                     }
-                    for (const char* face : {"0321", "4567", "0154", "1265", "2376", "3047"}) {
-                        std::set<int64_t> key;
-                        for (const char* corner = face; *corner; ++corner)
-                            key.insert(nodes[*corner - '0']);
-                        const auto [known, isNew] = faces.emplace(key, int64_t(faces.size()) + 1);
-                        for (const char* corner = face; isNew && *corner; ++corner)
-                            faceCorners.push_back(nodes[*corner - '0']);
-                        if (isNew)
-                            faceEnds.push_back(int64_t(faceCorners.size()));
-                        cellFaces.push_back(isNew ? known->second : -known->second);
-                    }
-                    cellEnds.push_back(int64_t(cellFaces.size()));
                 }
-        const auto depthAt = [&](const std::array<double, 3>& point) {
-            const double y = point[1] - fromOrigin + radius;
-            return radius - (isFlat ? y : std::hypot(y, point[2]));
-        };
+        std::ranges::stable_sort(cells, {}, &Longs::size); // as the sections have them
         Reals xyz[3], values;
-        for (const auto& point : points)
+        for (size_t i = 0; i < points.size(); ++i) {
             for (size_t c = 0; c < 3; ++c)
-                xyz[c].push_back(point[c]);
-        // The solver's wall is as flat as the faces are: a cell's depth is the mean of its corners'.
-        for (const auto& point : points)
+                xyz[c].push_back(points[i][c]);
             if (!isInCells)
-                values.push_back(field(depthAt(point), point[0]));
-        for (const Longs& cell : cells) {
-            double middle = 0, x = 0;
-            for (const int64_t node : cell) {
-                middle += depthAt(points[size_t(node) - 1]) / double(cell.size());
-                x += points[size_t(node) - 1][0] / double(cell.size());
-            }
-            if (isInCells)
-                values.push_back(field(middle, x));
+                values.push_back(field(depths[i], points[i][0]));
         }
-        const auto count = int64_t(cells.size()), faceCount = int64_t(faces.size());
-        Nodes parts = {
-            solution("Values", {location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", values)}),
-            conditions({condition("Wall", "Vertex", {1, (along + 1) * (along + 1)})})};
-        if (shape == "polyhedra") {
-            parts.push_back(section("Faces", ngon, {1, faceCount},
-                                    {connectivity(faceCorners), array("ElementStartOffset", faceEnds)}));
-            parts.push_back(section("Cells", nface, {faceCount + 1, faceCount + count},
-                                    {connectivity(cellFaces), array("ElementStartOffset", cellEnds)}));
-        } else
-            parts.push_back(section("Cells",
-                                    shape == "prisms"       ? penta6
-                                    : shape == "tetrahedra" ? tetra4
-                                                            : hexa8,
-                                    {1, count}, {connectivity(corners)}));
-        return with(zone("Pipe", {int64_t(points.size()), count, 0},
+        for (const Longs& cell : isInCells ? cells : std::vector<Longs>()) {
+            double depth = 0, x = 0;
+            for (size_t i = 0; i < cell.size(); ++i) {
+                const double part = shape != "pyramids" ? 1 / double(cell.size()) : i < 4 ? 3. / 16 : 0.25;
+                depth += depths[size_t(cell[i]) - 1] * part;
+                x += points[size_t(cell[i]) - 1][0] * part;
+            }
+            values.push_back(field(depth, x));
+        }
+        Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
+        parts.push_back(
+            solution("Values", {location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", values)}));
+        parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (along + 1)})}));
+        return with(zone("Pipe", {int64_t(points.size()), int64_t(cells.size()), 0},
                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
                     parts);
     }
 
   private:
-    std::vector<const char*> cut() const {
+    bool isByFaces() const { return shape == "polyhedra" || shape == "tetrahedra by faces"; }
+    std::vector<const char*> cut(int layer) const {
         if (shape == "prisms")
             return {"012456", "023467"};
-        if (shape == "tetrahedra")
+        if (shape == "prisms along") // with their triangles across the pipe
+            return {"037126", "074165"};
+        if (shape == "prisms around")
+            return {"015326", "054367"};
+        if (shape == "pyramids")
+            return {"01238", "76548", "45108", "56218", "67328", "74038"};
+        if (shape == "tetrahedra" || shape == "tetrahedra by faces" ||
+            (shape == "tetrahedra on hexahedra" && layer > 0))
             return {"0126", "0236", "0376", "0746", "0456", "0516"};
         return {"01234567"};
+    }
+
+    static Nodes makeSections(const std::vector<Longs>& cells) {
+        Nodes sections;
+        for (const auto& [size, kind] : {std::pair(4, tetra4), {5, pyra5}, {6, penta6}, {8, hexa8}}) {
+            const auto ofKind = std::ranges::equal_range(cells, size_t(size), {}, &Longs::size);
+            Longs corners;
+            for (const Longs& cell : ofKind)
+                corners.insert(corners.end(), cell.begin(), cell.end());
+            const int64_t first = ofKind.begin() - cells.begin();
+            if (!corners.empty())
+                sections.push_back(section("Cells " + std::to_string(size), kind,
+                                           {first + 1, first + std::ssize(ofKind)}, {connectivity(corners)}));
+        }
+        return sections;
+    }
+
+    // Of tetrahedra and hexahedra.
+    static Nodes makeFaces(const std::vector<Longs>& cells) {
+        Longs faceEnds = {0}, faceCorners, cellFaces, cellEnds = {0};
+        std::map<std::set<int64_t>, int64_t> faces;
+        for (const Longs& cell : cells) {
+            for (const char* face : cell.size() == 4 ? std::vector{"021", "013", "123", "203"}
+                                                     : std::vector{"0321", "4567", "0154", "1265", "2376", "3047"}) {
+                Longs corners;
+                for (const char* corner = face; *corner; ++corner)
+                    corners.push_back(cell[size_t(*corner - '0')]);
+                const auto [known, isNew] =
+                    faces.emplace(std::set(corners.begin(), corners.end()), int64_t(faces.size()) + 1);
+                if (isNew) {
+                    faceCorners.insert(faceCorners.end(), corners.begin(), corners.end());
+                    faceEnds.push_back(int64_t(faceCorners.size()));
+                }
+                cellFaces.push_back(isNew ? known->second : -known->second);
+            }
+            cellEnds.push_back(int64_t(cellFaces.size()));
+        }
+        const auto count = int64_t(faces.size());
+        return {section("Faces", ngon, {1, count}, {connectivity(faceCorners), array("ElementStartOffset", faceEnds)}),
+                section("Cells", nface, {count + 1, count + std::ssize(cells)},
+                        {connectivity(cellFaces), array("ElementStartOffset", cellEnds)})};
     }
 };
 
@@ -132,7 +163,8 @@ class WallGradients : public CgnsWriters {
 
 // Where cells beside each other lie below the tangent by more than a layer.
 TEST_F(WallGradients, HoldInThinLayers) {
-    for (const char* shape : {"hexahedra", "prisms", "tetrahedra", "polyhedra"})
+    for (const char* shape : {"hexahedra", "prisms", "prisms along", "prisms around", "pyramids", "tetrahedra",
+                              "tetrahedra by faces", "polyhedra"})
         for (const bool isInCells : {false, true})
             for (const bool isFlat : {false, true})
                 for (const double height : {1e-3, 1e-5}) {
@@ -147,15 +179,23 @@ TEST_F(WallGradients, HoldInThinLayers) {
                 }
 }
 
+// Where the first layer has other cells than the next.
+TEST_F(WallGradients, HoldBelowOtherCells) {
+    constexpr double height = 1e-3;
+    openWithSlope({height, 2, "tetrahedra on hexahedra", true},
+                  [&](double depth, double) { return depth / (height * radius); });
+    for (const char* extreme : {"minVal", "maxVal"})
+        EXPECT_NEAR(calculate(extreme, "Wall", "Slope") * height * radius, 1, 0.05);
+}
+
 // What is heated cools down within a few layers.
 TEST_F(WallGradients, GoOnToTheWall) {
-    for (const char* shape : {"hexahedra", "prisms", "tetrahedra", "polyhedra"})
+    for (const char* shape : {"hexahedra", "prisms", "prisms along", "tetrahedra", "polyhedra"})
         for (const bool isInCells : {false, true}) {
             constexpr double height = 1e-4, reach = 10 * height * radius;
             openWithSlope({height, 20, shape, isInCells},
                           [&](double depth, double) { return 300 + reach * 1e5 * std::exp(-depth / reach); });
-            const bool isFitted = isInCells && shape == std::string("tetrahedra"); // over several layers
-            EXPECT_NEAR(calculate("areaAve", "Wall", "Slope"), 1e5, isFitted ? 8e3 : 3e3) << shape << isInCells;
+            EXPECT_NEAR(calculate("areaAve", "Wall", "Slope"), 1e5, 3.5e3) << shape << isInCells;
         }
     for (const bool isInCells : {false, true}) { // as bent as others, but longer along the pipe
         Layers layers{1e-4, 20, "hexahedra", isInCells};
@@ -188,7 +228,7 @@ TEST_F(WallGradients, WarnWhereTheMeshIsTooFineForItsPlace) {
 
 // What the cells at a side tell is the slope half a cell within, and nothing where all of their nodes lie on sides.
 TEST_F(WallGradients, AreThoseOfTheSideItself) {
-    for (const char* shape : {"hexahedra", "prisms", "tetrahedra", "polyhedra"})
+    for (const char* shape : {"hexahedra", "prisms", "prisms along", "tetrahedra", "polyhedra"})
         for (const bool isInCells : {false, true}) {
             SCOPED_TRACE(std::string(shape) + (isInCells ? " in cells" : " at vertices"));
             constexpr double height = 0.1, cell = height * radius;
@@ -239,7 +279,7 @@ TEST_F(WallGradients, DontGoOnFromAJumpNearby) {
 
 // The gradient at a side is made of what lies on one side of it.
 TEST_F(WallGradients, OfGradientsHoldUpToTheSides) {
-    for (const char* shape : {"hexahedra", "prisms", "tetrahedra"})
+    for (const char* shape : {"hexahedra", "prisms", "prisms along", "tetrahedra"})
         for (const bool isInCells : {false, true}) {
             SCOPED_TRACE(std::string(shape) + (isInCells ? " in cells" : " at vertices"));
             openWithSlope({0.1, 1, shape, isInCells, true},
@@ -247,12 +287,9 @@ TEST_F(WallGradients, OfGradientsHoldUpToTheSides) {
             run("USER SCALAR VARIABLE:Flux\n  Expression = 5 * Slope Y\nEND\n"
                 "USER VECTOR VARIABLE:Second\n  Recipe = Gradient\n  Variable to Gradient = Flux\nEND\n"
                 "USER VECTOR VARIABLE:Along\n  Recipe = Gradient\n  Variable to Gradient = Slope X\nEND\n");
-            const bool isLoose = isInCells && shape == std::string("tetrahedra"); // at single corners
             for (const char* extreme : {"minVal", "maxVal"})
                 for (const auto& [which, expected] :
                      {std::pair("Second Y", 10.), {"Second X", -20.}, {"Along X", 6.}, {"Along Y", -4.}})
-                    EXPECT_NEAR(calculate(extreme, "Pipe", which), expected,
-                                (isLoose ? 0.25 : 0.05) * std::abs(expected))
-                        << which;
+                    EXPECT_NEAR(calculate(extreme, "Pipe", which), expected, 0.05 * std::abs(expected)) << which;
         }
 }
