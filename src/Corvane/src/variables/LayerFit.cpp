@@ -5,11 +5,10 @@
 
 namespace yol {
 
-LayerFit::LayerFit(const TripletD& across, double height, double length) {
-    const bool isAlongX = std::abs(across.x()) > 0.7;
-    TripletD along = across.cross(isAlongX ? TripletD(0, 1, 0) : TripletD(1, 0, 0));
-    along.normalize();
-    axes_ = {along / length, across.cross(along) / length, across / height};
+LayerFit::LayerFit(const TripletD& across, const TripletD& along, double height, double length) {
+    TripletD first = along - across * across.dot(along);
+    first.normalize();
+    axes_ = {first / length, across.cross(first) / length, across / height};
 }
 
 // The nearer, the more a place counts.
@@ -17,6 +16,7 @@ void LayerFit::add(const TripletD& offset, double difference) {
     const double t = offset.dot(axes_[0]), u = offset.dot(axes_[1]), n = offset.dot(axes_[2]);
     const std::array<double, terms> values = {t, u, t * t, t * u, u * u, n};
     const double weight = 1 / offset.dot(offset);
+    weights_ += weight;
 #pragma GCC unroll 6
     for (size_t i = 0; i < terms; ++i) {
         const double part = weight * values[i];
@@ -27,16 +27,16 @@ void LayerFit::add(const TripletD& offset, double difference) {
     }
 }
 
+// Where places lie in a single row or layer, rounding moves them a little: that tells nothing. Two rows don't tell how
+// a field bends from one to the next.
 bool LayerFit::solve(Quadratic& field) {
-    // At the end of a mesh the places may lie in two rows, which don't tell how a field bends from one to the next.
-    constexpr double faint = 1e-12, twoRows = 0.03;
-    constexpr std::array<double, terms> least = {faint, faint, twoRows, twoRows, twoRows, faint};
+    constexpr std::array<double, terms> least = {1e-6, 1e-6, 0.03, 0.03, 0.03, 1e-4};
+    const double along = squares_[0][0] + squares_[1][1], tt = squares_[2][2], uu = squares_[4][4];
+    const std::array<double, terms> sizes = {along, along, tt, std::sqrt(tt * uu), uu, weights_};
     std::array<bool, terms> isTold{};
-    std::array<double, terms> sizes;
-    for (size_t i = 0; i < terms; ++i)
-        sizes[i] = squares_[i][i];
     for (size_t i = 0; i < terms; ++i) {
-        isTold[i] = squares_[i][i] > least[i] * sizes[i];
+        const bool hasT = i == 2 || i == 3, hasU = i == 3 || i == 4;
+        isTold[i] = squares_[i][i] > least[i] * sizes[i] && (!hasT || isTold[0]) && (!hasU || isTold[1]);
         for (size_t row = i + 1; row < terms && isTold[i]; ++row) {
             const double part = squares_[row][i] / squares_[i][i];
             for (size_t k = row; k < terms; ++k)
@@ -49,11 +49,11 @@ bool LayerFit::solve(Quadratic& field) {
             right_[i] -= squares_[k][i] * right_[k];
         right_[i] = isTold[i] ? right_[i] / squares_[i][i] : 0;
     }
-    const auto& [t, u, tt, tu, uu, n] = right_;
-    const TripletD alongT = axes_[0] * (2 * tt) + axes_[1] * tu, alongU = axes_[0] * tu + axes_[1] * (2 * uu);
-    field.slope = axes_[0] * t + axes_[1] * u + axes_[2] * n;
+    const TripletD changeByT = axes_[0] * (2 * right_[2]) + axes_[1] * right_[3],
+                   changeByU = axes_[0] * right_[3] + axes_[1] * (2 * right_[4]);
+    field.slope = axes_[0] * right_[0] + axes_[1] * right_[1] + axes_[2] * right_[5];
     for (size_t i = 0; i < 3; ++i)
-        field.changes[i] = alongT * axes_[0][i] + alongU * axes_[1][i];
+        field.changes[i] = changeByT * axes_[0][i] + changeByU * axes_[1][i];
     return isTold.back();
 }
 

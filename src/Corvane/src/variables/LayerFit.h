@@ -10,8 +10,9 @@ namespace yol {
 // wall, the field is of second order: cells beside each other lie below the tangent by more than the layer is high.
 class LayerFit {
   public:
-    // `across` the layer, of length 1; its height, and the length of a cell along it.
-    LayerFit(const TripletD& across, double height, double length);
+    // `across` the layer, of length 1, and a way along it, such as an edge of its cells: these may lie in a single row
+    // beside it. The height of the layer, and the length of a cell.
+    LayerFit(const TripletD& across, const TripletD& along, double height, double length);
 
     void add(const TripletD& offset, double difference);
     // Once. The slope, and how it changes along the layer; false when the places don't tell it.
@@ -22,6 +23,7 @@ class LayerFit {
     std::array<TripletD, 3> axes_;                           // divided by the size of a cell along them
     std::array<std::array<double, terms>, terms> squares_{}; // the lower triangle
     std::array<double, terms> right_{};
+    double weights_ = 0;
 };
 
 } // namespace yol

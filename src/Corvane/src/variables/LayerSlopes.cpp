@@ -13,6 +13,7 @@ namespace {
 
 struct Layer {
     TripletD across; // of length 1
+    TripletD along;  // an edge
     double height = 0, length = 0;
     int side = 0; // the element's largest face
 };
@@ -40,6 +41,7 @@ Layer measure(const Shape& element, const TripletYOLVector& vertices) {
         if (const double square = area.dot(area); square > largest) {
             largest = square;
             layer.across = area;
+            layer.along = wayTo(face[1]) - start;
             layer.side = f;
         }
     }
@@ -142,7 +144,7 @@ std::optional<Quadratic> LayerSlopes::fit(const Shape& element,
     around_.collect(nodesOf(element), around);
     const TripletD origin(vertices[size_t(element.getVertex(0))]), centre = wayToCentre(element, vertices, origin);
     const double value = valueOf(element);
-    LayerFit fit(layer.across, layer.height, layer.length);
+    LayerFit fit(layer.across, layer.along, layer.height, layer.length);
     for (const uint32_t number : around) {
         const Shape other = around_[number];
         if (const float there = valueOf(other); other != element && isDefined(there))

@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/QuadraticFit.h"
 
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 namespace yol {
@@ -28,10 +29,11 @@ class Stretched {
                 double rest = c[i][k];
                 for (size_t m = 0; m < k; ++m)
                     rest -= l_[i][m] * l_[k][m];
-                l_[i][k] = i == k ? std::sqrt(std::max(rest, 0.) + small) : l_[k][k] > 0 ? rest / l_[k][k] : 0;
+                l_[i][k] = i != k         ? rest / l_[k][k]
+                           : rest > small ? std::sqrt(rest)
+                                          : std::numeric_limits<double>::infinity(); // all in one place
             }
     }
-    bool isValid() const { return l_[0][0] > 0 && l_[1][1] > 0 && l_[2][2] > 0; }
     TripletD from(const TripletD& offset) const {
         const TripletD way = offset - mean_;
         const double x = way[0] / l_[0][0], y = (way[1] - l_[1][0] * x) / l_[1][1];
@@ -77,7 +79,7 @@ void solve(std::array<Terms, terms>& squares, Terms& right) {
 Quadratic fitQuadratic(std::span<const ValueAt> places) {
     constexpr double faint = 1e-12, fainter = 1e-6; // in doubt the field is linear
     const Stretched stretched(places);
-    if (places.empty() || !stretched.isValid())
+    if (places.empty())
         return {};
     std::array<Terms, terms> squares{};
     Terms right{};

@@ -2,6 +2,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/CgnsDuct.h"
 #include "io/samples/HalfDuct.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -154,6 +155,20 @@ TEST_F(VariableObjects, TruthsHaveOneTextHoweverTheyAreTyped) {
             "\nEND\nPLANE:P\n  Draw Faces = " + typed + "\nEND\n");
         EXPECT_EQ(value("/USER SCALAR VARIABLE:Kept", "Boundary Only"), before) << typed;
         EXPECT_EQ(value("/PLANE:P", "Draw Faces"), "Off") << typed;
+    }
+}
+
+TEST_F(VariableObjects, TellWhatTheyAreWhateverWasTypedThere) {
+    load("duct.res", resultswriter::writeDuct);
+    for (const char* recipe :
+         {"Frozen Copy\n  Variable to Copy = Pressure", "Expression\n  Expression = Pressure * 2"}) {
+        const std::string begin = std::string("USER SCALAR VARIABLE:Own\n  Recipe = ") + recipe;
+        run(begin + "\nEND\n");
+        run("USER SCALAR VARIABLE:Own\n  Boundary Only = On\n  Quantity Type = Velocity\n  Base Units = m\nEND\n");
+        EXPECT_EQ(value("/USER SCALAR VARIABLE:Own", "Boundary Only"), "False") << recipe;
+        EXPECT_EQ(value("/USER SCALAR VARIABLE:Own", "Quantity Type"), "Pressure") << recipe;
+        EXPECT_EQ(FunctionCalculator::instance()->evaluate("maxVal", "Outlet", "Own", "", "").getUnits(), "Pa")
+            << recipe;
     }
 }
 
