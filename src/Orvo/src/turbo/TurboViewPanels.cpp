@@ -341,7 +341,7 @@ void BladeToBladePanel::write(TurboMacroText& text, ParamCollection state, const
     if (type == "Colour")
         slice = with(with(form, slice), with(faces(), {{"Colour Mode", "Variable"}}));
     else
-        slice = with(slice, with(edges("90"), {{"Draw Lines", stringFromBool(type != "Contour")}}));
+        slice = with(slice, with(edges("90 [degree]"), {{"Draw Lines", stringFromBool(type != "Contour")}}));
     slice[plotType] = isInternal ? type : QString();
     text.set(surface, slice);
 
@@ -431,7 +431,7 @@ void MeridionalPanel::write(TurboMacroText& text, ParamCollection state, const N
                              : type == "Vector" ? state[plot]["Variable"]
                                                 : form.value("Colour Variable");
 
-    ParamMap sample = with(form, edges(hasMesh ? "0" : "90"));
+    ParamMap sample = with(form, edges(hasMesh ? "0" : "90 [degree]"));
     sample = with(sample, {{"Option", "Constant Theta"},
                            {"Surface Type", "Sample"},
                            {plotType, isInternal ? type : QString()},
