@@ -10,7 +10,7 @@ namespace yol {
 
 namespace {
 
-constexpr float mostBulge = 0.1f;     // of a face's length: so far do faces lie off that span 45 degrees
+constexpr float mostBulge = 0.12f;    // of a face's length: so far do faces lie off that span 50 degrees
 constexpr float reachOfFaces = 0.05f; // of the surface: those beside it tell how its end bends
 
 Triplet takeAlong(const Triplet& direction, const Triplet& normal) {
