@@ -95,8 +95,8 @@ class Domains {
         const double depth = isInOthers ? 2 * depthBeyond_ : depthBeyond_;
         for (int i = 0; i < int(walls_.size()); ++i) {
             const CurvedWalls* walls = walls_[size_t(i)].get();
-            if (walls &&
-                walls->hold(point, bend, i == mesh || (mesh >= 0 && i > mesh && walls->isInMesh(point)), depth))
+            const bool isInMesh = i == mesh || (walls && mesh >= 0 && i > mesh && walls->isInMesh(point));
+            if (walls ? walls->hold(point, bend, isInMesh, depth) : isInMesh)
                 return true;
         }
         return false;

@@ -10,7 +10,7 @@ namespace yol {
 
 namespace {
 
-constexpr float mostBulge = 0.1f;     // of a face's length: so far do faces lie off that span 45 degrees
+constexpr float mostBulge = 0.12f;    // of a face's length: so far do faces lie off that span 50 degrees
 constexpr float reachOfFaces = 0.05f; // of the surface: those beside it tell how its end bends
 
 Triplet takeAlong(const Triplet& direction, const Triplet& normal) {
@@ -61,6 +61,7 @@ void CurvedWalls::takeFaces(const Box& near) {
         ends.push_back(nodes.size());
     }
     ShapeSet& set = *faces_.addFaceSet("POLYGON", ShapeType::Polygon, ends.size());
+    corners_ = &set;
     for (size_t f = 0, node = 0; f < ends.size(); ++f) {
         WritableShape face = set[f];
         face.setNumVertices(int(ends[f] - node));
@@ -70,7 +71,7 @@ void CurvedWalls::takeFaces(const Box& near) {
 }
 
 void CurvedWalls::findFacesOfVertices() {
-    const ShapeSet& set = *faces_.getFaceSet("POLYGON");
+    const ShapeSet& set = *corners_;
     firsts_.resize(faces_.getVertices().size() + 1);
     for (size_t i = 0; i < set.getNumVertexEntries(); ++i)
         ++firsts_[size_t(set.vertices()[i]) + 1];
@@ -85,7 +86,7 @@ void CurvedWalls::findFacesOfVertices() {
 // From where to where a face reaches on a way.
 std::pair<float, float> CurvedWalls::findRange(size_t face, const Triplet& way) const {
     std::pair range(FLT_MAX, -FLT_MAX);
-    for (const int vertex : faces_.getFaceSet("POLYGON")->getVertices(face)) {
+    for (const int vertex : corners_->getVertices(face)) {
         const float place = way.dot(faces_.getVertices()[size_t(vertex)]);
         range = {std::min(range.first, place), std::max(range.second, place)};
     }
@@ -103,7 +104,7 @@ float CurvedWalls::findCurvature(size_t face, const Triplet& way, const Triplet&
     const float side = std::copysign(1.f, normals[face].dot(way.cross(aside)));
     const auto [from, to] = findRange(face, along);
     float found = 0, difference = FLT_MAX;
-    for (const int vertex : faces_.getFaceSet("POLYGON")->getVertices(face))
+    for (const int vertex : corners_->getVertices(face))
         for (uint32_t i = firsts_[size_t(vertex)]; i < firsts_[size_t(vertex) + 1]; ++i) {
             const uint32_t neighbour = facesOfVertices_[i];
             const auto [first, last] = findRange(neighbour, along);

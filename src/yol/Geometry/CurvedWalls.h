@@ -59,6 +59,7 @@ class CurvedWalls {
 
     const Geometry& mesh_;
     Geometry faces_;
+    const ShapeSet* corners_ = nullptr;              // of these faces
     std::vector<uint32_t> firsts_, facesOfVertices_; // those of vertex i begin at firsts_[i]
     float reach_ = 0;                                // how far a wall may lie from its face
     Box around_;                                     // the mesh with its walls
