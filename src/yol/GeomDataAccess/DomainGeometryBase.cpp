@@ -74,14 +74,19 @@ std::vector<std::string> DomainGeometryBase::getBoundaryNames(int set, int eleme
 std::unique_ptr<ExternalInterpolant>
 DomainGeometryBase::makeExternalInterpolant(const TripletYOLVector& points, const std::vector<std::string>& domains,
                                             ExternalInterpolant::Outside outside) {
-    std::vector<std::string> ordered = domains; // where a fluid and a solid touch, the fluid counts
-    std::ranges::move(takeSolids(ordered), std::back_inserter(ordered));
     std::vector<const Geometry*> meshes;
-    for (const std::string& domain : ordered)
-        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(domain))
-            meshes.push_back(mesh);
+    const auto addMeshes = [&](const std::vector<std::string>& paths) {
+        for (const std::string& path : paths)
+            if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
+                meshes.push_back(mesh);
+    };
+    std::vector<std::string> fluids = domains;
+    const std::vector<std::string> solids = takeSolids(fluids);
+    addMeshes(fluids);
+    const size_t ofFluids = meshes.size();
+    addMeshes(solids);
     return ExternalInterpolant::make(points, meshes, outside,
-                                     Preferences::instance()->getFloatValue("Interpolation Tolerance"));
+                                     Preferences::instance()->getFloatValue("Interpolation Tolerance"), ofFluids);
 }
 
 } // namespace yol

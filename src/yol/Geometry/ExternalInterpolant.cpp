@@ -1,5 +1,6 @@
 #include "ElementSearch.h"
 #include "Geometry.h"
+#include "OnSurface.h"
 #include "ShapeWeights.h"
 #include "SpatialCode.h"
 #include "yol/Error/ProgressTracker.h"
@@ -81,9 +82,9 @@ class PointSearch {
     };
 
     PointSearch(const TripletYOLVector& points, const std::vector<const Geometry*>& domains,
-                ExternalInterpolant::Outside outside, float tolerance)
-        : points_(points), domains_(domains), outside_(outside), tolerance_(tolerance), order_(orderInSpace(points)),
-          found_(points.size()), stores_(std::min(8 * points.size(), cornersAtOnce)) {
+                ExternalInterpolant::Outside outside, float tolerance, size_t fluids)
+        : points_(points), domains_(domains), outside_(outside), tolerance_(tolerance), fluids_(fluids),
+          order_(orderInSpace(points)), found_(points.size()), stores_(std::min(8 * points.size(), cornersAtOnce)) {
         for (const Geometry* domain : domains) {
             reach_.push_back(0);
             isUsable_.push_back(domain && !domain->getExtents().min.isUndefined());
@@ -134,10 +135,15 @@ class PointSearch {
     }
 
     void findInside(size_t domain, Range& range) {
-        domains_[domain]->findElements(range.points,
-                                       [&](size_t i, const shapeIndex& element, const std::vector<float>& weights) {
-                                           range.found[range.places[i]] = keep(range.corners, domain, element, weights);
-                                       });
+        const TripletYOLVector& vertices = domains_[domain]->getVertices();
+        domains_[domain]->findElements(
+            range.points, [&](size_t i, const shapeIndex& element, const std::vector<float>& weights) {
+                Found& found = range.found[range.places[i]];
+                if (domain >= fluids_)
+                    found = findFluidAt(range.points[i], element.shape.lengthScale(vertices), range.corners);
+                if (found.domain < 0)
+                    found = keep(range.corners, domain, element, weights);
+            });
         size_t count = 0;
         for (size_t i = 0; i < range.points.size(); ++i)
             if (range.found[range.places[i]].domain < 0) {
@@ -146,6 +152,19 @@ class PointSearch {
             }
         range.points.resize(count);
         range.places.resize(count);
+    }
+
+    // A point of a solid may lie in its joint with a fluid, but for digits. Domain -1 elsewhere.
+    Found findFluidAt(const Triplet& point, double sizeOfSolid, CornerStore& store) {
+        constexpr double part = 0.1; // of the solid's layer, which may be thin
+        std::vector<float> weights;
+        for (size_t d = 0; d < fluids_; ++d)
+            if (const double reach = std::min(getSlack(domains_[d]->getExtents()), part * sizeOfSolid);
+                isUsable_[d] && reach > 0)
+                if (const shapeIndex element = domains_[d]->findNearestElement(point, reach, weights);
+                    element.isValid())
+                    return keep(store, d, element, weights);
+        return {nullptr, 0, -1};
     }
 
     // Of several domains the nearest one counts, and where they touch the first.
@@ -226,6 +245,7 @@ class PointSearch {
     const std::vector<const Geometry*>& domains_;
     const ExternalInterpolant::Outside outside_;
     const float tolerance_;
+    const size_t fluids_;       // which come first
     std::vector<double> reach_; // how far outside each domain a point may lie
     std::vector<bool> isUsable_;
     const Unfilled<uint32_t> order_;
@@ -238,8 +258,8 @@ class PointSearch {
 
 std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLVector& points,
                                                                const std::vector<const Geometry*>& domains,
-                                                               Outside outside, float tolerance) {
-    PointSearch found(points, domains, outside, tolerance);
+                                                               Outside outside, float tolerance, size_t fluids) {
+    PointSearch found(points, domains, outside, tolerance, std::min(fluids, domains.size()));
     if (!found.run())
         return nullptr;
 

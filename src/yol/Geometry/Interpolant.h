@@ -178,10 +178,12 @@ class ExternalInterpolant : public HybridInterpolant {
 
     // Looks each point up in the domains, in their order; the first one that holds it counts. `tolerance` is how far
     // outside a domain a point may lie, in percent of the domain's extent; beside small elements it is less. Null when
-    // no domain holds any point.
+    // no domain holds any point. After so many fluids come solids: a point in the joint of both lies in the fluid, also
+    // when its digits carry it over.
     static std::unique_ptr<ExternalInterpolant> make(const TripletYOLVector& points,
                                                      const std::vector<const Geometry*>& domains,
-                                                     Outside outside = Outside::Undefined, float tolerance = 0);
+                                                     Outside outside = Outside::Undefined, float tolerance = 0,
+                                                     size_t fluids = SIZE_MAX);
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ExternalInterpolant>(*this); }
 
   private:

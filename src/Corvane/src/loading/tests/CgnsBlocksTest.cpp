@@ -1055,8 +1055,11 @@ TEST_F(CgnsBlocks, ArePlacesOfTheFluidWhereItTouchesASolid) {
                                with(zone(solid, {3, 3, 3, 2, 2, 2, 0, 0, 0}, solidPlaces),
                                     {solution("Values", {array("Temperature", Reals(27, 300))})})})});
         run("> load filename=" + path + "\nPOINT:Tap\n  Point = 2, 1, 1\nEND\n" +
+            "POINT:Typed\n  Point = 2.00001, 1, 1\nEND\nPOINT:Inside\n  Point = 2.01, 1, 1\nEND\n" +
             "LINE:Along\n  Point 1 = 2, 0, 1\n  Point 2 = 2, 2, 1\nEND\n");
         EXPECT_EQ(evaluate("probe(Pressure)@Tap"), 5);
+        EXPECT_EQ(evaluate("probe(Pressure)@Typed"), 5);
+        EXPECT_EQ(evaluate("probe(Temperature)@Inside"), 300);
         EXPECT_NEAR(evaluate("lengthInt(Pressure)@Along"), 10, 1e-4);
     }
 }
