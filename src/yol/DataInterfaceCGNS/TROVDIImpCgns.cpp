@@ -315,7 +315,6 @@ void TROVDIImpCgns::describeInterfaces() {
             waiting.erase(other);
         }
     }
-    const FileUnits::Conversion toBase = lengths();
     for (const Joint& joint : joints) {
         if (joint.other <= &joint) // none, or told already
             continue;
@@ -325,10 +324,20 @@ void TROVDIImpCgns::describeInterfaces() {
         interface.isPeriodic = joint.patch.periodicKind > 0;
         interface.periodicKind = joint.patch.periodicKind;
         for (int c = 0; c < 3; ++c) {
-            interface.axisFrom[c] = toBase(joint.patch.centre[c]);
-            interface.axisTo[c] = interface.axisFrom[c] + joint.patch.rotation[c];
+            interface.axisFrom[c] = joint.patch.centre[c];
+            interface.axisTo[c] = joint.patch.rotation[c];
         }
     }
+}
+
+std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() const {
+    std::vector<trovdi::DIDomainInterfaceInfo> interfaces = interfaces_;
+    for (trovdi::DIDomainInterfaceInfo& interface : interfaces)
+        for (int c = 0; c < 3; ++c) {
+            interface.axisFrom[c] = lengths()(interface.axisFrom[c]);
+            interface.axisTo[c] += interface.axisFrom[c];
+        }
+    return interfaces;
 }
 
 // The axis points the way that users give one, along a coordinate; the speed has the sign.

@@ -45,7 +45,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     }
     const std::map<std::string, trovdi::DIPrimitiveInfo>& getPrimitiveInfoMap() const override { return primitives_; }
     const std::map<std::string, trovdi::DICompositeInfo>& getCompositeInfoMap() const override { return composites_; }
-    std::vector<trovdi::DIDomainInterfaceInfo> getPeriodicInfo() const override { return interfaces_; }
+    std::vector<trovdi::DIDomainInterfaceInfo> getPeriodicInfo() const override;
     trovdi::DIDomainGeometry getDomainGeometry(const std::string& domain, int timestep) override;
     bool canReadDomainsAtOnce() const override { return true; }
     trovdi::DIMeshSize getDomainMeshInfo(const std::string& domain) const override;
@@ -135,8 +135,8 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     std::map<std::string, const CgnsZone*> zones_;                          // by the paths of domains
     std::map<std::pair<const CgnsNode*, std::string>, size_t> zoneNumbers_; // by base and name in the file
     std::map<std::string, Zones> zonesOfSurfaces_;                          // several make up a family
-    std::vector<trovdi::DIDomainInterfaceInfo> interfaces_;
-    std::vector<std::vector<std::string>> patchPaths_; // by zone and patch
+    std::vector<trovdi::DIDomainInterfaceInfo> interfaces_; // with each axis as a point in the case's units and a way
+    std::vector<std::vector<std::string>> patchPaths_;      // by zone and patch
     std::map<std::string, trovdi::DITurboComponentInfo> rotations_;
     mutable std::once_flag areSolidsKnown_;
     mutable std::vector<char> areSolid_; // the zones, once that is asked for

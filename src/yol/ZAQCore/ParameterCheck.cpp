@@ -13,7 +13,6 @@
 #include "yol/ZAQAPI/TypePlaces.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
-#include "yol/ZAQCore/PlainNumbers.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <map>
@@ -106,10 +105,8 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
     if (index < 0 && value.empty() && object.hasParam(parameter))
         return; // it goes again
     const ParameterFacets* facets = index < 0 ? nullptr : type->parameters[static_cast<std::size_t>(index)].get();
-    if (facets && isCommand) {
+    if (facets && isCommand)
         doubtName(object, *facets, value);
-        PlainNumbers::check(object, *facets, value);
-    }
     if (facets &&
         (isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) || object.getValue(parameter) == value))
         return;

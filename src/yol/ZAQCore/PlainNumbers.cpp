@@ -6,6 +6,7 @@
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQAPI/ParameterValues.h"
+#include "yol/ZAQCore/ObjectBlock.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -77,13 +78,13 @@ std::string PlainNumbers::findUnits(const TypeDefinition& type, const ParameterF
     return variable ? UnitsConverter::instance().getBaseUnitsFromUnits(variable->getValue("Base Units")) : "";
 }
 
-void PlainNumbers::check(const ZAQObject& object, const ParameterFacets& parameter, const std::string& value) {
+static void checkValue(const ZAQObject& object, const ParameterFacets& parameter, const std::string& value,
+                       const GetValue& getValue) {
     static const UnitsConverter si;
     if (value == parameter.defaultValue || object.getValue(parameter.name) == value ||
         !isAny(value, [](double) { return true; }))
         return;
-    const std::string units =
-        findUnits(*object.getDefinition(), parameter, [&](const std::string& name) { return object.getValue(name); });
+    const std::string units = PlainNumbers::findUnits(*object.getDefinition(), parameter, getValue);
     if (units.empty())
         return;
     const std::string expected = findExpectedUnits(units, value);
@@ -96,6 +97,19 @@ void PlainNumbers::check(const ZAQObject& object, const ParameterFacets& paramet
     warn(expected.empty()
              ? UserMsg("%1, the units of the results. With units it means the same for all results.").arg(subject)
              : UserMsg("%1, not in [%2]. Write the units that you mean.").arg(subject).arg(expected));
+}
+
+void PlainNumbers::check(const ZAQObject& object, const ObjectBlock& changes) {
+    const TypeDefinition* const type = object.getDefinition();
+    if (!type || type->isOpen)
+        return;
+    const auto getValue = [&](const std::string& name) {
+        const auto changed = std::ranges::find(changes.parameters, name, &ObjectBlock::Parameter::name);
+        return changed == changes.parameters.end() ? object.getValue(name) : changed->value;
+    };
+    for (const ObjectBlock::Parameter& parameter : changes.parameters)
+        if (const int index = type->indexOf(parameter.name); index >= 0)
+            checkValue(object, *type->parameters[static_cast<std::size_t>(index)], parameter.value, getValue);
 }
 
 } // namespace yol

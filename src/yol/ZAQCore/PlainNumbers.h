@@ -8,6 +8,7 @@
 namespace yol {
 
 class ZAQObject;
+struct ObjectBlock;
 
 // Numbers that the user has typed without units. They count in the engine's, which follow the results that were loaded
 // first; but angles always count in radian, and temperatures in K or R.
@@ -17,8 +18,8 @@ namespace PlainNumbers {
 std::string findUnits(const TypeDefinition& type, const ParameterFacets& parameter,
                       const std::function<std::string(const std::string&)>& getValue);
 
-// Warns, once for each parameter, of a new value that counts in other units than the user may think of.
-void check(const ZAQObject& object, const ParameterFacets& parameter, const std::string& value);
+// Warns, once for each parameter, of new values that count in other units than the user may think of.
+void check(const ZAQObject& object, const ObjectBlock& changes);
 
 } // namespace PlainNumbers
 

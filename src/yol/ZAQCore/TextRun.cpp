@@ -16,6 +16,7 @@
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParameterCheck.h"
+#include "yol/ZAQCore/PlainNumbers.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -201,6 +202,8 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
 }
 
 void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
+    if (updateMode_ == zaqUpdateNormal)
+        PlainNumbers::check(object, block);
     for (const ObjectBlock::Parameter& parameter : block.parameters) {
         line_ = parameter.line;
         const unsigned failures = countFailures();
