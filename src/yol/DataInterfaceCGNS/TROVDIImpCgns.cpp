@@ -797,6 +797,13 @@ std::vector<char> TROVDIImpCgns::findSolids() const {
     return areSolid;
 }
 
+// Sides of a block that lie in one place are its seam, as in a mesh around a wing: a wall between them has a condition.
+// Of other meshes that is certain only where the file has conditions at all. Else both may be the sides of a thin wall.
+static bool mayMeetItself(const CgnsZone& zone, const CgnsZone::Patch& remainingFaces) {
+    const bool hasConditions = remainingFaces.name.empty();
+    return zone.isStructured || hasConditions;
+}
+
 trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     std::vector<trovdi::DIJoints> ofZones(zones.size());
@@ -817,8 +824,8 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
                                       vertices[i].second + int(zones[*donor].vertices()));
             if (!vertices.empty())
                 ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[*donor], std::move(vertices), int(p + 1)});
-            else if (!patch.donorZone.empty() ||
-                     (zones.size() > 1 && patch.source == CgnsZone::Patch::Source::remainingFaces))
+            else if (!patch.donorZone.empty() || (patch.source == CgnsZone::Patch::Source::remainingFaces &&
+                                                  (zones.size() > 1 || mayMeetItself(zone, patch))))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
             if (donor) // they may share some vertices only
                 ofZones[z].sides.push_back({domainPaths_[z], int(p + 1), domainPaths_[*donor]});

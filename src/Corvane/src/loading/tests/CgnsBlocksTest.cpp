@@ -161,43 +161,64 @@ TEST_F(CgnsBlocks, HaveOneMeanOnBothSidesOfAJoint) {
         EXPECT_EQ(count % 2, 0) << pressure / 100.;
 }
 
-// As around a wing: the first cells of the block lie beside its last.
+// As around a wing: the first cells of the block lie beside its last, unless there is a wall between them.
 TEST_F(CgnsBlocks, CloseToARing) {
     Reals xyz[3], pressure;
+    Longs hexahedra;
     for (int v = 0; v < 9 * 2 * 2; ++v) {
         const double angle = v % 9 % 8 * std::numbers::pi / 4, radius = 1 + v / 9 % 2;
         xyz[0].push_back(radius * std::cos(angle));
         xyz[1].push_back(radius * std::sin(angle));
         xyz[2].push_back(v / 18);
     }
-    for (int cell = 0; cell < 8; ++cell)
+    for (int cell = 0; cell < 8; ++cell) {
         pressure.push_back(10 * cell);
+        for (const int node : {1, 10, 11, 2, 19, 28, 29, 20})
+            hexahedra.push_back(cell + node);
+    }
     const Node first{"PointRange", "IndexRange_t", Ints{1, 1, 1, 1, 2, 2}},
         last{"PointRange", "IndexRange_t", Ints{9, 1, 1, 9, 2, 2}};
     const auto asDonor = [](Node range) {
         range.name = "PointRangeDonor";
         return range;
     };
-    for (const bool hasPairs : {true, false}) {
-        Nodes joints = {{"Begin", "GridConnectivity1to1_t", "Ring", {first}},
-                        {"End", "GridConnectivity1to1_t", "Ring", {last}}};
-        if (hasPairs) {
-            joints[0].children.push_back(asDonor(last));
-            joints[1].children.push_back(asDonor(first));
-        }
-        const std::string path = folder + (hasPairs ? "pairs.cgns" : "sides.cgns");
-        writeFile(path, {base("Base", 3,
-                              {with(zone("Ring", {9, 2, 2, 8, 1, 1, 0, 0, 0},
-                                         {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]),
-                                          array("CoordinateZ", xyz[2])}),
-                                    {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
-                                     {"Joints", "ZoneGridConnectivity_t", {}, joints}})})});
+    const auto joint = [](const char* name, const Nodes& ranges) {
+        return Node{name, "GridConnectivity1to1_t", "Ring", ranges};
+    };
+    const auto wall = [](const char* name, const Node& points) { return Node{name, "BC_t", "BCWall", {points}}; };
+    const Node joints{"Joints", "ZoneGridConnectivity_t", {}, {}}, conditions{"Conditions", "ZoneBC_t", {}, {}};
+    const Node shaft = wall(
+        "Shaft", {"PointList", "IndexArray_t", Ints{1, 2, 3, 4, 5, 6, 7, 8, 9, 19, 20, 21, 22, 23, 24, 25, 26, 27}});
+    struct Way {
+        const char* name;
+        Node tells;
+        std::set<long> pressures; // in the joint
+        bool isUnstructured = false;
+    };
+    const Way ways[] = {
+        {"pairs", with(joints, {joint("Begin", {first, asDonor(last)}), joint("End", {last, asDonor(first)})}), {35}},
+        {"sides", with(joints, {joint("Begin", {first}), joint("End", {last})}), {35}},
+        {"places", conditions, {35}},
+        {"a wall", with(conditions, {wall("Begin", first), wall("End", last)}), {0, 70}},
+        {"places of a list", with(conditions, {shaft}), {35}, true},
+        {"a list that names no wall at all", conditions, {0, 70}, true},
+    };
+    for (const Way& way : ways) {
+        const std::string path = folder + way.name + ".cgns";
+        const Node mesh =
+            zone("Ring", way.isUnstructured ? Longs{36, 8, 0} : Longs{9, 2, 2, 8, 1, 1, 0, 0, 0},
+                 {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])});
+        Nodes parts = {solution("Values", {location("CellCenter"), array("Pressure", pressure)}), way.tells};
+        if (way.isUnstructured)
+            parts.push_back(section("Cells", 17, {1, 8}, {array("ElementConnectivity", hexahedra)}));
+        writeFile(path, {base("Base", 3, {with(mesh, parts)})});
         run("> load filename=" + path + "\n");
+        std::set<long> pressures;
         forNodes("Pressure", [&](const Triplet& at, float value) {
-            if (at[0] > 0 && at[1] == 0) {
-                EXPECT_NEAR(value, 35, 1e-3) << hasPairs;
-            }
+            if (at[0] > 0 && at[1] == 0)
+                pressures.insert(std::lround(value));
         });
+        EXPECT_EQ(pressures, way.pressures) << way.name;
     }
 }
 
@@ -231,6 +252,28 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
             });
             for (const auto& [at, values] : gradients)
                 EXPECT_EQ(values.size(), 1u) << component << " at " << at[0] << " " << at[1] << " " << at[2];
+        }
+    }
+}
+
+// How it goes on to a side is told by cells around it, of which another block has some.
+TEST_F(CgnsBlocks, HaveTheGradientsOfAWholeMeshAtTheirSides) {
+    for (const bool isFinished : {false, true}) {
+        std::map<std::array<float, 3>, float> whole;
+        for (const bool isWhole : {true, false}) {
+            BlockGrid grid{.pressure = [](double x, double y, double z) { return x * x * y + y * y * y + x * z * z; }};
+            grid.blocks = isWhole ? BlockGrid::Index{1, 1, 1} : BlockGrid::Index{2, 2, 1};
+            grid.cells = isWhole ? BlockGrid::Index{10, 8, 4} : BlockGrid::Index{5, 4, 4};
+            grid.areTurned = !isWhole;
+            if (isFinished)
+                grid.finished = {1, 2, 3, 4};
+            open(grid);
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
+            forNodes("Slope Y", [&](const Triplet& at, float slope) {
+                const auto [known, isFirst] = whole.emplace(std::array{at[0], at[1], at[2]}, slope);
+                EXPECT_EQ(isFirst, isWhole);
+                EXPECT_NEAR(slope, known->second, 0.01) << at[0] << " " << at[1] << " " << at[2];
+            });
         }
     }
 }
