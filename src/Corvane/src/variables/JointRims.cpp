@@ -19,8 +19,8 @@ using Place = SharedNodes::Place;
 using Steps = std::vector<std::vector<unsigned char>>;
 
 constexpr unsigned char far = 255;
-constexpr unsigned char nearest = 4; // so far a slope at a side depends on what is around it
-constexpr unsigned char farthest = 2 * nearest;
+constexpr unsigned char nearest = 2;  // up to there slopes depend on what lies beyond the joint
+constexpr unsigned char farthest = 5; // and these on what lies up to here
 
 void lower(unsigned char& steps, unsigned char to) {
     if (const std::atomic_ref known(steps); known.load(std::memory_order_relaxed) > to)
@@ -106,6 +106,55 @@ Steps countSteps(const std::vector<const DomainGeometry*>& meshes, const SharedN
     return steps;
 }
 
+// The elements of each domain.
+class Shapes {
+  public:
+    explicit Shapes(const std::vector<const DomainGeometry*>& meshes) : ofDomains_(meshes.size()) {
+        for (size_t i = 0; i < meshes.size(); ++i)
+            if (meshes[i])
+                ofDomains_[i] = NumberedElements(*meshes[i]);
+    }
+    Shape operator[](const JointRims::Element& element) const { return ofDomains_[element.domain][element.number]; }
+
+  private:
+    std::vector<NumberedElements> ofDomains_;
+};
+
+// By their types.
+std::vector<JointRims::Element> findElements(const std::vector<const DomainGeometry*>& meshes, const Shapes& shapes,
+                                             Steps& steps) {
+    tbb::enumerable_thread_specific<std::vector<JointRims::Element>> found;
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (meshes[i])
+            forElementsNear(*meshes[i], steps[i], farthest, [&](uint32_t number, std::span<const int>) {
+                found.local().push_back({uint32_t(i), number});
+            });
+    std::vector<JointRims::Element> elements;
+    for (const std::vector<JointRims::Element>& some : found)
+        elements.insert(elements.end(), some.begin(), some.end());
+    const auto orderOf = [&](const JointRims::Element& element) {
+        return std::pair(shapes[element].getType(), element);
+    };
+    tbb::parallel_sort(elements, [&](const auto& a, const auto& b) { return orderOf(a) < orderOf(b); });
+    return elements;
+}
+
+// Of those that are shared, the first. In the order of the domains, as nodes of equal distance are chosen by that.
+std::vector<Place> findNodes(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared,
+                             const Shapes& shapes, const std::vector<JointRims::Element>& elements) {
+    const auto isThere = [&](const Place& place) { return meshes[place.mesh] != nullptr; };
+    std::vector<Place> nodes;
+    for (const JointRims::Element& element : elements)
+        for (const int node : nodesOf(shapes[element])) {
+            const Place place{element.domain, uint32_t(node)};
+            const int64_t group = shared.findGroup(place);
+            nodes.push_back(group < 0 ? place : *std::ranges::find_if(shared[size_t(group)], isThere));
+        }
+    tbb::parallel_sort(nodes);
+    nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+    return nodes;
+}
+
 void copyElement(const Shape& element, const std::vector<int>& numbers, WritableShape copy) {
     if (element.getType() == ShapeType::Polyhedron) {
         copy.setNumFaces(element.getNumFaces());
@@ -125,54 +174,36 @@ JointRims::JointRims(const std::vector<const DomainGeometry*>& meshes, const Sha
     Steps steps = countSteps(meshes, shared);
     if (steps.empty())
         return;
-    tbb::enumerable_thread_specific<std::vector<Element>> found;
-    std::vector<NumberedElements> all(meshes.size());
-    std::vector<std::vector<int>> numbers(meshes.size()); // of the nodes in this mesh
-    for (size_t i = 0; i < meshes.size(); ++i)
-        if (meshes[i]) {
-            all[i] = NumberedElements(*meshes[i]);
-            numbers[i].assign(steps[i].size(), -1);
-            forElementsNear(*meshes[i], steps[i], farthest, [&](uint32_t number, std::span<const int>) {
-                found.local().push_back({uint32_t(i), number});
-            });
-        }
-    for (const std::vector<Element>& some : found)
-        elements_.insert(elements_.end(), some.begin(), some.end());
-    const auto shapeOf = [&](const Element& element) { return all[element.domain][element.number]; };
-    const auto typeOf = [&](const Element& element) { return shapeOf(element).getType(); };
-    tbb::parallel_sort(elements_, [&](const Element& a, const Element& b) {
-        return std::pair(typeOf(a), a) < std::pair(typeOf(b), b);
-    });
-
+    const Shapes shapes(meshes);
+    elements_ = findElements(meshes, shapes, steps);
+    nodes_ = findNodes(meshes, shared, shapes, elements_);
     mesh_ = std::make_unique<DomainGeometry>();
-    mesh_->setName(meshes[elements_[0].domain]->getName() + " and others"); // told from those of other cases
-    const auto addNode = [&](const Place& place) {
-        if (numbers[place.mesh][place.vertex] >= 0)
-            return;
-        const int64_t group = shared.findGroup(place);
-        const auto number = int(nodes_.size());
-        nodes_.push_back(place);
-        mesh_->getVertices().push_back(meshes[place.mesh]->getVertices()[place.vertex]);
-        const unsigned char ownSteps = steps[place.mesh][place.vertex];
+    mesh_->setName(meshes[nodes_[0].mesh]->getName() + " and others"); // told from those of other cases
+
+    std::vector<std::vector<int>> numbers; // of the domains' nodes in this mesh
+    for (const std::vector<unsigned char>& ofMesh : steps)
+        numbers.emplace_back(ofMesh.size());
+    for (int i = 0; i < int(nodes_.size()); ++i) {
+        const Place& node = nodes_[size_t(i)];
+        mesh_->getVertices().push_back(meshes[node.mesh]->getVertices()[node.vertex]);
+        const unsigned char ownSteps = steps[node.mesh][node.vertex];
         if (ownSteps == farthest)
-            openNodes_.push_back(number);
-        for (const Place& same : group < 0 ? std::span(&place, 1) : shared[size_t(group)])
+            openNodes_.push_back(i);
+        const int64_t group = shared.findGroup(node);
+        for (const Place& same : group < 0 ? std::span(&node, 1) : shared[size_t(group)])
             if (meshes[same.mesh]) {
-                numbers[same.mesh][same.vertex] = number;
+                numbers[same.mesh][same.vertex] = i;
                 if (ownSteps <= nearest)
-                    near_.push_back({same, number});
+                    near_.push_back({same, i});
             }
-    };
-    for (const Element& element : elements_)
-        for (const int node : nodesOf(shapeOf(element)))
-            addNode({element.domain, uint32_t(node)});
+    }
     for (size_t first = 0, last = 0; first < elements_.size(); first = last) {
-        const ShapeType type = typeOf(elements_[first]);
-        while (last < elements_.size() && typeOf(elements_[last]) == type)
+        const ShapeType type = shapes[elements_[first]].getType();
+        while (last < elements_.size() && shapes[elements_[last]].getType() == type)
             ++last;
-        ShapeSet& set = *mesh_->addElementSet(int(mesh_->getElementSets().size()), type, last - first);
+        ShapeSet& set = *mesh_->addElementSet(mesh_->getNumElementSets(), type, last - first);
         for (size_t i = first; i < last; ++i)
-            copyElement(shapeOf(elements_[i]), numbers[elements_[i].domain], set[i - first]);
+            copyElement(shapes[elements_[i]], numbers[elements_[i].domain], set[i - first]);
     }
     mesh_->clearCache();
 }
