@@ -1,6 +1,7 @@
 #include "Corvane/src/store/SharedNodes.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/SelfTouching.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -265,7 +266,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
         bool isWall;
         std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
     };
-    if (joints.faceSets.empty())
+    if (joints.faceSets.empty() || (meshes.size() == 1 && !mayTouchItself(*meshes[0], joints)))
         return;
     float tolerance = 0;
     for (const DomainGeometry* mesh : meshes)

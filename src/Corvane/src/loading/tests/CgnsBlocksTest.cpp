@@ -82,7 +82,7 @@ class CgnsBlocks : public EngineFixture {
     }
     static double lengthOf(const std::string& lines) {
         double length = 0;
-        for (const Geometry* part : GeometricZAQObject::find("/STREAMLINE:" + lines)->getGeometry())
+        for (const Geometry* part : GeometricZAQObject::find(lines)->getGeometry())
             for (size_t i = 0; i < part->getLines().size(); i += 2)
                 length += (part->getVertices()[size_t(part->getLines()[i + 1])] -
                            part->getVertices()[size_t(part->getLines()[i])])
@@ -219,6 +219,10 @@ TEST_F(CgnsBlocks, CloseToARing) {
                 pressures.insert(std::lround(value));
         });
         EXPECT_EQ(pressures, way.pressures) << way.name;
+        const double around = 8 * 2 * std::sin(std::numbers::pi / 8) * (1 + 2) * 2, along = 8 * 2;
+        if (!way.isUnstructured && pressures.size() == 1) {
+            EXPECT_NEAR(lengthOf("/WIREFRAME:Wireframe"), around + along, 1e-3) << way.name;
+        }
     }
 }
 
@@ -787,7 +791,7 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
         run(objects);
         EXPECT_TRUE(errors.empty()) << errors.front();
         for (const char* name : {"On Wall", "On Cut", "On Iso", "On Skin", "On Both"}) {
-            const double length = lengthOf(name);
+            const double length = lengthOf(std::string("/STREAMLINE:") + name);
             EXPECT_NEAR(length, lengths.emplace(name, length).first->second, 0.01 * length) << name;
         }
         for (const char* name : {"High Z", "Iso"})
