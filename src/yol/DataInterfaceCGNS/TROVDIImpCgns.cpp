@@ -797,11 +797,19 @@ std::vector<char> TROVDIImpCgns::findSolids() const {
     return areSolid;
 }
 
-// Sides of a block that lie in one place are its seam, as in a mesh around a wing: a wall between them has a condition.
-// Of other meshes that is certain only where the file has conditions at all. Else both may be the sides of a thin wall.
-static bool mayMeetItself(const CgnsZone& zone, const CgnsZone::Patch& remainingFaces) {
-    const bool hasConditions = remainingFaces.name.empty();
-    return zone.isStructured || hasConditions;
+// Whether the mesh may go on behind faces of which the file doesn't tell that. A wall has a condition, if any part of
+// the surface has one. Where none has, other zones still touch where no section is, and so does a block itself, as in a
+// mesh around a wing. Two sides of another zone in one place may then be those of a thin wall.
+static bool mayBeJoint(const CgnsZone& zone, const CgnsZone::Patch& patch, bool isAlone) {
+    using Patch = CgnsZone::Patch;
+    const auto isNamed = [](const Patch& each) {
+        return each.source == Patch::Source::points && each.donorZone.empty();
+    };
+    const auto isCondition = [&](const Patch& each) { return isNamed(each) && !each.isSection; };
+    if (patch.isSection)
+        return std::ranges::any_of(zone.patches, isCondition);
+    return patch.source == Patch::Source::remainingFaces &&
+           (!isAlone || zone.isStructured || std::ranges::any_of(zone.patches, isNamed));
 }
 
 trovdi::DIJoints TROVDIImpCgns::getJoints() const {
@@ -824,8 +832,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
                                       vertices[i].second + int(zones[*donor].vertices()));
             if (!vertices.empty())
                 ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[*donor], std::move(vertices), int(p + 1)});
-            else if (!patch.donorZone.empty() || (patch.source == CgnsZone::Patch::Source::remainingFaces &&
-                                                  (zones.size() > 1 || mayMeetItself(zone, patch))))
+            else if (!patch.donorZone.empty() || mayBeJoint(zone, patch, zones.size() == 1))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
             if (donor) // they may share some vertices only
                 ofZones[z].sides.push_back({domainPaths_[z], int(p + 1), domainPaths_[*donor]});

@@ -192,8 +192,8 @@ TEST_F(CgnsBlocks, CloseToARing) {
     struct Way {
         const char* name;
         Node tells;
-        std::set<long> pressures; // in the joint
-        bool isUnstructured = false;
+        std::set<long> pressures;                        // in the joint
+        bool isUnstructured = false, hasSection = false; // of both sides of the joint
     };
     const Way ways[] = {
         {"pairs", with(joints, {joint("Begin", {first, asDonor(last)}), joint("End", {last, asDonor(first)})}), {35}},
@@ -202,6 +202,8 @@ TEST_F(CgnsBlocks, CloseToARing) {
         {"a wall", with(conditions, {wall("Begin", first), wall("End", last)}), {0, 70}},
         {"places of a list", with(conditions, {shaft}), {35}, true},
         {"a list that names no wall at all", conditions, {0, 70}, true},
+        {"a section beside a wall", with(conditions, {shaft}), {35}, true, true},
+        {"nothing but a section", conditions, {0, 70}, true, true},
     };
     for (const Way& way : ways) {
         const std::string path = folder + way.name + ".cgns";
@@ -211,6 +213,9 @@ TEST_F(CgnsBlocks, CloseToARing) {
         Nodes parts = {solution("Values", {location("CellCenter"), array("Pressure", pressure)}), way.tells};
         if (way.isUnstructured)
             parts.push_back(section("Cells", 17, {1, 8}, {array("ElementConnectivity", hexahedra)}));
+        if (way.hasSection)
+            parts.push_back(
+                section("Ends", 7, {9, 10}, {array("ElementConnectivity", Longs{1, 10, 28, 19, 9, 18, 36, 27})}));
         writeFile(path, {base("Base", 3, {with(mesh, parts)})});
         run("> load filename=" + path + "\n");
         std::set<long> pressures;
