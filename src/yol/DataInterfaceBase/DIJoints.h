@@ -8,12 +8,14 @@
 
 namespace trovdi {
 
-// Where domains touch in space, so that they have vertices in common. Periodic connections are none.
+// Where domains touch in space, so that they have vertices in common. Periodic connections are none, but for that of a
+// whole ring, whose sides lie in one place.
 struct DIJoints {
     struct Pairs {
         std::string domain, otherDomain;           // may be the same
         std::vector<std::pair<int, int>> vertices; // from 0
         int faceSet = 0;                           // of the first domain; 0 when the results don't tell
+        bool isPeriodic = false;                   // then only the places of the vertices tell whether they touch
     };
     std::vector<Pairs> pairs;
     // Domains and numbers of face sets whose partners only their places tell; they may have none.

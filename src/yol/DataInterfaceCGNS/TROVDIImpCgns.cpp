@@ -821,8 +821,6 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             const CgnsZone::Patch& patch = zone.patches[p];
             if (patch.type == "WALL")
                 ofZones[z].walls.emplace_back(domainPaths_[z], int(p + 1));
-            if (patch.periodicKind != 0)
-                continue;
             const std::optional<size_t> donor = donorOf(zone, patch);
             std::vector<std::pair<int, int>> vertices;
             if (donor)
@@ -830,9 +828,13 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             for (size_t i = 0, own = vertices.size(); i < own && zone.isLayer(); ++i)
                 vertices.emplace_back(vertices[i].first + int(zone.vertices()),
                                       vertices[i].second + int(zones[*donor].vertices()));
-            if (!vertices.empty())
-                ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[*donor], std::move(vertices), int(p + 1)});
-            else if (!patch.donorZone.empty() || mayBeJoint(zone, patch, zones.size() == 1))
+            const bool isPeriodic = patch.periodicKind != 0, arePaired = !vertices.empty();
+            if (arePaired)
+                ofZones[z].pairs.push_back(
+                    {domainPaths_[z], domainPaths_[*donor], std::move(vertices), int(p + 1), isPeriodic});
+            if (isPeriodic)
+                continue;
+            if (!arePaired && (!patch.donorZone.empty() || mayBeJoint(zone, patch, zones.size() == 1)))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
             if (donor) // they may share some vertices only
                 ofZones[z].sides.push_back({domainPaths_[z], int(p + 1), domainPaths_[*donor]});

@@ -312,6 +312,9 @@ Seams::Seams(const std::string& anyDomain) {
     for (const trovdi::DIJoints::Side& side : joints_.sides)
         if (side.otherDomain == side.domain)
             faceSets_[side.domain].insert(side.faceSet);
+    for (const trovdi::DIJoints::Pairs& joint : joints_.pairs) // also where a whole ring is periodic
+        if (joint.otherDomain == joint.domain)
+            faceSets_[joint.domain].insert(joint.faceSet);
 }
 
 std::vector<GeometryAutoPtr> Seams::open(const DomainGeometry& mesh,

@@ -228,9 +228,10 @@ void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint3
                 size = std::max(size, (own[size_t(node)] - first).length());
                 apart = std::max(apart, (own[size_t(node)] - other[size_t(otherNode)]).length());
             }
-            // Some writers don't say that a connection is periodic.
-            constexpr float tolerance = 1e-3f; // of the joint's size
-            joint.touches = apart <= tolerance * size;
+            // Some writers don't say that a connection is periodic. The sides of one that is may be those of a thin
+            // wedge.
+            constexpr float tolerance = 1e-3f, rounding = 1e-5f; // of the joint's size
+            joint.touches = apart <= (listed.isPeriodic ? rounding : tolerance) * size;
         }
     });
     size_t count = pairs.size();

@@ -185,6 +185,10 @@ TEST_F(CgnsBlocks, CloseToARing) {
     const auto joint = [](const char* name, const Nodes& ranges) {
         return Node{name, "GridConnectivity1to1_t", "Ring", ranges};
     };
+    const Node turn{"Turn",
+                    "GridConnectivityProperty_t",
+                    {},
+                    {{"Periodic", "Periodic_t", {}, {array("RotationAngle", Reals{0, 0, 2 * std::numbers::pi})}}}};
     const auto wall = [](const char* name, const Node& points) { return Node{name, "BC_t", "BCWall", {points}}; };
     const Node joints{"Joints", "ZoneGridConnectivity_t", {}, {}}, conditions{"Conditions", "ZoneBC_t", {}, {}};
     const Node shaft = wall(
@@ -197,6 +201,9 @@ TEST_F(CgnsBlocks, CloseToARing) {
     };
     const Way ways[] = {
         {"pairs", with(joints, {joint("Begin", {first, asDonor(last)}), joint("End", {last, asDonor(first)})}), {35}},
+        {"a whole turn",
+         with(joints, {joint("Begin", {first, asDonor(last), turn}), joint("End", {last, asDonor(first), turn})}),
+         {35}},
         {"sides", with(joints, {joint("Begin", {first}), joint("End", {last})}), {35}},
         {"places", conditions, {35}},
         {"a wall", with(conditions, {wall("Begin", first), wall("End", last)}), {0, 70}},
