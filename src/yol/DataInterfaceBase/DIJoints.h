@@ -2,6 +2,7 @@
 
 #include <array>
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -30,6 +31,7 @@ struct DIJoints {
     // Domains that are blocks, with their vertices along three directions: a side may have shrunk to a line, as at an
     // axis.
     std::vector<std::pair<std::string, std::array<int, 3>>> blocks;
+    std::set<std::string> unnamed; // domains of whose surface the results name no part
     // Face sets that are walls. A joint may be one at the same time: then what lies behind it is another matter.
     std::vector<std::pair<std::string, int>> walls;
     // Domains in which nothing flows, with what tells their material; "" where nothing does.

@@ -797,19 +797,22 @@ std::vector<char> TROVDIImpCgns::findSolids() const {
     return areSolid;
 }
 
+static bool isNamed(const CgnsZone::Patch& patch) {
+    return patch.source == CgnsZone::Patch::Source::points && patch.donorZone.empty();
+}
+
 // Whether the mesh may go on behind faces of which the file doesn't tell that. A wall has a condition, if any part of
 // the surface has one. Where none has, other zones still touch where no section is, and so does a block itself, as in a
-// mesh around a wing. Two sides of another zone in one place may then be those of a thin wall.
+// mesh around a wing. Two sides of another zone in one place may then be those of a thin wall, and so may those that
+// are left where the file lists joints of the zone.
 static bool mayBeJoint(const CgnsZone& zone, const CgnsZone::Patch& patch, bool isAlone) {
     using Patch = CgnsZone::Patch;
-    const auto isNamed = [](const Patch& each) {
-        return each.source == Patch::Source::points && each.donorZone.empty();
-    };
-    const auto isCondition = [&](const Patch& each) { return isNamed(each) && !each.isSection; };
     if (patch.isSection)
-        return std::ranges::any_of(zone.patches, isCondition);
+        return std::ranges::any_of(zone.patches, [](const Patch& each) { return isNamed(each) && !each.isSection; });
+    const auto isListedJoint = [](const Patch& each) { return !each.donorZone.empty() && each.periodicKind == 0; };
     return patch.source == Patch::Source::remainingFaces &&
-           (!isAlone || zone.isStructured || std::ranges::any_of(zone.patches, isNamed));
+           (!isAlone || std::ranges::any_of(zone.patches, isNamed) ||
+            (zone.isStructured && std::ranges::none_of(zone.patches, isListedJoint)));
 }
 
 trovdi::DIJoints TROVDIImpCgns::getJoints() const {
@@ -850,6 +853,8 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             if (zones[z].isLayer())
                 size[2] = 2;
             joints.blocks.emplace_back(domainPaths_[z], size);
+            if (std::ranges::none_of(zones[z].patches, isNamed))
+                joints.unnamed.insert(domainPaths_[z]);
         }
     for (trovdi::DIJoints& own : ofZones) {
         std::ranges::move(own.pairs, std::back_inserter(joints.pairs));

@@ -238,8 +238,11 @@ void removeFaces(Geometry& part, const std::vector<char>& isRemoved) {
 std::map<std::string, std::set<int>> findOpenFaceSets(TROVDIImp& results) {
     std::map<std::string, std::set<int>> open;
     const trovdi::DIJoints joints = results.getJoints();
+    const bool isAlone = results.getDomainInfoMap().size() == 1;
     for (const auto& [domain, faceSet] : joints.faceSets)
-        open[domain].insert(faceSet);
+        if (const DomainGeometry* mesh = isAlone ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
+            !mesh || mayTouchItself(*mesh, joints))
+            open[domain].insert(faceSet);
     for (const trovdi::DIJoints::Side& side : joints.sides)
         open[side.domain].insert(side.faceSet);
     const auto& boundaries = results.getBoundaryGeometryInfoMap(false);

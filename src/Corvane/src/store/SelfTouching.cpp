@@ -2,25 +2,34 @@
 
 #include "yol/Geometry/PointNumbers.h"
 
+#include <ranges>
 #include <set>
 
 namespace yol {
 
 namespace {
 
-// The nodes of a block that lie on two of its sides, or three.
-std::set<size_t> findNodesOnEdges(const std::array<int, 3>& size) {
+using Line = std::vector<size_t>; // nodes
+
+std::vector<Line> findEdges(const std::array<int, 3>& size) {
     const std::array<size_t, 3> steps = {1, size_t(size[0]), size_t(size[0]) * size_t(size[1])};
-    std::set<size_t> nodes;
+    std::vector<Line> edges;
     for (size_t along = 0; along < 3; ++along)
         for (int corner = 0; corner < 4; ++corner) {
             const size_t a = (along + 1) % 3, b = (along + 2) % 3;
             const size_t first = (corner & 1 ? (size_t(size[a]) - 1) * steps[a] : 0) +
                                  (corner & 2 ? (size_t(size[b]) - 1) * steps[b] : 0);
+            Line& edge = edges.emplace_back();
             for (size_t i = 0; i < size_t(size[along]); ++i)
-                nodes.insert(first + i * steps[along]);
+                edge.push_back(first + i * steps[along]);
         }
-    return nodes;
+    return edges;
+}
+
+// Whether a line returns on its way. `points`: numbers of the places along it.
+bool isFolded(const std::vector<uint32_t>& points) {
+    return std::ranges::equal(points, points | std::views::reverse) &&
+           std::ranges::count(points, points[0]) < int64_t(points.size());
 }
 
 } // namespace
@@ -30,13 +39,22 @@ bool mayTouchItself(const DomainGeometry& mesh, const trovdi::DIJoints& joints) 
         std::ranges::find(joints.blocks, mesh.getName(), &std::pair<std::string, std::array<int, 3>>::first);
     if (block == joints.blocks.end())
         return true;
-    const std::set<size_t> nodes = findNodesOnEdges(block->second);
-    if (*nodes.rbegin() >= mesh.getVertices().size())
-        return true; // the mesh of another timestep has this size
-    PointNumbers points(PointNumbers::toleranceIn(mesh.getExtents()));
-    for (const size_t node : nodes)
-        points.number(mesh.getVertices()[node]);
-    return points.size() < nodes.size();
+    const TripletYOLVector& places = mesh.getVertices();
+    PointNumbers numbers(PointNumbers::toleranceIn(mesh.getExtents()));
+    std::set<size_t> nodes;
+    bool hasFold = false;
+    for (const Line& edge : findEdges(block->second)) {
+        if (edge.back() >= places.size())
+            return true; // the mesh of another timestep has this size
+        std::vector<uint32_t> points;
+        for (const size_t node : edge)
+            points.push_back(numbers.number(places[node]));
+        nodes.insert(edge.begin(), edge.end());
+        hasFold |= isFolded(points);
+    }
+    // A mesh that is folded around a plate without thickness lies on itself behind the plate, and on both of its sides:
+    // only a boundary tells where it ends.
+    return numbers.size() < nodes.size() && !(hasFold && joints.unnamed.contains(mesh.getName()));
 }
 
 } // namespace yol

@@ -238,6 +238,35 @@ TEST_F(CgnsBlocks, CloseToARing) {
     }
 }
 
+// Four cells around a plate without thickness, from below its wake to above it.
+TEST_F(CgnsBlocks, CloseBehindAPlate) {
+    Reals xyz[3];
+    for (int v = 0; v < 5 * 2 * 2; ++v) {
+        const int i = v % 5, isOutside = v / 5 % 2;
+        xyz[0].push_back(std::abs(i - 2) - (i == 2 ? isOutside : 0));
+        xyz[1].push_back(isOutside * (i < 2 ? -1 : i > 2));
+        xyz[2].push_back(v / 10);
+    }
+    const Node plate{"Plate", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{2, 1, 1, 4, 1, 2}}}};
+    for (const bool isNamed : {true, false}) {
+        const std::string path = folder + (isNamed ? "plate.cgns" : "unnamed.cgns");
+        writeFile(path,
+                  {base("Base", 3,
+                        {with(zone("Around", {5, 2, 2, 4, 1, 1, 0, 0, 0},
+                                   {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]),
+                                    array("CoordinateZ", xyz[2])}),
+                              {solution("Values", {location("CellCenter"), array("Pressure", Reals{0, 10, 20, 30})}),
+                               {"Conditions", "ZoneBC_t", {}, isNamed ? Nodes{plate} : Nodes{}}})})});
+        run("> load filename=" + path + "\n");
+        std::set<long> inWake;
+        forNodes("Pressure", [&](const Triplet& at, float value) {
+            if (at[0] == 2 && at[1] == 0)
+                inWake.insert(std::lround(value));
+        });
+        EXPECT_EQ(inWake, isNamed ? (std::set<long>{15}) : (std::set<long>{0, 30}));
+    }
+}
+
 TEST_F(CgnsBlocks, TakeOverValuesThatStandAtTheVerticesOfTheirNeighbours) {
     open({.blocks = {2, 1, 1}, .finished = {2}});
     for (const char* first : {"Block 1", "Block 2"}) {
