@@ -501,6 +501,7 @@ void CgnsZone::addSectionPatches(const CgnsFile& file) {
         patch.points = {section.first, section.last};
         patch.isRange = true;
         patch.location = "FaceCenter";
+        patch.isSection = true;
         found.push_back(std::move(patch));
     }
     std::ranges::move(found, std::back_inserter(patches));

@@ -30,6 +30,7 @@ struct CgnsZone {
         std::vector<int> points{}; // indices or numbers from 1: a list, or the two ends of a range
         bool isRange = false;
         std::string location = "Vertex"; // of the points
+        bool isSection = false;          // which the file lists without a word on what it is
         const CgnsNode* node = nullptr;  // of a joint
         std::string donorZone{};         // of a joint
         std::vector<int> donorPoints{};  // of a joint: there, as the file lists them

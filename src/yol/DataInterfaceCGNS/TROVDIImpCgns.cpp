@@ -806,6 +806,24 @@ std::vector<char> TROVDIImpCgns::findSolids() const {
     return areSolid;
 }
 
+static bool isNamed(const CgnsZone::Patch& patch) {
+    return patch.source == CgnsZone::Patch::Source::points && patch.donorZone.empty();
+}
+
+// Whether the mesh may go on behind faces of which the file doesn't tell that. A wall has a condition, if any part of
+// the surface has one. Where none has, other zones still touch where no section is, and so does a block itself, as in a
+// mesh around a wing. Two sides of another zone in one place may then be those of a thin wall, and so may those that
+// are left where the file lists joints of the zone.
+static bool mayBeJoint(const CgnsZone& zone, const CgnsZone::Patch& patch, bool isAlone) {
+    using Patch = CgnsZone::Patch;
+    if (patch.isSection)
+        return std::ranges::any_of(zone.patches, [](const Patch& each) { return isNamed(each) && !each.isSection; });
+    const auto isListedJoint = [](const Patch& each) { return !each.donorZone.empty() && each.periodicKind == 0; };
+    return patch.source == Patch::Source::remainingFaces &&
+           (!isAlone || std::ranges::any_of(zone.patches, isNamed) ||
+            (zone.isStructured && std::ranges::none_of(zone.patches, isListedJoint)));
+}
+
 trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     std::vector<trovdi::DIJoints> ofZones(zones.size());
@@ -815,8 +833,6 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             const CgnsZone::Patch& patch = zone.patches[p];
             if (patch.type == "WALL")
                 ofZones[z].walls.emplace_back(domainPaths_[z], int(p + 1));
-            if (patch.periodicKind != 0)
-                continue;
             const std::optional<size_t> donor = donorOf(zone, patch);
             std::vector<std::pair<int, int>> vertices;
             if (donor)
@@ -824,10 +840,13 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             for (size_t i = 0, own = vertices.size(); i < own && zone.isLayer(); ++i)
                 vertices.emplace_back(vertices[i].first + int(zone.vertices()),
                                       vertices[i].second + int(zones[*donor].vertices()));
-            if (!vertices.empty())
-                ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[*donor], std::move(vertices), int(p + 1)});
-            else if (!patch.donorZone.empty() ||
-                     (zones.size() > 1 && patch.source == CgnsZone::Patch::Source::remainingFaces))
+            const bool isPeriodic = patch.periodicKind != 0, arePaired = !vertices.empty();
+            if (arePaired)
+                ofZones[z].pairs.push_back(
+                    {domainPaths_[z], domainPaths_[*donor], std::move(vertices), int(p + 1), isPeriodic});
+            if (isPeriodic)
+                continue;
+            if (!arePaired && (!patch.donorZone.empty() || mayBeJoint(zone, patch, zones.size() == 1)))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
             if (donor) // they may share some vertices only
                 ofZones[z].sides.push_back({domainPaths_[z], int(p + 1), domainPaths_[*donor]});
@@ -843,6 +862,8 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             if (zones[z].isLayer())
                 size[2] = 2;
             joints.blocks.emplace_back(domainPaths_[z], size);
+            if (std::ranges::none_of(zones[z].patches, isNamed))
+                joints.unnamed.insert(domainPaths_[z]);
         }
     for (trovdi::DIJoints& own : ofZones) {
         std::ranges::move(own.pairs, std::back_inserter(joints.pairs));

@@ -387,7 +387,33 @@ std::unique_ptr<Geometry> SurfaceOps::levelLines(const Geometry& surface, const 
     return lines.finish();
 }
 
-std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, double cosine, bool all) {
+namespace {
+
+// Where a surface closes to a ring, as around a wing, each of its ends has sides of its own in one place: for these,
+// the number of the other one.
+std::map<size_t, size_t> findSidesInOnePlace(const Geometry& surface, const SideTable& sides) {
+    std::map<size_t, size_t> partners;
+    std::map<std::pair<uint32_t, uint32_t>, size_t> waiting; // by the numbers of their points
+    PointNumbers points(PointNumbers::toleranceIn(surface.getExtents()));
+    const auto numberOf = [&](int vertex) { return points.number(surface.getVertices()[size_t(vertex)]); };
+    for (size_t i = 0; i < sides.size(); ++i) {
+        if (sides.getNumFaces(i) != 1)
+            continue;
+        const auto side = sides.get(i);
+        const auto [other, isFirst] =
+            waiting.try_emplace(std::minmax({numberOf(side.first), numberOf(side.second)}), i);
+        if (isFirst)
+            continue;
+        partners[i] = other->second;
+        partners[other->second] = i;
+        waiting.erase(other);
+    }
+    return partners;
+}
+
+} // namespace
+
+std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, double cosine, bool all, bool mayClose) {
     const SideTable sides(surface.getFaceSets());
     std::vector<Triplet> normals; // undefined for faces without an area
     for (const ShapeSet* set : all ? std::vector<const ShapeSet*>() : surface.getFaceSets()) {
@@ -399,14 +425,24 @@ std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, doub
                     normals[first + i] = Triplet::undefined();
         });
     }
-    const auto isSmooth = [&](size_t side) {
-        const Triplet &a = normals[sides.getFaceNumber(side, 0)], &b = normals[sides.getFaceNumber(side, 1)];
+    const auto areSmooth = [&](size_t face, size_t other) {
+        const Triplet &a = normals[face], &b = normals[other];
         return !a.isUndefined() && !b.isUndefined() && a.dot(b) >= cosine;
+    };
+    const std::map<size_t, size_t> partners =
+        mayClose && !all ? findSidesInOnePlace(surface, sides) : std::map<size_t, size_t>();
+    const auto isEdge = [&](size_t side) {
+        if (sides.getNumFaces(side) == 2)
+            return !areSmooth(sides.getFaceNumber(side, 0), sides.getFaceNumber(side, 1));
+        const auto partner = partners.find(side);
+        return partner == partners.end() || // else one of them is enough
+               (side < partner->second &&
+                !areSmooth(sides.getFaceNumber(side, 0), sides.getFaceNumber(partner->second, 0)));
     };
     DerivedGeometry edges(surface);
     for (size_t i = 0; i < sides.size(); ++i) {
         throwWhenStopped(i);
-        if (all || sides.getNumFaces(i) != 2 || !isSmooth(i)) {
+        if (all || isEdge(i)) {
             const auto side = sides.get(i);
             edges.addLine(edges.addVertex(side.first), edges.addVertex(side.second));
         }

@@ -42,8 +42,9 @@ std::unique_ptr<Geometry> intersectSurfaces(const Geometry& faces, const Geometr
 // The lines in which a surface touches one of another domain: the sides at which either ends on the other.
 std::unique_ptr<Geometry> findTouchingSides(const Geometry& faces, const Geometry& other);
 
-// The sides at which faces meet at a sharper angle than the cosine tells, and free ones; with `all`, every side.
-std::unique_ptr<Geometry> featureEdges(const Geometry& surface, double cosine, bool all);
+// The sides at which faces meet at a sharper angle than the cosine tells, and free ones; with `all`, every side. A
+// surface that may close to a ring meets itself where two free ones lie in one place.
+std::unique_ptr<Geometry> featureEdges(const Geometry& surface, double cosine, bool all, bool mayClose = false);
 
 // The lines of all parts, each place once: neighbours have the edges of their joint twice, or four times. Straight ones
 // lead from corner to corner, however many cells lie along them.

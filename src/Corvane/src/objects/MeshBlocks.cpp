@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SelfTouching.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -62,7 +63,7 @@ struct Face {
 };
 
 struct Part {
-    Geometry* geometry;
+    const Geometry* geometry;
     const DomainGeometry* mesh;
     const std::set<int>* faceSets; // behind which this mesh goes on
 };
@@ -83,9 +84,9 @@ std::vector<Face> listOpenFaces(const Part& part, uint32_t partNumber) {
     open.finish();
     std::vector<Face> found;
     const auto* nodes = dynamic_cast<const VertexInterpolant*>(part.geometry->getInterpolant());
-    const TripletYOLVector& vertices = std::as_const(*part.geometry).getVertices();
+    const TripletYOLVector& vertices = part.geometry->getVertices();
     uint32_t number = 0;
-    for (const ShapeSet* set : std::as_const(*part.geometry).getFaceSets())
+    for (const ShapeSet* set : part.geometry->getFaceSets())
         for (size_t i = 0; i < set->size(); ++i, ++number) {
             const std::span<const int> corners = set->getVertices(i);
             if (!nodes || !open.contains(corners, nodes->getNodes()))
@@ -132,7 +133,7 @@ class FacesBeyond {
     FacesBeyond(const std::vector<Part>& parts, const std::vector<Face>& faces)
         : faces_(faces), set_(ShapeType::Polygon, faces.size()) {
         for (size_t i = 0; i < faces.size(); ++i) {
-            const TripletYOLVector& places = std::as_const(*parts[faces[i].part].geometry).getVertices();
+            const TripletYOLVector& places = parts[faces[i].part].geometry->getVertices();
             WritableShape copy = set_[i];
             copy.setNumVertices(int(faces[i].corners.size()));
             for (size_t k = 0; k < faces[i].corners.size(); ++k) {
@@ -183,8 +184,9 @@ class FacesBeyond {
     std::optional<BoxTree> tree_;
 };
 
-Flags findFacesInside(const std::vector<Part>& parts) {
-    Flags isInside(parts.size());
+// Marks the open faces that lie on each other, and returns all.
+std::vector<Face> findSameFaces(const std::vector<Part>& parts, Flags& isInside) {
+    isInside.resize(parts.size());
     std::vector<std::vector<Face>> ofParts(parts.size());
     parallelFor(parts.size(), 1, [&](size_t i, size_t) {
         isInside[i].resize(size_t(parts[i].geometry->getNumFaces()));
@@ -195,6 +197,12 @@ Flags findFacesInside(const std::vector<Part>& parts) {
         all.insert(all.end(), more.begin(), more.end());
     tbb::parallel_sort(all, [](const Face& a, const Face& b) { return a.order < b.order; });
     markSame(all, isInside);
+    return all;
+}
+
+Flags findFacesInside(const std::vector<Part>& parts) {
+    Flags isInside;
+    std::vector<Face> all = findSameFaces(parts, isInside);
     std::erase_if(all, [&](const Face& face) { return isInside[face.part][face.number]; });
     if (!all.empty()) {
         const FacesBeyond beyond(parts, all);
@@ -230,8 +238,11 @@ void removeFaces(Geometry& part, const std::vector<char>& isRemoved) {
 std::map<std::string, std::set<int>> findOpenFaceSets(TROVDIImp& results) {
     std::map<std::string, std::set<int>> open;
     const trovdi::DIJoints joints = results.getJoints();
+    const bool isAlone = results.getDomainInfoMap().size() == 1;
     for (const auto& [domain, faceSet] : joints.faceSets)
-        open[domain].insert(faceSet);
+        if (const DomainGeometry* mesh = isAlone ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
+            !mesh || mayTouchItself(*mesh, joints))
+            open[domain].insert(faceSet);
     for (const trovdi::DIJoints::Side& side : joints.sides)
         open[side.domain].insert(side.faceSet);
     const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
@@ -261,20 +272,75 @@ void openJoints(const GeometricZAQObject& volume) {
     for (const auto& [results, geometries] : cases) {
         const std::map<std::string, std::set<int>> faceSets = findOpenFaceSets(*results);
         std::vector<Part> parts;
+        std::vector<Geometry*> ofParts;
         for (Geometry* geometry : geometries) {
             const std::string domain =
                 SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
                     geometry->getDomain());
             if (const auto open = faceSets.find(domain); open != faceSets.end())
-                if (const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain))
+                if (const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain)) {
                     parts.push_back({geometry, mesh, &open->second});
+                    ofParts.push_back(geometry);
+                }
         }
         const Flags isInside = findFacesInside(parts);
         parallelFor(parts.size(), 1, [&](size_t i, size_t) {
             if (std::ranges::count(isInside[i], 1) > 0)
-                removeFaces(*parts[i].geometry, isInside[i]);
+                removeFaces(*ofParts[i], isInside[i]);
         });
     }
+}
+
+// Where a file lists the joints of many blocks, reading them takes longer than drawing their outlines.
+static bool mayHaveSeams(TROVDIImp& results) {
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    const auto domainsOf = [&](const std::vector<std::string>& side) {
+        const auto found = side.empty() ? boundaries.end() : boundaries.find(side.front());
+        return found == boundaries.end() ? std::set<std::string>() : found->second.domains;
+    };
+    const auto isOfOne = [&](const trovdi::DIDomainInterfaceInfo& joint) {
+        return !joint.isPeriodic && domainsOf(joint.side1) == domainsOf(joint.side2);
+    };
+    const std::vector<trovdi::DIDomainInterfaceInfo>& joints = results.getPeriodicInfo();
+    return joints.empty() || results.getDomainInfoMap().size() == 1 || std::ranges::any_of(joints, isOfOne);
+}
+
+Seams::Seams(const std::string& anyDomain) {
+    TROVDIImp* results = OpenCases::getDI(anyDomain, "");
+    if (!results || !isCgns(*results) || !mayHaveSeams(*results))
+        return;
+    joints_ = results->getJoints();
+    for (const auto& [domain, faceSet] : joints_.faceSets)
+        faceSets_[domain].insert(faceSet);
+    for (const trovdi::DIJoints::Side& side : joints_.sides)
+        if (side.otherDomain == side.domain)
+            faceSets_[side.domain].insert(side.faceSet);
+    for (const trovdi::DIJoints::Pairs& joint : joints_.pairs) // also where a whole ring is periodic
+        if (joint.otherDomain == joint.domain)
+            faceSets_[joint.domain].insert(joint.faceSet);
+}
+
+std::vector<GeometryAutoPtr> Seams::open(const DomainGeometry& mesh,
+                                         const std::vector<const Geometry*>& surfaces) const {
+    std::vector<GeometryAutoPtr> opened(surfaces.size());
+    const auto seam = faceSets_.find(mesh.getName());
+    if (seam == faceSets_.end() || !mayTouchItself(mesh, joints_))
+        return opened;
+    std::vector<Part> parts;
+    std::vector<size_t> places;
+    for (size_t i = 0; i < surfaces.size(); ++i)
+        if (surfaces[i]) {
+            parts.push_back({surfaces[i], &mesh, &seam->second});
+            places.push_back(i);
+        }
+    Flags isInside;
+    findSameFaces(parts, isInside);
+    for (size_t i = 0; i < parts.size(); ++i)
+        if (std::ranges::count(isInside[i], 1) > 0) {
+            opened[places[i]] = std::make_unique<Geometry>(*parts[i].geometry);
+            removeFaces(*opened[places[i]], isInside[i]);
+        }
+    return opened;
 }
 
 } // namespace yol

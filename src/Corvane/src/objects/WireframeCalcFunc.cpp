@@ -1,5 +1,6 @@
 #include "Corvane/src/objects/WireframeCalcFunc.h"
 
+#include "Corvane/src/objects/MeshBlocks.h"
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -63,6 +64,18 @@ Domain::Domain(const std::string& ownPath, const DomainGeometry& ownMesh, Bounda
                 surfaces.push_back(surface);
 }
 
+GeometryAutoPtr makeOutline(const Domain& domain, const Seams& seams, double cosine) {
+    std::vector<const Geometry*> surfaces = domain.surfaces;
+    const std::vector<GeometryAutoPtr> opened = seams.open(*domain.mesh, surfaces);
+    bool hasSeam = false;
+    for (size_t i = 0; i < surfaces.size(); ++i)
+        if (opened[i]) {
+            surfaces[i] = opened[i].get();
+            hasSeam = true;
+        }
+    return domain.mesh->makeWireFrame(surfaces, cosine, hasSeam);
+}
+
 } // namespace
 
 bool WireframeCalcFunc::isNeeded(const GeometricZAQObject& object) const {
@@ -82,10 +95,14 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
             mesh && !mesh->isDependentSupplementaryGeom())
             domains.emplace_back(path, *mesh, boundaries);
     std::map<std::string, GeometryAutoPtr> edges;
-    for (const Domain& domain : domains)
+    std::map<std::string, Seams> seams; // by case
+    const auto caseOf = [](const std::string& domain) { return StringUtilities::splitPathName(domain).first; };
+    for (const Domain& domain : domains) {
         edges[domain.path] = nullptr;
+        seams.try_emplace(caseOf(domain.path), domain.path);
+    }
     parallelFor(domains.size(), 1, [&](size_t i, size_t) {
-        edges.at(domains[i].path) = domains[i].mesh->makeWireFrame(domains[i].surfaces, cosine);
+        edges.at(domains[i].path) = makeOutline(domains[i], seams.at(caseOf(domains[i].path)), cosine);
     });
     buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
         if (const auto made = edges.find(path); made != edges.end()) {
@@ -97,7 +114,7 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
             result = std::make_unique<Geometry>(*original);
             result->setUpGeometryTransformer(mesh.getTransformer(), true);
         } else if (const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh))
-            result = domain->makeWireFrame(Domain(path, *domain, boundaries).surfaces, cosine);
+            result = makeOutline(Domain(path, *domain, boundaries), Seams(path), cosine);
     });
 }
 

@@ -181,12 +181,13 @@ Geometry* DomainGeometry::getBoundaryGeometry(const std::string& boundary) const
     return object && object->getType() == "BOUNDARY" ? object->getGeometry(getName()) : nullptr;
 }
 
-GeometryAutoPtr DomainGeometry::makeWireFrame(const std::vector<const Geometry*>& surfaces, double cosine) const {
+GeometryAutoPtr DomainGeometry::makeWireFrame(const std::vector<const Geometry*>& surfaces, double cosine,
+                                              bool mayClose) const {
     std::unique_ptr<SurfaceGroupGeometry> whole;
     for (const Geometry* faces : surfaces) {
         if (!faces || faces->getNumFaces() == 0)
             continue;
-        const GeometryAutoPtr edges = SurfaceOps::featureEdges(*faces, cosine, cosine >= 0.99);
+        const GeometryAutoPtr edges = SurfaceOps::featureEdges(*faces, cosine, cosine >= 0.99, mayClose);
         if (!edges)
             continue;
         if (!whole)

@@ -94,10 +94,12 @@ void ScatterToNode::findTurningNodes() {
     for (const HangingNode& node : shared->getHanging())
         goOn(node.place, node.neighbour);
     const trovdi::DIJoints joints = results_.getJoints();
+    const bool isAlone = results_.getDomainInfoMap().size() == 1; // its open faces are its seam, or ends
     for (const auto* faceSets : {&joints.faceSets, &joints.walls})
         for (const auto& [path, faceSet] : *faceSets)
             if (const auto domain = domains_.find(path); domain != domains_.end() && !domain->second.turns.empty())
-                markFaces(domain->second, size_t(faceSet), faceSets == &joints.walls);
+                if (const bool areWalls = faceSets == &joints.walls; areWalls || !isAlone)
+                    markFaces(domain->second, size_t(faceSet), areWalls);
 }
 
 // Walls turn. Where the mesh ends without a boundary another one may slide along it, if it has the form that the domain

@@ -1,6 +1,7 @@
 #include "Corvane/src/store/SharedNodes.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/SelfTouching.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -227,9 +228,10 @@ void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint3
                 size = std::max(size, (own[size_t(node)] - first).length());
                 apart = std::max(apart, (own[size_t(node)] - other[size_t(otherNode)]).length());
             }
-            // Some writers don't say that a connection is periodic.
-            constexpr float tolerance = 1e-3f; // of the joint's size
-            joint.touches = apart <= tolerance * size;
+            // Some writers don't say that a connection is periodic. The sides of one that is may be those of a thin
+            // wedge.
+            constexpr float tolerance = 1e-3f, rounding = 1e-5f; // of the joint's size
+            joint.touches = apart <= (listed.isPeriodic ? rounding : tolerance) * size;
         }
     });
     size_t count = pairs.size();
@@ -265,7 +267,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
         bool isWall;
         std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
     };
-    if (joints.faceSets.empty())
+    if (joints.faceSets.empty() || (meshes.size() == 1 && !mayTouchItself(*meshes[0], joints)))
         return;
     float tolerance = 0;
     for (const DomainGeometry* mesh : meshes)

@@ -10,6 +10,7 @@
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GradientKernels.h"
+#include "Corvane/src/variables/JointRims.h"
 #include "Corvane/src/variables/MeshSides.h"
 #include "Corvane/src/variables/PlateSlopes.h"
 #include "Corvane/src/variables/SideSlopes.h"
@@ -125,11 +126,15 @@ std::shared_ptr<const Sides> findSides(const DomainGeometry& mesh, const std::ve
     return sides;
 }
 
+float valueAt(const FloatYOLVector& values, size_t node) {
+    return node < values.size() ? values[node] : UNDEFINED;
+}
+
 void extendFromVertices(TripletYOLVector& gradients, const FloatYOLVector& values, const DomainGeometry& mesh,
                         const std::vector<int>& joints) {
     const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
         for (size_t i = 0; i < numbers.size(); ++i)
-            found[i] = numbers[i] < values.size() ? values[numbers[i]] : UNDEFINED;
+            found[i] = valueAt(values, numbers[i]);
     };
     findSides(mesh, joints, MeshSides::Values::atVertices)->extend(gradients, mesh, read);
 }
@@ -173,7 +178,7 @@ struct Source {
                    const Shape& element) { return values.has(element) ? values[element][place] : UNDEFINED; };
     }
 
-    void extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results) const {
+    void extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results) {
         if (!inElements)
             return extendFromVertices(gradients, scalar->getFloatValues(), *mesh, joints);
         const NumberedElements elements(*mesh);
@@ -182,7 +187,8 @@ struct Source {
             for (size_t i = 0; i < numbers.size(); ++i)
                 found[i] = valueIn(elements[numbers[i]]);
         };
-        findSides(*mesh, joints, findValues())->extend(gradients, *mesh, read, findFaceValues(elements, results));
+        onFaces = findFaceValues(elements, results);
+        findSides(*mesh, joints, findValues())->extend(gradients, *mesh, read, onFaces);
     }
 
     std::vector<SideSlopes::FaceValue> findFaceValues(const NumberedElements& elements, TROVDIImp& results) const {
@@ -218,6 +224,7 @@ struct Source {
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
     const Variable* inElements = nullptr;
     std::unique_ptr<Variable> evaluated;
+    std::vector<SideSlopes::FaceValue> onFaces; // known once the gradient has been extended
     int component = -1;
 };
 
@@ -487,6 +494,87 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
                        left);
 }
 
+// Finding them takes long: the last ones are kept while the meshes stay as they are. Null when there are none.
+std::shared_ptr<const JointRims> findRims(const std::vector<const DomainGeometry*>& meshes, const Joints& joints) {
+    struct Known {
+        std::shared_ptr<const SharedNodes> joints; // others, once a mesh is another
+        std::vector<const DomainGeometry*> meshes;
+        std::shared_ptr<const JointRims> rims;
+    };
+    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
+    if (!joints.getNodes())
+        return nullptr;
+    const auto isSame = [&](const Known& each) { return each.joints == joints.getNodes() && each.meshes == meshes; };
+    if (!isSame(known[0]))
+        std::swap(known[0], known[1]);
+    if (!isSame(known[0]))
+        known[0] = {joints.getNodes(), meshes, std::make_shared<const JointRims>(meshes, *joints.getNodes())};
+    return known[0].rims->empty() ? nullptr : known[0].rims;
+}
+
+// Goes on with the gradients to the sides of each domain, and where joints reach these, of all together.
+template <class Own, class AtRims>
+void extendTogether(const std::vector<DomainGeometry*>& meshes, const std::vector<bool>& haveValues,
+                    const Joints& joints, std::vector<TripletYOLVector>& gradients, Own extendOwn,
+                    AtRims extendAtRims) {
+    std::vector<const DomainGeometry*> valued(meshes.begin(), meshes.end());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!haveValues[i])
+            valued[i] = nullptr;
+    const std::shared_ptr<const JointRims> rims = findRims(valued, joints);
+    TripletYOLVector atRims = rims ? rims->collect(gradients) : TripletYOLVector();
+    forMeshes(meshes, [&](size_t i) {
+        if (haveValues[i])
+            extendOwn(i);
+    });
+    if (!rims)
+        return;
+    extendAtRims(*rims, atRims);
+    rims->spread(atRims, gradients);
+}
+
+void extendFromVerticesAtRims(const JointRims& rims, const std::vector<const FloatYOLVector*>& values,
+                              TripletYOLVector& gradients) {
+    const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            const SharedNodes::Place& node = rims.getNodes()[numbers[i]];
+            found[i] = valueAt(*values[node.mesh], node.vertex);
+        }
+    };
+    findSides(rims.getMesh(), rims.getOpenNodes(), MeshSides::Values::atVertices)
+        ->extend(gradients, rims.getMesh(), read);
+}
+
+void extendFromElementsAtRims(const JointRims& rims, const std::vector<std::unique_ptr<Source>>& sources,
+                              TripletYOLVector& gradients) {
+    struct Domain {
+        NumberedElements elements;
+        std::function<float(const Shape&)> valueIn;
+    };
+    std::vector<Domain> domains(sources.size());
+    std::vector<SideSlopes::FaceValue> onFaces;
+    MeshSides::Values places = MeshSides::Values::inElements;
+    for (uint32_t i = 0; i < rims.getElements().size(); ++i) {
+        const auto& [domain, number] = rims.getElements()[i];
+        const Source& source = *sources[domain];
+        if (!domains[domain].valueIn) {
+            domains[domain] = {NumberedElements(*source.mesh), source.readElements()};
+            if (source.findValues() == MeshSides::Values::inElementsAndOnSides)
+                places = source.findValues();
+        }
+        for (const auto& [element, place, value] :
+             std::ranges::equal_range(source.onFaces, number, {}, &SideSlopes::FaceValue::element))
+            onFaces.push_back({i, place, value});
+    }
+    const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            const auto& [domain, number] = rims.getElements()[numbers[i]];
+            found[i] = domains[domain].valueIn(domains[domain].elements[number]);
+        }
+    };
+    findSides(rims.getMesh(), rims.getOpenNodes(), places)->extend(gradients, rims.getMesh(), read, onFaces);
+}
+
 using Components = std::array<const FloatYOLVector*, 3>;
 
 // The gradients of three quantities in all domains that have them.
@@ -541,11 +629,24 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
             gradients[i] = sources[i]->calculate(results, joints.ofMeshes[i]);
     });
     joints.writeTo(gradients);
-    if (!usesLeastSquares && !usesGreenGauss && !usesElementGradients())
-        forMeshes(meshes, [&](size_t i) {
-            if (!gradients[i].empty() && !sources[i]->scalar->isUndef(VarType::Current))
-                sources[i]->extend(gradients[i], joints.ofMeshes[i].nodes, results);
-        });
+    if (!usesLeastSquares && !usesGreenGauss && !usesElementGradients()) {
+        std::vector<bool> haveValues(meshes.size());
+        std::vector<const FloatYOLVector*> atVertices(meshes.size());
+        for (size_t i = 0; i < meshes.size(); ++i) {
+            haveValues[i] = !gradients[i].empty() && !sources[i]->scalar->isUndef(VarType::Current);
+            if (haveValues[i] && !sources[i]->inElements)
+                atVertices[i] = &sources[i]->scalar->getFloatValues();
+        }
+        extendTogether(
+            meshes, haveValues, joints, gradients,
+            [&](size_t i) { sources[i]->extend(gradients[i], joints.ofMeshes[i].nodes, results); },
+            [&](const JointRims& rims, TripletYOLVector& slopes) {
+                if (countOf(true) > 0)
+                    extendFromElementsAtRims(rims, sources, slopes);
+                else
+                    extendFromVerticesAtRims(rims, atVertices, slopes);
+            });
+    }
     completePlates(name, meshes, sources, joints, results, gradients);
     return gradients;
 }
@@ -633,9 +734,13 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
     for (const auto& [index, component] : components) {
         const auto c = static_cast<size_t>(index);
-        forMeshes(meshes, [&](size_t i) {
-            extendFromVertices(gradients[c][i], *sources[i][c], *meshes[i], joints.ofMeshes[i].nodes);
-        });
+        std::vector<const FloatYOLVector*> values;
+        for (const Components& ofMesh : sources)
+            values.push_back(ofMesh[c]);
+        extendTogether(
+            meshes, std::vector<bool>(meshes.size(), true), joints, gradients[c],
+            [&](size_t i) { extendFromVertices(gradients[c][i], *values[i], *meshes[i], joints.ofMeshes[i].nodes); },
+            [&](const JointRims& rims, TripletYOLVector& slopes) { extendFromVerticesAtRims(rims, values, slopes); });
         storeTogether(gradientOf(component), meshes, gradients[c], *results);
     }
 }

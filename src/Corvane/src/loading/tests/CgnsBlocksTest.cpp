@@ -83,7 +83,7 @@ class CgnsBlocks : public EngineFixture {
     }
     static double lengthOf(const std::string& lines) {
         double length = 0;
-        for (const Geometry* part : GeometricZAQObject::find("/STREAMLINE:" + lines)->getGeometry())
+        for (const Geometry* part : GeometricZAQObject::find(lines)->getGeometry())
             for (size_t i = 0; i < part->getLines().size(); i += 2)
                 length += (part->getVertices()[size_t(part->getLines()[i + 1])] -
                            part->getVertices()[size_t(part->getLines()[i])])
@@ -162,43 +162,109 @@ TEST_F(CgnsBlocks, HaveOneMeanOnBothSidesOfAJoint) {
         EXPECT_EQ(count % 2, 0) << pressure / 100.;
 }
 
-// As around a wing: the first cells of the block lie beside its last.
+// As around a wing: the first cells of the block lie beside its last, unless there is a wall between them.
 TEST_F(CgnsBlocks, CloseToARing) {
     Reals xyz[3], pressure;
+    Longs hexahedra;
     for (int v = 0; v < 9 * 2 * 2; ++v) {
         const double angle = v % 9 % 8 * std::numbers::pi / 4, radius = 1 + v / 9 % 2;
         xyz[0].push_back(radius * std::cos(angle));
         xyz[1].push_back(radius * std::sin(angle));
         xyz[2].push_back(v / 18);
     }
-    for (int cell = 0; cell < 8; ++cell)
+    for (int cell = 0; cell < 8; ++cell) {
         pressure.push_back(10 * cell);
+        for (const int node : {1, 10, 11, 2, 19, 28, 29, 20})
+            hexahedra.push_back(cell + node);
+    }
     const Node first{"PointRange", "IndexRange_t", Ints{1, 1, 1, 1, 2, 2}},
         last{"PointRange", "IndexRange_t", Ints{9, 1, 1, 9, 2, 2}};
     const auto asDonor = [](Node range) {
         range.name = "PointRangeDonor";
         return range;
     };
-    for (const bool hasPairs : {true, false}) {
-        Nodes joints = {{"Begin", "GridConnectivity1to1_t", "Ring", {first}},
-                        {"End", "GridConnectivity1to1_t", "Ring", {last}}};
-        if (hasPairs) {
-            joints[0].children.push_back(asDonor(last));
-            joints[1].children.push_back(asDonor(first));
-        }
-        const std::string path = folder + (hasPairs ? "pairs.cgns" : "sides.cgns");
-        writeFile(path, {base("Base", 3,
-                              {with(zone("Ring", {9, 2, 2, 8, 1, 1, 0, 0, 0},
-                                         {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]),
-                                          array("CoordinateZ", xyz[2])}),
-                                    {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
-                                     {"Joints", "ZoneGridConnectivity_t", {}, joints}})})});
+    const auto joint = [](const char* name, const Nodes& ranges) {
+        return Node{name, "GridConnectivity1to1_t", "Ring", ranges};
+    };
+    const Node turn{"Turn",
+                    "GridConnectivityProperty_t",
+                    {},
+                    {{"Periodic", "Periodic_t", {}, {array("RotationAngle", Reals{0, 0, 2 * std::numbers::pi})}}}};
+    const auto wall = [](const char* name, const Node& points) { return Node{name, "BC_t", "BCWall", {points}}; };
+    const Node joints{"Joints", "ZoneGridConnectivity_t", {}, {}}, conditions{"Conditions", "ZoneBC_t", {}, {}};
+    const Node shaft = wall(
+        "Shaft", {"PointList", "IndexArray_t", Ints{1, 2, 3, 4, 5, 6, 7, 8, 9, 19, 20, 21, 22, 23, 24, 25, 26, 27}});
+    struct Way {
+        const char* name;
+        Node tells;
+        std::set<long> pressures;                        // in the joint
+        bool isUnstructured = false, hasSection = false; // of both sides of the joint
+    };
+    const Way ways[] = {
+        {"pairs", with(joints, {joint("Begin", {first, asDonor(last)}), joint("End", {last, asDonor(first)})}), {35}},
+        {"a whole turn",
+         with(joints, {joint("Begin", {first, asDonor(last), turn}), joint("End", {last, asDonor(first), turn})}),
+         {35}},
+        {"sides", with(joints, {joint("Begin", {first}), joint("End", {last})}), {35}},
+        {"places", conditions, {35}},
+        {"a wall", with(conditions, {wall("Begin", first), wall("End", last)}), {0, 70}},
+        {"places of a list", with(conditions, {shaft}), {35}, true},
+        {"a list that names no wall at all", conditions, {0, 70}, true},
+        {"a section beside a wall", with(conditions, {shaft}), {35}, true, true},
+        {"nothing but a section", conditions, {0, 70}, true, true},
+    };
+    for (const Way& way : ways) {
+        const std::string path = folder + way.name + ".cgns";
+        const Node mesh =
+            zone("Ring", way.isUnstructured ? Longs{36, 8, 0} : Longs{9, 2, 2, 8, 1, 1, 0, 0, 0},
+                 {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])});
+        Nodes parts = {solution("Values", {location("CellCenter"), array("Pressure", pressure)}), way.tells};
+        if (way.isUnstructured)
+            parts.push_back(section("Cells", 17, {1, 8}, {array("ElementConnectivity", hexahedra)}));
+        if (way.hasSection)
+            parts.push_back(
+                section("Ends", 7, {9, 10}, {array("ElementConnectivity", Longs{1, 10, 28, 19, 9, 18, 36, 27})}));
+        writeFile(path, {base("Base", 3, {with(mesh, parts)})});
         run("> load filename=" + path + "\n");
+        std::set<long> pressures;
         forNodes("Pressure", [&](const Triplet& at, float value) {
-            if (at[0] > 0 && at[1] == 0) {
-                EXPECT_NEAR(value, 35, 1e-3) << hasPairs;
-            }
+            if (at[0] > 0 && at[1] == 0)
+                pressures.insert(std::lround(value));
         });
+        EXPECT_EQ(pressures, way.pressures) << way.name;
+        const double around = 8 * 2 * std::sin(std::numbers::pi / 8) * (1 + 2) * 2, along = 8 * 2;
+        if (!way.isUnstructured && pressures.size() == 1) {
+            EXPECT_NEAR(lengthOf("/WIREFRAME:Wireframe"), around + along, 1e-3) << way.name;
+        }
+    }
+}
+
+// Four cells around a plate without thickness, from below its wake to above it.
+TEST_F(CgnsBlocks, CloseBehindAPlate) {
+    Reals xyz[3];
+    for (int v = 0; v < 5 * 2 * 2; ++v) {
+        const int i = v % 5, isOutside = v / 5 % 2;
+        xyz[0].push_back(std::abs(i - 2) - (i == 2 ? isOutside : 0));
+        xyz[1].push_back(isOutside * (i < 2 ? -1 : i > 2));
+        xyz[2].push_back(v / 10);
+    }
+    const Node plate{"Plate", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{2, 1, 1, 4, 1, 2}}}};
+    for (const bool isNamed : {true, false}) {
+        const std::string path = folder + (isNamed ? "plate.cgns" : "unnamed.cgns");
+        writeFile(path,
+                  {base("Base", 3,
+                        {with(zone("Around", {5, 2, 2, 4, 1, 1, 0, 0, 0},
+                                   {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]),
+                                    array("CoordinateZ", xyz[2])}),
+                              {solution("Values", {location("CellCenter"), array("Pressure", Reals{0, 10, 20, 30})}),
+                               {"Conditions", "ZoneBC_t", {}, isNamed ? Nodes{plate} : Nodes{}}})})});
+        run("> load filename=" + path + "\n");
+        std::set<long> inWake;
+        forNodes("Pressure", [&](const Triplet& at, float value) {
+            if (at[0] == 2 && at[1] == 0)
+                inWake.insert(std::lround(value));
+        });
+        EXPECT_EQ(inWake, isNamed ? (std::set<long>{15}) : (std::set<long>{0, 30}));
     }
 }
 
@@ -232,6 +298,28 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
             });
             for (const auto& [at, values] : gradients)
                 EXPECT_EQ(values.size(), 1u) << component << " at " << at[0] << " " << at[1] << " " << at[2];
+        }
+    }
+}
+
+// How it goes on to a side is told by cells around it, of which another block has some.
+TEST_F(CgnsBlocks, HaveTheGradientsOfAWholeMeshAtTheirSides) {
+    for (const bool isFinished : {false, true}) {
+        std::map<std::array<float, 3>, float> whole;
+        for (const bool isWhole : {true, false}) {
+            BlockGrid grid{.pressure = [](double x, double y, double z) { return x * x * y + y * y * y + x * z * z; }};
+            grid.blocks = isWhole ? BlockGrid::Index{1, 1, 1} : BlockGrid::Index{2, 2, 1};
+            grid.cells = isWhole ? BlockGrid::Index{10, 8, 4} : BlockGrid::Index{5, 4, 4};
+            grid.areTurned = !isWhole;
+            if (isFinished)
+                grid.finished = {1, 2, 3, 4};
+            open(grid);
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
+            forNodes("Slope Y", [&](const Triplet& at, float slope) {
+                const auto [known, isFirst] = whole.emplace(std::array{at[0], at[1], at[2]}, slope);
+                EXPECT_EQ(isFirst, isWhole);
+                EXPECT_NEAR(slope, known->second, 0.01) << at[0] << " " << at[1] << " " << at[2];
+            });
         }
     }
 }
@@ -763,7 +851,7 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
         run(objects);
         EXPECT_TRUE(errors.empty()) << errors.front();
         for (const char* name : {"On Wall", "On Cut", "On Iso", "On Skin", "On Both"}) {
-            const double length = lengthOf(name);
+            const double length = lengthOf(std::string("/STREAMLINE:") + name);
             EXPECT_NEAR(length, lengths.emplace(name, length).first->second, 0.01 * length) << name;
         }
         for (const char* name : {"High Z", "Iso"})

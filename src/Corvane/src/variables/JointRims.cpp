@@ -1,0 +1,223 @@
+#include "Corvane/src/variables/JointRims.h"
+
+#include "Corvane/src/variables/ElementsAround.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/enumerable_thread_specific.h>
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+#include <atomic>
+
+namespace yol {
+
+namespace {
+
+using Place = SharedNodes::Place;
+
+// How many elements lie between a node and the next place where a joint reaches a side, for each node of each domain.
+using Steps = std::vector<std::vector<unsigned char>>;
+
+constexpr unsigned char far = 255;
+constexpr unsigned char nearest = 2;  // up to there slopes depend on what lies beyond the joint
+constexpr unsigned char farthest = 5; // and these on what lies up to here
+
+void lower(unsigned char& steps, unsigned char to) {
+    if (const std::atomic_ref known(steps); known.load(std::memory_order_relaxed) > to)
+        known.store(to, std::memory_order_relaxed);
+}
+
+// Joints are the faces whose nodes are all shared.
+bool findRims(const DomainGeometry& mesh, const std::vector<int>& shared, std::vector<unsigned char>& steps) {
+    std::vector<char> isShared(mesh.getVertices().size());
+    for (const int node : shared)
+        isShared[size_t(node)] = 1;
+    const std::vector<DomainGeometry::ElementFace> faces = mesh.findOuterFaces();
+    std::atomic<bool> isAny = false;
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Shape& element = faces[i].element;
+            const std::span<const LocalNode> corners = element.getFace(faces[i].side);
+            const auto isAtJoint = [&](LocalNode corner) { return isShared[size_t(element.getVertex(corner))] != 0; };
+            const auto count = std::ranges::count_if(corners, isAtJoint);
+            if (count == 0 || count == int64_t(corners.size()))
+                continue;
+            isAny = true;
+            for (const LocalNode corner : corners)
+                if (isAtJoint(corner))
+                    lower(steps[size_t(element.getVertex(corner))], 0);
+        }
+    });
+    return isAny;
+}
+
+void passOn(const SharedNodes& shared, Steps& steps) {
+    parallelFor(shared.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t group = begin; group < end; ++group) {
+            unsigned char least = far;
+            for (const auto& [mesh, node] : shared[group])
+                if (!steps[mesh].empty())
+                    least = std::min(least, steps[mesh][node]);
+            for (const auto& [mesh, node] : shared[group])
+                if (!steps[mesh].empty())
+                    steps[mesh][node] = least;
+        }
+    });
+}
+
+// Calls use(number, nodes) for the elements that have a node with fewer steps.
+template <class F>
+void forElementsNear(const DomainGeometry& mesh, std::vector<unsigned char>& steps, unsigned char below, F use) {
+    uint32_t first = 0;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
+            const auto isNear = [&](int node) {
+                return std::atomic_ref(steps[size_t(node)]).load(std::memory_order_relaxed) < below;
+            };
+            for (size_t i = begin; i < end; ++i)
+                if (const std::span<const int> nodes = set->getVertices(i); std::ranges::any_of(nodes, isNear))
+                    use(first + uint32_t(i), nodes);
+        });
+        first += uint32_t(set->size());
+    }
+}
+
+// Empty when no joint reaches a side.
+Steps countSteps(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared) {
+    Steps steps(meshes.size());
+    bool isAny = false;
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (meshes[i]) {
+            steps[i].assign(meshes[i]->getVertices().size(), far);
+            isAny |= !shared.getVertices(i).empty() && findRims(*meshes[i], shared.getVertices(i), steps[i]);
+        }
+    if (!isAny)
+        return {};
+    for (unsigned char next = 1; next <= farthest; ++next) {
+        passOn(shared, steps);
+        for (size_t i = 0; i < meshes.size(); ++i)
+            if (meshes[i])
+                forElementsNear(*meshes[i], steps[i], next, [&](uint32_t, std::span<const int> nodes) {
+                    for (const int node : nodes)
+                        lower(steps[i][size_t(node)], next);
+                });
+    }
+    passOn(shared, steps);
+    return steps;
+}
+
+// The elements of each domain.
+class Shapes {
+  public:
+    explicit Shapes(const std::vector<const DomainGeometry*>& meshes) : ofDomains_(meshes.size()) {
+        for (size_t i = 0; i < meshes.size(); ++i)
+            if (meshes[i])
+                ofDomains_[i] = NumberedElements(*meshes[i]);
+    }
+    Shape operator[](const JointRims::Element& element) const { return ofDomains_[element.domain][element.number]; }
+
+  private:
+    std::vector<NumberedElements> ofDomains_;
+};
+
+// By their types.
+std::vector<JointRims::Element> findElements(const std::vector<const DomainGeometry*>& meshes, const Shapes& shapes,
+                                             Steps& steps) {
+    tbb::enumerable_thread_specific<std::vector<JointRims::Element>> found;
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (meshes[i])
+            forElementsNear(*meshes[i], steps[i], farthest, [&](uint32_t number, std::span<const int>) {
+                found.local().push_back({uint32_t(i), number});
+            });
+    std::vector<JointRims::Element> elements;
+    for (const std::vector<JointRims::Element>& some : found)
+        elements.insert(elements.end(), some.begin(), some.end());
+    const auto orderOf = [&](const JointRims::Element& element) {
+        return std::pair(shapes[element].getType(), element);
+    };
+    tbb::parallel_sort(elements, [&](const auto& a, const auto& b) { return orderOf(a) < orderOf(b); });
+    return elements;
+}
+
+// Of those that are shared, the first. In the order of the domains, as nodes of equal distance are chosen by that.
+std::vector<Place> findNodes(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared,
+                             const Shapes& shapes, const std::vector<JointRims::Element>& elements) {
+    const auto isThere = [&](const Place& place) { return meshes[place.mesh] != nullptr; };
+    std::vector<Place> nodes;
+    for (const JointRims::Element& element : elements)
+        for (const int node : nodesOf(shapes[element])) {
+            const Place place{element.domain, uint32_t(node)};
+            const int64_t group = shared.findGroup(place);
+            nodes.push_back(group < 0 ? place : *std::ranges::find_if(shared[size_t(group)], isThere));
+        }
+    tbb::parallel_sort(nodes);
+    nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+    return nodes;
+}
+
+void copyElement(const Shape& element, const std::vector<int>& numbers, WritableShape copy) {
+    if (element.getType() == ShapeType::Polyhedron) {
+        copy.setNumFaces(element.getNumFaces());
+        for (int f = 0; f < element.getNumFaces(); ++f) {
+            const std::span<const LocalNode> face = element.getFace(f);
+            copy.setFace(f, std::vector<int>(face.begin(), face.end()));
+        }
+    }
+    copy.setNumVertices(element.getNumVertices());
+    for (int i = 0; i < element.getNumVertices(); ++i)
+        copy.setVertex(i, numbers[size_t(element.getVertex(i))]);
+}
+
+} // namespace
+
+JointRims::JointRims(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared) {
+    Steps steps = countSteps(meshes, shared);
+    if (steps.empty())
+        return;
+    const Shapes shapes(meshes);
+    elements_ = findElements(meshes, shapes, steps);
+    nodes_ = findNodes(meshes, shared, shapes, elements_);
+    mesh_ = std::make_unique<DomainGeometry>();
+    mesh_->setName(meshes[nodes_[0].mesh]->getName() + " and others"); // told from those of other cases
+
+    std::vector<std::vector<int>> numbers; // of the domains' nodes in this mesh
+    for (const std::vector<unsigned char>& ofMesh : steps)
+        numbers.emplace_back(ofMesh.size());
+    for (int i = 0; i < int(nodes_.size()); ++i) {
+        const Place& node = nodes_[size_t(i)];
+        mesh_->getVertices().push_back(meshes[node.mesh]->getVertices()[node.vertex]);
+        const unsigned char ownSteps = steps[node.mesh][node.vertex];
+        if (ownSteps == farthest)
+            openNodes_.push_back(i);
+        const int64_t group = shared.findGroup(node);
+        for (const Place& same : group < 0 ? std::span(&node, 1) : shared[size_t(group)])
+            if (meshes[same.mesh]) {
+                numbers[same.mesh][same.vertex] = i;
+                if (ownSteps <= nearest)
+                    near_.push_back({same, i});
+            }
+    }
+    for (size_t first = 0, last = 0; first < elements_.size(); first = last) {
+        const ShapeType type = shapes[elements_[first]].getType();
+        while (last < elements_.size() && shapes[elements_[last]].getType() == type)
+            ++last;
+        ShapeSet& set = *mesh_->addElementSet(mesh_->getNumElementSets(), type, last - first);
+        for (size_t i = first; i < last; ++i)
+            copyElement(shapes[elements_[i]], numbers[elements_[i].domain], set[i - first]);
+    }
+    mesh_->clearCache();
+}
+
+TripletYOLVector JointRims::collect(const std::vector<TripletYOLVector>& ofDomains) const {
+    TripletYOLVector values(nodes_.size());
+    for (size_t i = 0; i < nodes_.size(); ++i)
+        values[i] = ofDomains[nodes_[i].mesh][nodes_[i].vertex];
+    return values;
+}
+
+void JointRims::spread(const TripletYOLVector& values, std::vector<TripletYOLVector>& ofDomains) const {
+    for (const auto& [place, node] : near_)
+        ofDomains[place.mesh][place.vertex] = values[size_t(node)];
+}
+
+} // namespace yol
