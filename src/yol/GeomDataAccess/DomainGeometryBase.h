@@ -32,7 +32,8 @@ class DomainGeometryBase {
     // solid lie in the fluid.
     static std::unique_ptr<ExternalInterpolant>
     makeExternalInterpolant(const TripletYOLVector& points, const std::vector<std::string>& domains,
-                            ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined);
+                            ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined,
+                            bool isSurface = false);
 
   private:
     struct BoundaryFace {

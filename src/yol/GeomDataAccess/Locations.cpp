@@ -487,7 +487,8 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
     std::unique_ptr<ExternalInterpolant> places;
     if (beyond == Beyond::Undefined) // a curved wall's flat faces cut points off
         places = DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains,
-                                                             ExternalInterpolant::Outside::AtCurvedSides);
+                                                             ExternalInterpolant::Outside::AtCurvedSides,
+                                                            geometry->getNumFaces() > 0);
     if (places) {
         geometry->addInterpolant(std::move(places));
     } else if (!domains.empty()) {

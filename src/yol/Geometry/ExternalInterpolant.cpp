@@ -82,7 +82,7 @@ class PointSearch {
     };
 
     PointSearch(const TripletYOLVector& points, const std::vector<const Geometry*>& domains,
-                ExternalInterpolant::Outside outside, float tolerance, size_t fluids)
+                ExternalInterpolant::Outside outside, float tolerance, ExternalInterpolant::Fluids fluids)
         : points_(points), domains_(domains), outside_(outside), tolerance_(tolerance), fluids_(fluids),
           order_(orderInSpace(points)), found_(points.size()), stores_(std::min(8 * points.size(), cornersAtOnce)) {
         for (const Geometry* domain : domains) {
@@ -139,7 +139,7 @@ class PointSearch {
         domains_[domain]->findElements(
             range.points, [&](size_t i, const shapeIndex& element, const std::vector<float>& weights) {
                 Found& found = range.found[range.places[i]];
-                if (domain >= fluids_)
+                if (domain >= fluids_.count)
                     found = findFluidAt(range.points[i], element.shape.lengthScale(vertices), range.corners);
                 if (found.domain < 0)
                     found = keep(range.corners, domain, element, weights);
@@ -158,13 +158,17 @@ class PointSearch {
     Found findFluidAt(const Triplet& point, double sizeOfSolid, CornerStore& store) {
         constexpr double part = 0.1; // of the solid's layer, which may be thin
         std::vector<float> weights;
-        for (size_t d = 0; d < fluids_; ++d)
-            if (const double reach = std::min(getSlack(domains_[d]->getExtents()), part * sizeOfSolid);
+        for (size_t d = 0; d < fluids_.count; ++d)
+            if (const double reach = std::min(getReachOfJoint(domains_[d]->getExtents()), part * sizeOfSolid);
                 isUsable_[d] && reach > 0)
                 if (const shapeIndex element = domains_[d]->findNearestElement(point, reach, weights);
                     element.isValid())
                     return keep(store, d, element, weights);
         return {nullptr, 0, -1};
+    }
+
+    double getReachOfJoint(const Extents& fluid) const {
+        return fluids_.areDrawnAround ? getSlack(fluid) : getReachOfRounding(fluid);
     }
 
     // Of several domains the nearest one counts, and where they touch the first.
@@ -245,7 +249,7 @@ class PointSearch {
     const std::vector<const Geometry*>& domains_;
     const ExternalInterpolant::Outside outside_;
     const float tolerance_;
-    const size_t fluids_;       // which come first
+    const ExternalInterpolant::Fluids fluids_;
     std::vector<double> reach_; // how far outside each domain a point may lie
     std::vector<bool> isUsable_;
     const Unfilled<uint32_t> order_;
@@ -258,8 +262,8 @@ class PointSearch {
 
 std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLVector& points,
                                                                const std::vector<const Geometry*>& domains,
-                                                               Outside outside, float tolerance, size_t fluids) {
-    PointSearch found(points, domains, outside, tolerance, std::min(fluids, domains.size()));
+                                                               Outside outside, float tolerance, Fluids fluids) {
+    PointSearch found(points, domains, outside, tolerance, fluids);
     if (!found.run())
         return nullptr;
 

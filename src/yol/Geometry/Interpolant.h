@@ -176,14 +176,20 @@ class ExternalInterpolant : public HybridInterpolant {
     // curved side lie off.
     enum class Outside { Undefined, NearestBoundary, AtCurvedSides };
 
+    // So many domains are fluids, and those after them solids. A point in the joint of both lies in the fluid, also
+    // when its digits carry it over. Surfaces that were drawn around a solid lie further beside the mesh.
+    struct Fluids {
+        size_t count;
+        bool areDrawnAround;
+    };
+
     // Looks each point up in the domains, in their order; the first one that holds it counts. `tolerance` is how far
     // outside a domain a point may lie, in percent of the domain's extent; beside small elements it is less. Null when
-    // no domain holds any point. After so many fluids come solids: a point in the joint of both lies in the fluid, also
-    // when its digits carry it over.
+    // no domain holds any point.
     static std::unique_ptr<ExternalInterpolant> make(const TripletYOLVector& points,
                                                      const std::vector<const Geometry*>& domains,
                                                      Outside outside = Outside::Undefined, float tolerance = 0,
-                                                     size_t fluids = SIZE_MAX);
+                                                     Fluids fluids = {SIZE_MAX, false});
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ExternalInterpolant>(*this); }
 
   private:

@@ -1128,6 +1128,30 @@ TEST_F(CgnsBlocks, TellFlowsBesideSolidsWithoutAWarning) {
     EXPECT_TRUE(warnings.empty()) << warnings.front();
 }
 
+TEST_F(CgnsBlocks, TurnAboutTheAxisOfTheirPeriodicSidesInAnyUnits) {
+    Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .isPeriodic = true}.makeZones();
+    const std::function<void(Nodes&)> turn = [&](Nodes& nodes) {
+        for (Node& node : nodes)
+            if (node.label == "Periodic_t")
+                node.children = {array("RotationCenter", Reals{300, 100, 0}), array("RotationAngle", Reals{0, 0, 1})};
+            else
+                turn(node.children);
+    };
+    turn(zones);
+    const std::string path = folder + "sector.cgns",
+                      units = "Kilogram                        Millimeter                      "
+                              "Second                          Kelvin                          "
+                              "Radian                          ";
+    zones.insert(zones.begin(), {"Units", "DimensionalUnits_t", units});
+    writeFile(path, {base("Base", 3, zones)});
+    run("> load filename=" + path + "\n");
+    for (const trovdi::DIDomainInterfaceInfo& sides : TROVDI::instance()->getImp(domains()[0], "")->getPeriodicInfo()) {
+        EXPECT_FLOAT_EQ(sides.axisFrom[0], 300);
+        EXPECT_FLOAT_EQ(sides.axisTo[1], 100);
+        EXPECT_FLOAT_EQ(sides.axisTo[2], 1);
+    }
+}
+
 // Whichever of the two comes first.
 TEST_F(CgnsBlocks, ArePlacesOfTheFluidWhereItTouchesASolid) {
     for (const std::string solid : {"Chip", "Plate"}) {
