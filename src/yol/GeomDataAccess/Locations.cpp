@@ -486,9 +486,8 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
             return part;
     std::unique_ptr<ExternalInterpolant> places;
     if (beyond == Beyond::Undefined) // a curved wall's flat faces cut points off
-        places = DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains,
-                                                             ExternalInterpolant::Outside::AtCurvedSides,
-                                                            geometry->getNumFaces() > 0);
+        places = DomainGeometryBase::makeExternalInterpolant(
+            geometry->getVertices(), domains, ExternalInterpolant::Outside::AtCurvedSides, geometry->getNumFaces() > 0);
     if (places) {
         geometry->addInterpolant(std::move(places));
     } else if (!domains.empty()) {
