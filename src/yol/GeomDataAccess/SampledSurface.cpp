@@ -105,7 +105,7 @@ class Domains {
     bool isForBent_;
     std::vector<const Geometry*> meshes_;
     std::vector<std::shared_ptr<const CurvedWalls>> walls_; // of each mesh, null far from the surface
-    double depthBeyond_ = 430; // see CurvedWalls. No round number, at whose limit a typed radius might lie
+    double depthBeyond_ = 4300; // see CurvedWalls. No round number, at whose limit a typed radius might lie
 };
 
 // A side of a face that leads out of the domains.

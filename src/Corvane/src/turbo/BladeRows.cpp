@@ -8,6 +8,7 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <numeric>
@@ -82,7 +83,8 @@ BladeRows::BladeRows(const std::vector<const ZAQObject*>& domains, const CTransf
     for (const ZAQObject* domain : domains) {
         const std::string& path = domain->getPath();
         settings_[path] = describeBlock(*domain);
-        const DomainGeometry* mesh = isBlock(path) ? DataStorage::instance()->getDomainGeometry(path) : nullptr;
+        const bool mayShareRow = isBlock(path) && !isSolid(path); // metal around the flow is no part of it
+        const DomainGeometry* mesh = mayShareRow ? DataStorage::instance()->getDomainGeometry(path) : nullptr;
         if (!mesh)
             continue;
         blocks.emplace_back(*domain, axis);
