@@ -5,6 +5,7 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutPart.h"
@@ -51,27 +52,30 @@ Extents getExtentsOfDomains(const GeometricZAQObject& object) {
 
 namespace {
 
-// Between a fluid and a solid the fluid has the values that a user looks for there.
-class KnownVariables {
+// Between a fluid and a solid the fluid has the values that a user looks for there, even if the solid has as many: some
+// solvers write zeros. Else the domain with more variables comes first.
+class Precedence {
   public:
-    bool areMoreIn(const Geometry& part, const Geometry& other) {
-        return count(part.getDomain()) > count(other.getDomain());
+    bool comesFirst(const Geometry& part, const Geometry& other) {
+        return find(part.getDomain()) > find(other.getDomain());
     }
 
   private:
-    std::ptrdiff_t count(const std::string& path) {
+    using Rank = std::pair<bool, std::ptrdiff_t>;
+    Rank find(const std::string& path) {
         const std::string domain =
             SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
-        const auto [known, isNew] = counts_.try_emplace(domain);
+        const auto [known, isNew] = ranks_.try_emplace(domain);
         const TROVDI& results = *TROVDI::instance();
         if (isNew)
-            known->second = std::ranges::count_if(results.getVariableInfoMap(""), [&](const auto& variable) {
-                return results.hasVariable(variable.first, domain);
-            });
+            known->second = {!isSolid(domain),
+                             std::ranges::count_if(results.getVariableInfoMap(""), [&](const auto& variable) {
+                                 return results.hasVariable(variable.first, domain);
+                             })};
         return known->second;
     }
 
-    std::map<std::string, std::ptrdiff_t> counts_;
+    std::map<std::string, Rank> ranks_;
 };
 
 // Parts that left something to others, as they were.
@@ -267,7 +271,7 @@ void leaveToThoseCut(GeometricZAQObject& object, Parts& parts, WholeParts& whole
 } // namespace
 
 void shareJoints(GeometricZAQObject& object) {
-    KnownVariables known;
+    Precedence precedence;
     WholeParts wholeParts;
     Parts parts(object);
     leaveToThoseCut(object, parts, wholeParts);
@@ -283,7 +287,7 @@ void shareJoints(GeometricZAQObject& object) {
             Geometry*& other = parts.all[number];
             if (!isTaken[number] || !other || !mayShareJoint(*part, *other))
                 continue;
-            if (known.areMoreIn(*part, *other))
+            if (precedence.comesFirst(*part, *other))
                 other = giveWay(object, *other, *part, wholeParts);
             else
                 owners.push_back(other);

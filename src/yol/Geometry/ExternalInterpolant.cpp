@@ -154,21 +154,22 @@ class PointSearch {
         range.places.resize(count);
     }
 
-    // A point of a solid may lie in its joint with a fluid, but for digits. Domain -1 elsewhere.
+    // A point of a solid may lie in its joint with a fluid, but for digits. Round drawings lie further off the joint's
+    // flat faces, as at a wall. Domain -1 elsewhere.
     Found findFluidAt(const Triplet& point, double sizeOfSolid, CornerStore& store) {
-        constexpr double part = 0.1; // of the solid's layer, which may be thin
+        const double part = fluids_.areDrawnAround ? 0.5 : 0.1; // of the solid's layer, which may be thin
         std::vector<float> weights;
-        for (size_t d = 0; d < fluids_.count; ++d)
-            if (const double reach = std::min(getReachOfJoint(domains_[d]->getExtents()), part * sizeOfSolid);
-                isUsable_[d] && reach > 0)
-                if (const shapeIndex element = domains_[d]->findNearestElement(point, reach, weights);
-                    element.isValid())
-                    return keep(store, d, element, weights);
+        for (size_t d = 0; d < fluids_.count; ++d) {
+            if (!isUsable_[d])
+                continue;
+            const double reach = part * sizeOfSolid, rounding = getReachOfRounding(domains_[d]->getExtents());
+            const shapeIndex element = fluids_.areDrawnAround
+                                           ? findNearest(point, d, weights, reach).element
+                                           : domains_[d]->findNearestElement(point, std::min(reach, rounding), weights);
+            if (element.isValid())
+                return keep(store, d, element, weights);
+        }
         return {nullptr, 0, -1};
-    }
-
-    double getReachOfJoint(const Extents& fluid) const {
-        return fluids_.areDrawnAround ? getSlack(fluid) : getReachOfRounding(fluid);
     }
 
     // Of several domains the nearest one counts, and where they touch the first.
