@@ -61,22 +61,58 @@ double getExactStep(float step) {
     return std::abs(exact - double(step)) < 1e-5 * std::abs(exact) ? exact : double(step);
 }
 
+// From one side to the other where the file's periodic sides lie side by side, as in a cascade. Those of any domain of
+// the case: a block within a passage has none.
+Triplet findShiftInFile(const ZAQObject& settings) {
+    Triplet shift;
+    if (settings.getType() != "DOMAIN" || settings.getValue("Instance Definition") != "From File" ||
+        settings.getFloatValue("Number of Passages in 360 From File") > 1 || findTurningBoundary(settings))
+        return shift;
+    for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(settings.getParentPath(), "BOUNDARY")) {
+        const bool isOwn = StringUtilities::isInList(boundary->getValue("Domain List"), settings.getPath());
+        if (boundary->getValue("Periodicity Type") != "Translation" || (shift != Triplet() && !isOwn))
+            continue;
+        RegionUtilities::calculatePeriodicTransforms(boundary->getPath());
+        if (const std::vector<float> found = boundary->getFloatArray("Translation Vector"); found.size() == 3)
+            shift = Triplet(found);
+        if (isOwn && shift != Triplet())
+            break;
+    }
+    return shift;
+}
+
+// How a copy follows on the one before it.
+struct Move {
+    bool turns;
+    Triplet shift;
+};
+
+Move readMove(const ZAQObject& settings) {
+    Move move{settings.getBoolValue("Apply Rotation"), {}};
+    if (move.turns)
+        move.shift = findShiftInFile(settings);
+    if (move.shift != Triplet())
+        move.turns = false;
+    if (settings.getBoolValue("Apply Translation"))
+        move.shift = DomainInstances::readVector(settings, "Translation Vector");
+    return move;
+}
+
 // To each of that many copies, as they follow on one another.
-std::vector<GeomTransformer> makeWays(const ZAQObject& settings, float step, int count) {
-    const bool turns = settings.getBoolValue("Apply Rotation"), shifts = settings.getBoolValue("Apply Translation");
-    const Triplet shift = shifts ? DomainInstances::readVector(settings, "Translation Vector") : Triplet();
-    const auto [from, to] = turns ? DomainInstances::readAxis(settings) : DomainInstances::Axis{{0, 0, 0}, {0, 0, 1}};
+std::vector<GeomTransformer> makeWays(const ZAQObject& settings, const Move& move, float step, int count) {
+    const auto [from, to] =
+        move.turns ? DomainInstances::readAxis(settings) : DomainInstances::Axis{{0, 0, 0}, {0, 0, 1}};
     if (from == to)
         throw data::invalid(
             UserMsg("The rotation axis of domain '%1' is not properly defined.").arg(settings.getName()));
     std::vector<GeomTransformer> ways(static_cast<size_t>(count));
-    Triplet shifted = shift;
+    Triplet shifted = move.shift;
     for (size_t i = 0; i < ways.size(); ++i) {
         const double angle = getExactStep(step) * static_cast<double>(i + 1) * std::numbers::pi / 180;
         ways[i].setReferencePoint(from);
         ways[i].setRotationMatrixAndInverse(to - from, angle);
         ways[i].setTranslationVector(shifted);
-        shifted = ways[0].transformDirection(shifted) + shift;
+        shifted = ways[0].transformDirection(shifted) + move.shift;
     }
     return ways;
 }
@@ -152,12 +188,11 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
     const int count = domain.getIntValue("Number of Data Instances");
     if (count <= 1)
         return {};
-    const bool turns = domain.getBoolValue("Apply Rotation"), shifts = domain.getBoolValue("Apply Translation");
-    const float step = turns ? findStep(domain, std::max(count, domain.getIntValue("Number of Copies"))) : 0;
-    const Triplet shift = shifts ? readVector(domain, "Translation Vector") : Triplet();
+    const Move move = readMove(domain);
+    const float step = move.turns ? findStep(domain, std::max(count, domain.getIntValue("Number of Copies"))) : 0;
     constexpr double tolerance = 0.01; // of a step: pitches in files are rounded
     const double places = step == 0 ? 1 : 360 / std::abs(double(step));
-    if (!(shift.length() > 0) && count > places + tolerance)
+    if (move.shift == Triplet() && count > places + tolerance)
         throw data::invalid(
             UserMsg("Domain '%1' has no place for %2 data instances: the angle between them leaves room for "
                     "%3 around its axis.")
@@ -165,21 +200,22 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
                 .arg(count)
                 .arg(static_cast<int>(places + tolerance)));
 
-    return makeWays(domain, step, count - 1);
+    return makeWays(domain, move, step, count - 1);
 }
 
 DomainInstances::DrawnCopies DomainInstances::findDrawnCopies(const ZAQObject& settings, int dataInstances) {
     DrawnCopies drawn{.count = std::max(1, settings.getIntValue("Number of Copies"))};
-    const bool turns = settings.getBoolValue("Apply Rotation"), shifts = settings.getBoolValue("Apply Translation");
-    const float step = turns ? findStep(settings, std::max(drawn.count, dataInstances)) : 0;
+    const Move move = readMove(settings);
+    const float step = move.turns ? findStep(settings, std::max(drawn.count, dataInstances)) : 0;
     drawn.angle = step * static_cast<float>(dataInstances);
-    if (shifts && dataInstances == 1)
-        drawn.shift = readVector(settings, "Translation Vector");
-    else if (shifts) {
-        const Triplet from = turns ? readAxis(settings).from : Triplet();
-        drawn.shift = makeWays(settings, step, dataInstances).back().transformVertex(from) - from;
-    } else if (dataInstances > 1 && drawn.angle != 0) // more ones would lie on the first
+    if (dataInstances == 1) {
+        drawn.shift = move.shift;
+    } else if (move.shift != Triplet()) {
+        const Triplet from = move.turns ? readAxis(settings).from : Triplet();
+        drawn.shift = makeWays(settings, move, step, dataInstances).back().transformVertex(from) - from;
+    } else if (drawn.angle != 0) { // more ones would lie on the first
         drawn.count = std::min(drawn.count, static_cast<int>(std::ceil(360 / std::abs(drawn.angle) - 0.01f)));
+    }
     return drawn;
 }
 

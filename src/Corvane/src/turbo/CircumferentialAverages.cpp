@@ -1,6 +1,8 @@
 #include "Corvane/src/turbo/CircumferentialAverages.h"
 
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/turbo/CTransformDB.h"
+#include "Corvane/src/turbo/PassageSides.h"
 #include "Corvane/src/turbo/TurboGeometry.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Error/ProgressTracker.h"
@@ -240,18 +242,100 @@ std::unique_ptr<Variable> averageByStations(const AverageName& name, const std::
 
 // --- Circles
 
+namespace {
+
+struct Stretch {
+    double from, to;
+
+    double length() const { return to - from; }
+    double at(double share) const { return std::lerp(from, to, share); }
+};
+using Circle = std::vector<Stretch>;
+
+// Where a circle passes sides of passages. Those of two neighbours may lie at the same angle.
+struct Border {
+    double theta;
+    bool isEntry = false, isExit = false;
+};
+
+constexpr double shortestStretch = 1e-5;
+
+std::vector<Border> findBorders(const MeridionalPoint& point, const ThetaRange& arc,
+                                const std::vector<PassageSides>& meshes) {
+    std::vector<PassageCrossing> crossings;
+    for (const PassageSides& mesh : meshes)
+        mesh.findCrossings(point, crossings);
+    for (PassageCrossing& crossing : crossings)
+        crossing.theta -= std::floor((crossing.theta - arc.min) / fullTurn) * fullTurn;
+    std::ranges::sort(crossings, {}, &PassageCrossing::theta);
+    std::vector<Border> borders;
+    for (const auto& [theta, isEntry] : crossings) {
+        if (borders.empty() || theta - borders.back().theta > shortestStretch)
+            borders.push_back({theta});
+        (isEntry ? borders.back().isEntry : borders.back().isExit) = true;
+    }
+    return borders;
+}
+
+// The parts of a circle that lie in the flow, each without a side of a passage within.
+Circle findStretches(const MeridionalPoint& point, const ThetaRange& arc, const std::vector<PassageSides>& meshes) {
+    const std::vector<Border> borders = findBorders(point, arc, meshes);
+    Circle circle;
+    for (size_t k = 0; k < borders.size(); ++k) {
+        const bool isLast = k + 1 == borders.size();
+        const Border& next = borders[isLast ? 0 : k + 1];
+        const Stretch stretch{borders[k].theta, next.theta + (isLast ? fullTurn : 0)};
+        if ((borders[k].isEntry || next.isExit) && stretch.length() > shortestStretch)
+            circle.push_back(stretch);
+    }
+    return circle.empty() ? Circle{{arc.min, arc.max}} : circle;
+}
+
+// How many samples each stretch gets. Values between two blades are seldom even.
+std::vector<size_t> shareSamples(const Circle& circle, size_t count) {
+    constexpr size_t fewest = 3;
+    double whole = 0;
+    for (const Stretch& stretch : circle)
+        whole += stretch.length();
+    std::vector<size_t> shares;
+    for (const Stretch& stretch : circle)
+        shares.push_back(std::max(std::min(fewest, count),
+                                  static_cast<size_t>(static_cast<double>(count) * stretch.length() / whole + 1e-6)));
+    return shares;
+}
+
+} // namespace
+
 CircumferentialLines::CircumferentialLines(const Geometry& points, const Names& domains, int count)
-    : samples_(GeometryAPI::instance()->newGeometry()), count_(static_cast<size_t>(count)) {
+    : samples_(GeometryAPI::instance()->newGeometry()) {
     CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(points.getDomain());
-    const ThetaRange arc = transform.getThetaArc(domains);
     const CTransformImp_XYZ2ART axis = transform.getCoordinates(points.getDomain())->cylindrical;
-    TripletYOLVector& samples = samples_->getVertices();
-    samples.resize(points.getVertices().size() * count_);
-    parallelFor(samples.size(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            samples[i] = axis.toCartesian(axis.toMeridional(points.getVertices()[i / count_]),
-                                          std::lerp(arc.min, arc.max, (static_cast<double>(i % count_) + 0.5) / count));
+    const ThetaRange arc = transform.getThetaArc(domains);
+    std::vector<PassageSides> meshes;
+    for (const std::string& domain : domains)
+        if (const Geometry* mesh = DataStorage::instance()->getGeometry(domain))
+            meshes.emplace_back(*mesh, axis);
+
+    std::vector<MeridionalPoint> centres(points.getVertices().size());
+    std::vector<Circle> circles(centres.size());
+    parallelFor(circles.size(), 1 << 6, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            centres[i] = axis.toMeridional(points.getVertices()[i]);
+            circles[i] = findStretches(centres[i], arc, meshes);
+        }
     });
+
+    for (size_t i = 0; i < circles.size(); ++i) {
+        firsts_.push_back(lengths_.size());
+        const std::vector<size_t> shares = shareSamples(circles[i], static_cast<size_t>(count));
+        for (size_t s = 0; s < shares.size(); ++s)
+            for (size_t k = 0; k < shares[s]; ++k) {
+                const double parts = static_cast<double>(shares[s]), middle = (static_cast<double>(k) + 0.5) / parts;
+                samples_->getVertices().push_back(axis.toCartesian(centres[i], circles[i][s].at(middle)));
+                lengths_.push_back(static_cast<float>(circles[i][s].length() / parts));
+            }
+    }
+    firsts_.push_back(lengths_.size());
     samples_->setDomain(points.getDomain());
     lookUpInDomains(*samples_, domains);
 }
@@ -269,9 +353,9 @@ std::unique_ptr<Variable> CircumferentialLines::average(const std::string& name,
     parallelFor(averages.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             WeightedSumD sum;
-            for (size_t k = i * count_; k < (i + 1) * count_; ++k)
+            for (size_t k = firsts_[i]; k < firsts_[i + 1]; ++k)
                 if (const Triplet value = values[k]; !value.isUndefined() && places.getDomainNumber(k) >= 0)
-                    sum += {TripletD(value), 1};
+                    sum += {TripletD(value), lengths_[k]};
             averages[i] = sum.mean();
         }
     });

@@ -42,7 +42,8 @@ std::unique_ptr<Variable> averageByStations(const AverageName& name, const std::
 // Circles round the axis through the vertices of a geometry, along which variables are averaged by length.
 class CircumferentialLines {
   public:
-    // Each has `count` samples, in the middles of equal parts of the angle that these domains and copies fill.
+    // Each has about `count` samples, in the middles of equal parts of the arcs that lie in these domains and copies.
+    // Where it passes many blades there are more: each passage has some.
     CircumferentialLines(const Geometry& points, const std::vector<std::string>& domains, int count);
     ~CircumferentialLines();
 
@@ -50,7 +51,8 @@ class CircumferentialLines {
 
   private:
     GeometryAutoPtr samples_;
-    size_t count_;
+    std::vector<size_t> firsts_; // sample of each circle, and their number
+    std::vector<float> lengths_; // of the arc that a sample stands for, in radian
 };
 
 } // namespace yol

@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 
 using namespace yol;
@@ -57,5 +58,18 @@ TEST_F(DomainInformation, FindsTheWayToTheOppositeBoundary) {
         "      Opposite Boundary List = /DATA READER/CASE:Case duct/BOUNDARY:Outlet\n    END\n  END\nEND\n");
     RegionUtilities::calculatePeriodicTransforms("Inlet");
     EXPECT_EQ(value("/DATA READER/CASE:Case duct/BOUNDARY:Inlet", "Translation Vector"), "2, 0, 0");
+
+    // Copies follow it, unless the user wants them to turn.
+    const ZAQObject& duct = *ObjectDB::instance()->getObjectsByType("/DATA READER/CASE:Case duct", "DOMAIN").front();
+    const auto set = [&](const std::string& parameter) {
+        run("DATA READER:\n  CASE:Case duct\n    DOMAIN:" + duct.getName() + "\n      " + parameter +
+            "\n    END\n  END\nEND\n");
+    };
+    set("Number of Data Instances = 3");
+    EXPECT_NEAR(evaluate("maxVal(X)@CASE:duct." + duct.getName()), 6, 1e-5);
+    set("Number of Copies = 3");
+    EXPECT_EQ(DomainInstances::findDrawnCopies(duct, 3).shift, Triplet(6, 0, 0));
+    set("Instance Definition = Custom");
+    EXPECT_NEAR(DomainInstances::findDrawnCopies(duct, 1).angle, 120, 1e-3);
     EXPECT_TRUE(errors.empty()) << errors.front();
 }

@@ -1,5 +1,6 @@
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
+#include "Corvane/src/turbo/PassageSides.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "Corvane/src/turbo/TurboInfo.h"
 #include "Corvane/src/turbo/TurboViews.h"
@@ -32,6 +33,30 @@ TEST_F(TurboCoordinates, AndVelocitiesShowTheBoundaryValuesThatWereChosenBefore)
         EXPECT_EQ(value("/SCALAR VARIABLE:Water.Velocity Streamwise", "User Units"), "km s^-1") << moment;
         run("> unload case=Case turning\n");
         loadMachine("turning", resultswriter::writeTurningAnnulus, 500);
+    }
+}
+
+// A slice of cake between -10 and 30 degrees: of its corners on the axis only the others tell the angle.
+TEST(PassageSides, AreWhereCirclesEnterAndLeave) {
+    Geometry cake;
+    for (const float z : {0.f, 1.f}) {
+        cake.getVertices().push_back({0, 0, z});
+        for (const double angle : {-pi / 18, pi / 6})
+            cake.getVertices().push_back(Triplet(TripletD(std::cos(angle), std::sin(angle), z)));
+    }
+    ShapeSet& elements = *cake.addElementSet(0, ShapeType::Wedge, 1);
+    for (int k = 0; k < 6; ++k)
+        elements[0].setVertex(k, k);
+    const PassageSides sides(cake, CTransformImp_XYZ2ART({0, 0, 0}, {0, 0, 1}));
+    for (const MeridionalPoint point : {MeridionalPoint{0.5, 0.1}, {0.2, 0.9}, {0, 1}}) {
+        std::vector<PassageCrossing> crossings;
+        sides.findCrossings(point, crossings);
+        std::set<bool> kinds;
+        for (const auto& [theta, isEntry] : crossings) {
+            EXPECT_NEAR(std::remainder(theta - (isEntry ? -pi / 18 : pi / 6), fullTurn), 0, 1e-6) << point.radial;
+            kinds.insert(isEntry);
+        }
+        EXPECT_EQ(kinds.size(), 2) << point.radial;
     }
 }
 

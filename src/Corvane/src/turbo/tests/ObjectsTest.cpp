@@ -134,6 +134,29 @@ TEST_F(TurboObjects, AverageRoundTheAxis) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Pressure ACA on Across"));
 }
 
+// Blades that bend back by more than a pitch: a circle lies in the flow for a part only of the angle that the mesh
+// fills.
+TEST_F(TurboObjects, AverageByLengthFromBladeToBlade) {
+    loadMachine("impeller", resultswriter::writeImpeller, 6000);
+    run("> turbo init\n");
+    make("USER SCALAR VARIABLE:Angle", "Expression = Theta");
+    const std::tuple<std::string, float, float> walls[] = {{"0", 0.15f, 0.85f}, {"1", 0.3f, 0.75f}};
+    for (const auto& [span, leadingEdge, trailingEdge] : walls)
+        for (const std::string object : {"TURBO LINE", "TURBO SURFACE"}) {
+            SCOPED_TRACE(object + " at span " + span);
+            make(object + ":Way", "Span = " + span);
+            const std::vector<float> places = along("Way", "Streamwise Location");
+            std::vector<float> middles;
+            for (const float place : places) {
+                const float part = std::clamp((place - leadingEdge) / (trailingEdge - leadingEdge), 0.f, 1.f);
+                middles.push_back(static_cast<float>(pi / 12) + 0.6f * (1 - part * part));
+            }
+            EXPECT_GT(places.size(), 20);
+            expectNear(along("Way", "Angle LCA on Way"), middles, 0.002);
+            run("> delete Way\n");
+        }
+}
+
 TEST_F(TurboObjects, UndoTakesTheirAveragesAlong) {
     ZAQInterface& user = *ZAQInterface::instance();
     initAnnulus();
@@ -158,8 +181,7 @@ TEST_F(TurboObjects, UndoTakesTheirAveragesAlong) {
 TEST_F(TurboObjects, TellTheModesApart) {
     loadMachine("passage", resultswriter::writePassage, 20000);
     run("> turbo init\n");
-    make("TURBO LINE:Line",
-         "Turbo Domain List = Stator; Streamwise Points = 3; Maximum Number of Sampling Points = 400");
+    make("TURBO LINE:Line", "Turbo Domain List = Stator; Streamwise Points = 3");
     make("TURBO SURFACE:Cut", "Option = Constant Streamwise Location; Streamwise Location = 0.5");
     make("USER SCALAR VARIABLE:Speed", "Expression = Velocity w");
     const float byArea = along("Line", "Speed ACA on Line")[1], byMass = along("Line", "Speed MCA on Line")[1];
@@ -167,7 +189,10 @@ TEST_F(TurboObjects, TellTheModesApart) {
     EXPECT_NEAR(byMass, evaluate("massFlowAveAbs(Speed)@Cut"), 0.002 * byMass);
     EXPECT_GT(byMass, 1.01 * byArea);
     make("TURBO LINE:Circle", "Option = Circumferential; Streamwise Location = 0.5; Theta Points = 400");
-    EXPECT_NEAR(along("Line", "Speed LCA on Line")[1], evaluate("lengthAve(Speed)@Circle"), 0.01 * byArea);
+    // The circle reaches a little into the blades, where the speed is that of the wall, none.
+    make("USER SCALAR VARIABLE:Flow", "Expression = step(Speed - 0.01 [m s^-1])");
+    EXPECT_NEAR(along("Line", "Speed LCA on Line")[1], evaluate("lengthAve(Speed)@Circle / lengthAve(Flow)@Circle"),
+                0.004 * byArea);
 
     make("USER SCALAR VARIABLE:Speed", "Expression = 2 * Velocity w");
     EXPECT_NEAR(along("Line", "Speed ACA on Line")[1], 2 * byArea, 1e-3);
