@@ -136,7 +136,7 @@ class Trimmer {
             float tolerance)
         : surface_(surface), domains_(domains), others_(others), areFirst_(areFirst),
           bends_(isFlat ? std::vector<Bend>() : findBends(surface)),
-          tolerance_(bends_.empty() ? tolerance : std::min(tolerance, rounding)),
+          tolerance_(std::min(tolerance, rounding)),
           places_(domains.locate(surface.getVertices(), tolerance_)),
           isInside_(hold(surface.getVertices(), bends_, places_.get(), tolerance_)) {}
 

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/SideSlopes.h"
 
+#include "Corvane/src/variables/GradientSums.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -123,14 +124,24 @@ float findTrust(const Triplet& node, const std::vector<int>& around, const Tripl
             height = way.length();
             across = way * (1 / height);
         }
+    // The nearest node may lie aslant above it, and the layers lean against that way.
+    LinearFit fit;
+    for (const int other : around) {
+        const TripletD way = wayTo(vertices[size_t(other)], node);
+        fit.add(way - across * way.dot(across), way.dot(across));
+    }
+    fit.hold(1e-6);
+    TripletD lean;
+    if (!fit.solve(lean, 0))
+        lean = {};
     struct Level { // of another node, seen along the layers
         double distance, depth;
     };
     std::vector<Level> beside;
     double farthest = 0, deepest = 0; // right above or below, and beside
     for (const int other : around) {
-        const TripletD way = wayTo(vertices[size_t(other)], node);
-        const Level level{way.cross(across).length(), std::abs(way.dot(across))};
+        const TripletD way = wayTo(vertices[size_t(other)], node), along = way - across * way.dot(across);
+        const Level level{along.length(), std::abs(way.dot(across) - lean.dot(along))};
         if (level.distance < level.depth || way.length() == 0) {
             farthest = std::max(farthest, level.depth);
             continue;

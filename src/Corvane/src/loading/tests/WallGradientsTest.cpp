@@ -24,6 +24,7 @@ struct Layers {
     double longer = 1;                    // than wide are the cells
     int up = 8;
     double growth = 1.2; // of the layers
+    double lean = 0;     // of the columns against the layers, along X
 
     static constexpr int along = 6;
 
@@ -36,7 +37,7 @@ struct Layers {
             for (int j = 0; j <= along; ++j)
                 for (int i = 0; i <= along; ++i) {
                     const double way = (j - along / 2) * length, angle = isFlat ? 0 : way / radius;
-                    points.push_back({alongWall + i * length * longer,
+                    points.push_back({alongWall + i * length * longer + lean * depth,
                                       (radius - depth) * std::cos(angle) - radius + fromOrigin,
                                       isFlat ? way : (radius - depth) * std::sin(angle)});
                     depths.push_back(depth);
@@ -177,6 +178,26 @@ TEST_F(WallGradients, HoldInThinLayers) {
                             EXPECT_NEAR(calculate(extreme, place, "Slope") * height * radius, 1, 0.02) << place;
                     EXPECT_EQ(allWarnings(), "");
                 }
+}
+
+// Below a wall that slopes against them, as in a duct that narrows.
+TEST_F(WallGradients, HoldWhereColumnsOfCellsLean) {
+    constexpr double height = 1e-3;
+    for (const bool isInCells : {false, true}) {
+        SCOPED_TRACE(isInCells);
+        openWithSlope({.height = height,
+                       .ratio = 36 * height, // six times as long as high
+                       .shape = "hexahedra",
+                       .isInCells = isInCells,
+                       .isFlat = true,
+                       .growth = 1,
+                       .lean = 0.1},
+                      [](double depth, double) {
+                          const double layers = depth / (height * radius);
+                          return layers - layers * layers / 20;
+                      });
+        EXPECT_NEAR(calculate("areaAve", "Wall", "Slope") * height * radius, 1, 0.02);
+    }
 }
 
 // Where the first layer has other cells than the next.
