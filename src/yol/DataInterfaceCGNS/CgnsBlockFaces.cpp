@@ -39,16 +39,21 @@ class BlockFaces {
             numbers_[side] = cells ? findNumber(*cells, side) : int(side + 1);
     }
 
-    // The face at a vertex plane that begins at this corner. One between two cells belongs to the first.
-    void add(size_t normal, Index corner, trovdi::DIFaceSet& faces) {
+    // The face at a vertex plane that begins at this corner. One between two cells belongs to the first; but a wall has
+    // both sides.
+    void add(size_t normal, Index corner, bool isWall, trovdi::DIFaceSet& faces) {
         const bool isHigh = corner[normal] > 1, isInside = isHigh && corner[normal] <= zone_.cellSize[normal];
         corner[normal] -= isHigh;
         for (size_t d = 0; d < 3; ++d)
             if (corner[d] < 1 || corner[d] > zone_.cellSize[d])
                 return;
-        if (isInside)
+        if (isInside && !isWall)
             faces.kind = trovdi::DIFaceSet::hasInnerFaces;
         add(corner, 2 * normal + isHigh, faces);
+        if (isInside && isWall) {
+            ++corner[normal];
+            add(corner, 2 * normal, faces);
+        }
     }
 
     // All outer faces for which this holds.
@@ -167,7 +172,7 @@ std::vector<trovdi::DIFaceSet> findBlockFaces(const CgnsZone& zone, const trovdi
         std::vector<CgnsBox> corners;
         if (findPlanes(zone, patch, normal, corners)) {
             for (const CgnsBox& box : corners)
-                box.forAll([&](const Index& corner) { all.add(normal, corner, faces); });
+                box.forAll([&](const Index& corner) { all.add(normal, corner, patch.isWall(), faces); });
         } else {
             const std::vector<bool> isInPatch = markVertices(zone, patch);
             all.addOuter(faces, [&](const Index& cell, size_t side) {

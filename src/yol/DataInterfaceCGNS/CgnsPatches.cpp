@@ -172,6 +172,8 @@ std::vector<trovdi::DIFaceSet> findAllFaces(const CgnsFile& file, const CgnsZone
     ElementPatches ofElements(file, zone, finder);
     for (int p = 0; p < int(zone.patches.size()); ++p) {
         const Patch& patch = zone.patches[size_t(p)];
+        if (patch.isWall())
+            finder.keepBothSides(p);
         if (patch.source == Patch::Source::remainingFaces)
             finder.addRemainingFaces(p);
         else if (patch.source == Patch::Source::back) // it follows the front

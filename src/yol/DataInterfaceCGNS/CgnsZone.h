@@ -38,6 +38,7 @@ struct CgnsZone {
         float centre[3] = {}, rotation[3] = {};
 
         bool isAtVertices() const { return location == "Vertex"; }
+        bool isWall() const { return type == "WALL"; }
         // The lowest and the highest number of an unstructured zone's range: files give them either way round.
         std::pair<int, int> range() const { return std::minmax(points[0], points[1]); }
         // Calls visit(number) for each of such a zone's numbers, up to the last that it has.

@@ -121,6 +121,11 @@ std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIE
                 }
             if (kept.size() == first) // no element has it that way round
                 kept.push_back(hits[i]);
+        } else if (hits[i].isInside && !hits[i].mustBeOuter && hasBothSides_[size_t(hits[i].patch)]) {
+            for (Hit side : {hits[i], last}) {
+                side.isInside = false;
+                kept.push_back(side);
+            }
         } else if (!hits[i].isInside || !hits[i].mustBeOuter) {
             kept.push_back(hits[i]);
         }

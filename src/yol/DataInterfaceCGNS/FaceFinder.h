@@ -16,7 +16,7 @@ namespace yol {
 class FaceFinder {
   public:
     FaceFinder(size_t patches, size_t vertices)
-        : patches_(patches), isWanted_(vertices + 1, 0), isOuterOnly_(patches, 0) {}
+        : patches_(patches), isWanted_(vertices + 1, 0), isOuterOnly_(patches, 0), hasBothSides_(patches, 0) {}
 
     template <class Nodes>
     void addFace(int patch, const Nodes& nodes) {
@@ -33,6 +33,8 @@ class FaceFinder {
     void addRemainingFaces(int patch) { remainingPatch_ = patch; }
     // The patch is made of the outer ones among these faces.
     void keepOuterFacesOnly(int patch) { isOuterOnly_[size_t(patch)] = true; }
+    // A wall within the mesh has both sides, though the file names its faces once.
+    void keepBothSides(int patch) { hasBothSides_[size_t(patch)] = true; }
     // In one layer of cells, the faces within the first half of the vertices and those within the second.
     void addPlanesOfLayer(int backPatch, int frontPatch);
 
@@ -89,7 +91,7 @@ class FaceFinder {
 
     size_t patches_;
     std::vector<char> isWanted_; // vertices of any patch
-    std::vector<char> isOuterOnly_;
+    std::vector<char> isOuterOnly_, hasBothSides_;
     std::unordered_multimap<uint64_t, Name> namesOfFace_;
     std::vector<std::pair<int, std::vector<char>>> vertexPatches_;
     int remainingPatch_ = -1, backPatch_ = -1, frontPatch_ = -1;

@@ -524,6 +524,29 @@ TEST_F(CgnsWriters, GiveForcesOnWallsOfTheirOwnCells) {
     EXPECT_NEAR(calculate("force_z", "Air Floor"), -2, 1e-4);
 }
 
+// The file names its faces once.
+TEST_F(CgnsWriters, GiveForcesOnBothSidesOfAScreen) {
+    const Nodes places = lattice(3, 2, 2);
+    const Node values{"Values", "FlowSolution_t", {}, {location("CellCenter"), array("Pressure", Reals{9, 1})}};
+    const auto condition = [](const std::string& where, const std::vector<int>& range) {
+        return Node{"ZoneBC",
+                    "ZoneBC_t",
+                    {},
+                    {{"Screen", "BC_t", "BCWall", {location(where), {"PointRange", "IndexRange_t", range}}}}};
+    };
+    const Node block =
+        with(zone("Block", {3, 2, 2, 2, 1, 1, 0, 0, 0}, places), {values, condition("Vertex", {2, 1, 1, 2, 2, 2})});
+    const Node list =
+        with(zone("List", {12, 2, 0}, places),
+             {section("Cells", 17, {1, 2}, {connectivity({1, 2, 5, 4, 7, 8, 11, 10, 2, 3, 6, 5, 8, 9, 12, 11})}),
+              section("Faces", 7, {3, 3}, {connectivity({2, 5, 11, 8})}), values, condition("FaceCenter", {3, 3})});
+    for (const Node& mesh : {block, list}) {
+        SCOPED_TRACE(mesh.name);
+        open({base("Base", 3, {units(si), mesh})});
+        EXPECT_NEAR(std::abs(calculate("force_x", "Screen")), 8, 1e-5);
+    }
+}
+
 // Two sides of a tower with an edge in common, in a file of surfaces alone.
 TEST_F(CgnsWriters, GiveForcesOnSurfacesAndTheirParts) {
     const Node tower = with(zone("Tower", {8, 2, 0}, lattice(2, 2, 2)),
