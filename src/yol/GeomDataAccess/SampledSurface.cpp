@@ -135,8 +135,7 @@ class Trimmer {
     Trimmer(const Geometry& surface, const Domains& domains, const Domains& others, bool areFirst, bool isFlat,
             float tolerance)
         : surface_(surface), domains_(domains), others_(others), areFirst_(areFirst),
-          bends_(isFlat ? std::vector<Bend>() : findBends(surface)),
-          tolerance_(std::min(tolerance, rounding)),
+          bends_(isFlat ? std::vector<Bend>() : findBends(surface)), tolerance_(std::min(tolerance, rounding)),
           places_(domains.locate(surface.getVertices(), tolerance_)),
           isInside_(hold(surface.getVertices(), bends_, places_.get(), tolerance_)) {}
 
