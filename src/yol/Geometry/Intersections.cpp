@@ -181,7 +181,8 @@ void hitEnd(const Geometry& domain, const Triplet& point, double t, double slack
 class RimBeyond {
   public:
     RimBeyond(const Geometry& surface, const Geometry& other)
-        : places_(PointNumbers::toleranceIn(surface.getExtents())), rounding_(getRounding(surface.getExtents())) {
+        : places_(PointNumbers::toleranceIn(surface.getExtents())), rounding_(getRounding(surface.getExtents())),
+          isBent_(isBent(surface)) {
         const std::vector<Side> sides = findFreeSides(surface);
         const auto number = [&](int vertex) { return places_.number(surface.getVertices()[vertex]); };
         const auto getEnds = [&](const Side& side) { return std::minmax({number(side.first), number(side.second)}); };
@@ -212,6 +213,7 @@ class RimBeyond {
 
     void carry(const Geometry& surface, const Side& side, const Geometry& other) {
         constexpr double accuracy = 0.002; // of a face: one that isn't flat is cut along its edges
+        constexpr double mostBulge = 0.12; // a bent surface ends at a round wall itself, not at its flat faces
         const TripletD from(surface.getVertices()[side.first]), to(surface.getVertices()[side.second]);
         const TripletD along = to - from, middle = (from + to) * 0.5;
         TripletD outwards = middle;
@@ -221,27 +223,41 @@ class RimBeyond {
         const double width = outwards.length(), size = std::min(width, along.length());
         if (!(size > 0))
             return;
+        double bulge = 0;
         const auto findDistance = [&](const TripletD& point) {
             Triplet nearest;
             std::vector<float> weights;
-            return other.findNearestFace(Triplet(point), nearest, weights).isValid()
-                       ? (TripletD(nearest) - point).length()
-                       : DBL_MAX;
+            const shapeIndex face = other.findNearestFace(Triplet(point), nearest, weights);
+            if (!face.isValid())
+                return DBL_MAX;
+            Triplet low, high;
+            face.shape.calcExtents(other.getVertices(), low, high);
+            bulge = std::max(bulge, isBent_ ? mostBulge * (high - low).length() : 0);
+            return (TripletD(nearest) - point).length();
         };
         // One end may lie where the other surface has ended.
         const double apart = std::max(findDistance(middle), std::min(findDistance(from), findDistance(to)));
-        if (apart > accuracy * size + rounding_)
+        if (apart > std::max(accuracy * size, bulge) + rounding_)
             return;
+        const double farther = isBent_ ? 10 : 3; // the surfaces may meet at a sharp angle
         for (const int end : {side.first, side.second}) {
             Shift& shift = shifts_[placeOf_[end]];
-            shift.sum += outwards * ((3 * apart + 3 * rounding_) / width); // the surfaces may meet at a sharp angle
+            shift.sum += outwards * ((farther * (apart + rounding_)) / width);
             shift.directions += outwards * (1 / width);
             ++shift.count;
         }
     }
 
+    static bool isBent(const Geometry& surface) {
+        const TripletYOLVector& areas = surface.getFaceAreaVectors();
+        return !areas.empty() && std::ranges::any_of(areas, [&](const Triplet& area) {
+            return area.dot(areas[0]) < 0.9999f * area.length() * areas[0].length();
+        });
+    }
+
     PointNumbers places_;
     const double rounding_;
+    const bool isBent_;
     std::unordered_map<int, uint32_t> placeOf_; // of the vertices at the rim
     std::vector<Shift> shifts_;
 };
