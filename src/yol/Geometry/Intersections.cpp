@@ -271,8 +271,11 @@ class Triangles {
     Triangles(const Geometry& surface, const Geometry& other, const TripletD& aside = {})
         : corners_(surface.getVertices().size()) {
         const RimBeyond rim(surface, other);
-        for (size_t v = 0; v < corners_.size(); ++v)
-            corners_[v] = TripletD(surface.getVertices()[v]) + rim.getShift(static_cast<int>(v)) + aside;
+        for (size_t v = 0; v < corners_.size(); ++v) {
+            const TripletD shift = rim.getShift(static_cast<int>(v));
+            corners_[v] = TripletD(surface.getVertices()[v]) + shift + aside;
+            farthestShift_ = std::max(farthestShift_, shift.length());
+        }
         for (const ShapeSet* set : surface.getFaceSets())
             for (size_t i = 0; i < set->size(); ++i) {
                 firsts_.push_back(triangles_.size());
@@ -282,6 +285,7 @@ class Triangles {
     }
 
     const TripletD& corner(int i) const { return corners_[static_cast<size_t>(i)]; }
+    double getFarthestShift() const { return farthestShift_; } // beyond the surface's own faces
     const Triangle& operator[](size_t i) const { return triangles_[i]; }
     size_t size() const { return triangles_.size(); }
     size_t begin(uint32_t face) const { return firsts_[face]; }
@@ -332,6 +336,7 @@ class Triangles {
     }
 
     std::vector<TripletD> corners_;
+    double farthestShift_ = 0;
     std::vector<Triangle> triangles_;
     std::vector<size_t> firsts_; // of each face
     std::unordered_map<int, std::vector<int>> middles_;
@@ -635,8 +640,8 @@ std::unique_ptr<Geometry> SurfaceOps::intersectSurfaces(const Geometry& faces, c
         for (size_t c = 0; c < 3; ++c) {
             const auto [low, high] =
                 std::minmax({own.corner(own[i][0])[c], own.corner(own[i][1])[c], own.corner(own[i][2])[c]});
-            min[c] = std::nextafter(static_cast<float>(low), -FLT_MAX);
-            max[c] = std::nextafter(static_cast<float>(high), FLT_MAX);
+            min[c] = std::nextafter(static_cast<float>(low - other.getFarthestShift()), -FLT_MAX);
+            max[c] = std::nextafter(static_cast<float>(high + other.getFarthestShift()), FLT_MAX);
         }
         tree.visit([&](const Boxes& boxes) { return boxes.overlapping(min, max); },
                    [&](const BoxTree::Item& item) {

@@ -264,6 +264,20 @@ TEST_F(SurfaceOpsTest, SurfacesMeetInOneClosedLine) {
     expectValuesFromDomain(*outline, box.geometry);
 }
 
+// It has ended at the round wall for which the flat faces of the hull stand. A flat one ends where it does.
+TEST_F(SurfaceOpsTest, ABentSurfaceMeetsTheHullBesideWhichItEnds) {
+    Geometry hull(box.geometry);
+    hull.calculateFaces();
+    for (const float bend : {0.f, 0.05f}) {
+        Geometry sheet;
+        sheet.getVertices() = {{0.5f, 0.2f, 0.4f},         {0.99f, 0.2f, 0.4f}, {0.5f, 0.5f, 0.4f + bend},
+                               {0.99f, 0.5f, 0.4f + bend}, {0.5f, 0.8f, 0.4f},  {0.99f, 0.8f, 0.4f}};
+        sheet.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)->adopt({0, 1, 3, 2, 2, 3, 5, 4}, 4, 0, 6, "sheet");
+        const double expected = bend > 0 ? 2 * std::hypot(0.3, 0.05) : 0;
+        EXPECT_NEAR(totalLength(*SurfaceOps::intersectSurfaces(hull, sheet)), expected, 1e-3);
+    }
+}
+
 TEST_F(SurfaceOpsTest, ASurfaceMeetsTheHullOnWhichItEnds) {
     Geometry hull(box.geometry);
     hull.calculateFaces();
