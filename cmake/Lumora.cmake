@@ -9,6 +9,9 @@ endif()
 add_link_options(-pthread)
 if(LUMORA_SANITIZE)
   add_compile_options(-O1 -g1 -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    add_compile_options(-Wno-maybe-uninitialized) # with these checks it is wrong about std::function
+  endif()
   add_link_options(-fsanitize=address,undefined)
 endif()
 
