@@ -229,13 +229,6 @@ class Trimmer {
 
 } // namespace
 
-bool isFlat(const Geometry& surface) {
-    const TripletYOLVector& areas = surface.getFaceAreaVectors();
-    return areas.empty() || std::ranges::all_of(areas, [&](const Triplet& area) {
-               return area.dot(areas[0]) > 0.9999f * area.length() * areas[0].length();
-           });
-}
-
 static GeometryAutoPtr keepInSome(const Geometry& surface, const Domains& domains, const Domains& others,
                                   bool areFirst) {
     if (domains.isEmpty())

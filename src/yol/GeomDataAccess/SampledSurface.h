@@ -10,9 +10,6 @@
 
 namespace yol {
 
-// Whether all faces point the same way.
-bool isFlat(const Geometry& surface);
-
 bool isSolid(const std::string& domain); // nothing flows there
 
 // Takes the solids out of some domains, or their meshes, and returns them. getPath(one) is asked for the domain.

@@ -8,6 +8,7 @@
 #include "PointNumbers.h"
 #include "ShapeWeights.h"
 #include "SideTable.h"
+#include "SurfaceBends.h"
 #include "SurfaceOps.h"
 #include "SurfaceRims.h"
 #include "yol/Utilities/parallelFor.h"
@@ -182,7 +183,7 @@ class RimBeyond {
   public:
     RimBeyond(const Geometry& surface, const Geometry& other)
         : places_(PointNumbers::toleranceIn(surface.getExtents())), rounding_(getRounding(surface.getExtents())),
-          isBent_(isBent(surface)) {
+          isBent_(!isFlat(surface)) {
         const std::vector<Side> sides = findFreeSides(surface);
         const auto number = [&](int vertex) { return places_.number(surface.getVertices()[vertex]); };
         const auto getEnds = [&](const Side& side) { return std::minmax({number(side.first), number(side.second)}); };
@@ -246,13 +247,6 @@ class RimBeyond {
             shift.directions += outwards * (1 / width);
             ++shift.count;
         }
-    }
-
-    static bool isBent(const Geometry& surface) {
-        const TripletYOLVector& areas = surface.getFaceAreaVectors();
-        return !areas.empty() && std::ranges::any_of(areas, [&](const Triplet& area) {
-            return area.dot(areas[0]) < 0.9999f * area.length() * areas[0].length();
-        });
     }
 
     PointNumbers places_;

@@ -49,6 +49,14 @@ struct Ways {
 
 } // namespace
 
+bool isFlat(const Geometry& surface) {
+    const TripletYOLVector& areas = surface.getFaceAreaVectors();
+    const auto first = std::ranges::find_if(areas, [](const Triplet& area) { return area.length() > 0; });
+    return std::all_of(first, areas.end(), [&](const Triplet& area) {
+        return area.dot(*first) >= 0.9999f * area.length() * first->length();
+    });
+}
+
 std::vector<Bend> findBends(const Geometry& surface) {
     const TripletYOLVector& vertices = surface.getVertices();
     std::vector<Bend> bends(vertices.size());

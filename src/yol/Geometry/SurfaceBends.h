@@ -25,6 +25,9 @@ struct Bend {
     }
 };
 
+// Whether all faces point the same way, but for those without an area.
+bool isFlat(const Geometry& surface);
+
 // One for each vertex.
 std::vector<Bend> findBends(const Geometry& surface);
 

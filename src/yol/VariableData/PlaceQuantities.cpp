@@ -1,6 +1,7 @@
 #include "yol/VariableData/PlaceQuantities.h"
 
 #include <algorithm>
+#include <set>
 #include <string_view>
 
 namespace yol {
@@ -50,6 +51,11 @@ bool isShareOfPlace(const std::string& variable) {
         const bool isComponent = name.size() > 2 && name[name.size() - 2] == ' ';
         return isAny(isComponent ? name.substr(0, name.size() - 2) : name, &Quantity::isShare);
     });
+}
+
+bool isOfSurfaces(const std::string& variable) {
+    static const std::set<std::string> ofShape = {"Area", "Length", "Normal", "Normal X", "Normal Y", "Normal Z"};
+    return ofShape.contains(variable);
 }
 
 } // namespace yol

@@ -12,5 +12,7 @@ bool isWrittenForFaces(const std::string& variable);
 // What a vertex has of the elements, faces or lines around it, so that all vertices together have the whole. Knows
 // components too: "Force X".
 bool isShareOfPlace(const std::string& variable);
+// What only surfaces and lines have, of their shape.
+bool isOfSurfaces(const std::string& variable);
 
 } // namespace yol

@@ -81,11 +81,10 @@ std::string PlainNumbers::findUnits(const TypeDefinition& type, const ParameterF
 static void checkValue(const ZAQObject& object, const ParameterFacets& parameter, const std::string& value,
                        const GetValue& getValue) {
     static const UnitsConverter si;
-    if (value == parameter.defaultValue || object.getValue(parameter.name) == value ||
-        !isAny(value, [](double) { return true; }))
+    if (value == parameter.defaultValue || object.getValue(parameter.name) == value)
         return;
     const std::string units = PlainNumbers::findUnits(*object.getDefinition(), parameter, getValue);
-    if (units.empty())
+    if (units.empty() || !isAny(value, [](double) { return true; }))
         return;
     const std::string expected = findExpectedUnits(units, value);
     const bool followsResults = si.getBaseUnitsFromUnits(units) != units && isAny(value, isNotZero);

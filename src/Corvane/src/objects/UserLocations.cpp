@@ -19,6 +19,7 @@
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointNumbers.h"
+#include "yol/Geometry/SurfaceBends.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Units/UnitsConverter.h"

@@ -73,9 +73,11 @@ Triplet findShiftInFile(const ZAQObject& settings) {
         if (boundary->getValue("Periodicity Type") != "Translation" || (shift != Triplet() && !isOwn))
             continue;
         RegionUtilities::calculatePeriodicTransforms(boundary->getPath());
-        if (const std::vector<float> found = boundary->getFloatArray("Translation Vector"); found.size() == 3)
-            shift = Triplet(found);
-        if (isOwn && shift != Triplet())
+        const std::vector<float> found = boundary->getFloatArray("Translation Vector");
+        if (found.size() != 3 || Triplet(found) == Triplet())
+            continue;
+        shift = Triplet(found);
+        if (isOwn)
             break;
     }
     return shift;

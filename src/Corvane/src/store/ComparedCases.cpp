@@ -22,12 +22,13 @@ const ZAQObject* findVariable(std::string name) {
     return ZAQCoreAPI::instance()->toValidatedPath(name) ? ObjectDB::instance()->getObjectByPath(name) : nullptr;
 }
 
-bool isMadeOfDifferences(const std::string& name, std::set<std::string>& visited) {
+// onTheWay: the names that have led here, since a formula may name itself.
+bool isMadeOfDifferences(const std::string& name, std::set<std::string> onTheWay) {
     if (name.find(differenceMark) != std::string::npos)
         return true;
     const ZAQObject* object = findVariable(name);
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
-    if (!object || !info || !visited.insert(name).second)
+    if (!object || !info || !onTheWay.insert(name).second)
         return false;
     std::set<std::string> sources =
         ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(name), false, name);
@@ -39,7 +40,7 @@ bool isMadeOfDifferences(const std::string& name, std::set<std::string>& visited
             sources.insert(object->getValue(parameter));
     std::erase_if(sources, [](const std::string& source) { return source == "X" || source == "Y" || source == "Z"; });
     return !sources.empty() && std::ranges::all_of(sources, [&](const std::string& source) {
-        return isMadeOfDifferences(source, visited);
+        return isMadeOfDifferences(source, onTheWay);
     });
 }
 
@@ -133,8 +134,7 @@ std::string caseLabelWithTime(const std::string& caseName, bool asAlias, bool wi
 // --- Variables
 
 bool isMadeOfDifferences(const std::string& variable) {
-    std::set<std::string> visited;
-    return isMadeOfDifferences(variable, visited);
+    return isMadeOfDifferences(variable, {});
 }
 
 std::string differenceVariableName(const std::string& variable) {

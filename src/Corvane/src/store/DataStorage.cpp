@@ -16,6 +16,7 @@
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/PlaceQuantities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
@@ -213,11 +214,6 @@ static void freezeOnBoundaries(const std::string& name, const DomainGeometry& me
                                                              MeshNumbering::of(mesh)};
         }
     }
-}
-
-static bool isOfSurfaces(const std::string& variable) {
-    static const std::set<std::string> ofShape = {"Area", "Length", "Normal", "Normal X", "Normal Y", "Normal Z"};
-    return ofShape.contains(variable);
 }
 
 std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluation* evaluate) {

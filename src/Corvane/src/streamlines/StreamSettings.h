@@ -17,7 +17,10 @@ struct StreamSettings {
     int maximumPeriods = 20; // periodic crossings; negative: no limit
 
     double getTolerance(double elementSize) const { return isGridRelative ? tolerance * elementSize : tolerance; }
-    bool isOutOfTime(double time) const { return maximumTime != 0 && std::fabs(time) >= maximumTime; }
+    bool isOutOfTime(double time) const {
+        constexpr double rounding = 1e-12; // of a step that was limited
+        return maximumTime != 0 && std::fabs(time) >= maximumTime * (1 - rounding);
+    }
     // No farther than to the end of that time.
     double limitStep(double step, double time) const {
         const double left = maximumTime - std::fabs(time);

@@ -22,6 +22,7 @@
 #include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/PlaceQuantities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/Scheduler.h"
@@ -68,9 +69,8 @@ std::set<std::string> getSources(const VariableZAQObject& variable) {
 
 // Each surface and line has values of its own, of which its domain knows nothing. Flows may be in the domains too.
 bool isOfPlaces(const std::string& name, bool withFlows) {
-    static const std::set<std::string> ofShape = {"Area", "Length", "Normal", "Normal X", "Normal Y", "Normal Z"};
     const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
-    if (ofShape.contains(name) || (withFlows && VariableUtilities::hasFaceValues(name)))
+    if (isOfSurfaces(name) || (withFlows && VariableUtilities::hasFaceValues(name)))
         return true;
     const auto isAny = [&](const std::string& source) { return isOfPlaces(source, withFlows); };
     if (variable && variable->getValue("Recipe") == "Vector Component")
