@@ -45,8 +45,8 @@ struct GraphicsSettings {
 //
 // Light is the same everywhere, so that pictures agree: with the colour k of a point, its unit normal n turned to the
 // eye, l = LightDirection() and h = l + (0, 0, 1) normalised, all in eye coordinates, the point shows
-// k (0.45 + 0.3 n.z + 0.45 max(0, n.l)) + 0.6 specular max(0, n.h)^100, worked out for every pixel. The part from the
-// eye keeps colours readable on surfaces that the light doesn't reach.
+// k (0.45 + 0.3 n.z + 0.45 max(0, n.l)) + s max(0, n.h)^100, worked out for every pixel. The part from the eye keeps
+// colours readable on surfaces that the light doesn't reach. s is 0 or FaceMesh::getShine().
 class Graphics {
   public:
     enum Projection { perspective = 0, orthographic = 1, overlay = 2 };

@@ -188,7 +188,7 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     surface.perspective = projector.isPerspective();
     surface.transparent = style.transparent;
     surface.lit = style.lit && settings.colourMode != GraphicsSettings::blackAndWhite;
-    surface.specular = style.specular;
+    surface.shine = style.specular ? mesh.getShine() : 0;
     surface.normalMatrix = projector.modelView().normalMatrix();
     surface.light = LightDirection();
     const bool convert = settings.colourMode != GraphicsSettings::colour;

@@ -36,6 +36,9 @@ struct FaceMesh : Mesh {
     std::span<const Rgba> faceColours;         // per face; one for all when it holds one
     std::span<const uint32_t> outlines;        // vertex pairs: the faces' own edges, for drawing them as lines
 
+    // Where colours stand for values it is weak: a flat face may shine all over, and must still look like the legend.
+    float getShine() const { return colours.empty() && faceColours.size() == 1 ? 0.6f : 0.1f; }
+
     uint32_t faceOf(size_t triangle) const {
         return triangleFaces.empty() ? static_cast<uint32_t>(triangle) : triangleFaces[triangle];
     }

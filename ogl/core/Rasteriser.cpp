@@ -273,11 +273,11 @@ class Shader {
             const Vec3f l = surface_.light;
             const float diffuse = std::max(0.f, n[0] * l.x + n[1] * l.y + n[2] * l.z);
             float shine = 0;
-            if (surface_.specular && diffuse > 0) {
+            if (surface_.shine > 0 && diffuse > 0) {
                 const Vec3f h = normalised({l.x, l.y, l.z + 1});
                 const float e = std::max(0.f, n[0] * h.x + n[1] * h.y + n[2] * h.z);
                 const float e2 = e * e, e4 = e2 * e2, e8 = e4 * e4, e32 = e8 * e8 * e8 * e8;
-                shine = 153 * e4 * e32 * e32 * e32;
+                shine = 255 * surface_.shine * e4 * e32 * e32 * e32;
             }
             const float k = 0.45f + 0.3f * std::max(0.f, n[2]) + 0.45f * diffuse;
             colour = colour * F4{k, k, k, 1} + F4{shine, shine, shine, 0};

@@ -31,7 +31,8 @@ class Rasteriser {
     struct Surface {
         bool perspective = false;
         bool transparent = false;
-        bool lit = false, specular = false;
+        bool lit = false;
+        float shine = 0;
         std::array<float, 9> normalMatrix{1, 0, 0, 0, 1, 0, 0, 0, 1}; // column after column, to eye coordinates
         Vec3f light{0, 0, 1};
 

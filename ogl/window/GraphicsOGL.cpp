@@ -822,6 +822,8 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
         d.gl->glBindTexture(GL_TEXTURE_2D, d.textureOf(*style.texture, style.textureRepeats));
         d.gl->glUniform1i(d.gl->glGetUniformLocation(program, "repeats"), style.textureRepeats);
     }
+    if (features & specular)
+        d.gl->glUniform1f(d.gl->glGetUniformLocation(program, "shine"), mesh.getShine());
     d.gl->glBindVertexArray(buffers.vertexArray);
     if (asPoints) {
         d.gl->glEnable(GL_PROGRAM_POINT_SIZE);

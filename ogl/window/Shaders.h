@@ -115,6 +115,7 @@ uniform samplerBuffer colourTable;
 uniform vec4 oneColour;
 uniform mat3 normalMatrix;
 uniform vec3 light;
+uniform float shine;
 uniform sampler2D picture;
 uniform bool repeats;
 #ifdef MIXED
@@ -185,7 +186,7 @@ void main() {
     colour.rgb *= 0.45 + 0.3 * max(n.z, 0.0) + 0.45 * diffuse;
 #ifdef SPECULAR
     if (diffuse > 0.0)
-        colour.rgb += 0.6 * pow(max(dot(n, normalize(light + vec3(0.0, 0.0, 1.0))), 0.0), 100.0);
+        colour.rgb += shine * pow(max(dot(n, normalize(light + vec3(0.0, 0.0, 1.0))), 0.0), 100.0);
 #endif
 #endif
     colour = clamp(colour, 0.0, 1.0);
