@@ -494,8 +494,8 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
         if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
             inCase.variable = own;
     const StandIns differences = ofDifference ? findDifferences(inCase) : StandIns();
-    if (ofDifference && differences.empty() && !ExpressionEvaluator::getExpressionsUsed(call.variable).empty())
-        return subtractCases(call); // such as the speed of a rotor
+    if (ofDifference && differences.empty())
+        return subtractCases(call); // such as the speed of a rotor, or how high a wave reaches
     return evaluateOn(findGeometries(call), inCase, differences);
 }
 

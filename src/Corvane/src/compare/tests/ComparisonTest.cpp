@@ -196,6 +196,7 @@ TEST_F(Comparison, FunctionsWithoutAVariableSubtractTheirResults) {
         EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), flow, 1e-3) << location;
     }
     EXPECT_NEAR(evaluate("volume()@CASE:Difference."), 0.5, 1e-3);
+    EXPECT_NEAR(evaluate("maxVal(X)@CASE:Difference.Outlet"), 0.5, 1e-3); // one duct is longer
     const ExpressionCases difference("Difference");
     EXPECT_NEAR(evaluate("massFlow()@Outlet"), -0.5, 1e-3);
     set("Absolute Value of Difference = On");
