@@ -271,7 +271,7 @@ void RegionUtilities::updateDomainsInformation(const std::set<std::string>& doma
     }
 }
 
-void RegionUtilities::nameTurboRegions(ZAQObject& domain) {
+void RegionUtilities::nameTurboRegions(ZAQObject& domain, bool mayBeComponent) {
     const TROVDIImp* results = OpenCases::getDI(domain.getPath(), "");
     if (!results || findComponent(*results, domain.getPath()))
         return;
@@ -290,7 +290,8 @@ void RegionUtilities::nameTurboRegions(ZAQObject& domain) {
         return;
     std::set<std::string> assigned;
     for (const auto& [parameter, regions] : kinds) {
-        if (!domain.getValue(parameter).empty())
+        if (!domain.getValue(parameter).empty() ||
+            (!mayBeComponent && !std::string_view(parameter).starts_with("Periodic")))
             continue;
         const std::set<std::string> found = matchTurboRegions(parameter, domain.getPath(), {}, assigned);
         assigned.insert(found.begin(), found.end());

@@ -213,6 +213,39 @@ TEST_F(CgnsMachines, MayHaveMoreThanBladeRows) {
     EXPECT_TRUE(wasTold("Domain 'Stator' can't be initialized"));
 }
 
+// Metal round the flow has walls inside and outside, too. Without any flow, these are those of the machine.
+TEST_F(CgnsMachines, AreMadeOfMetalOnlyWhereNothingFlows) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    const std::map<std::string, std::set<std::string>> files = {
+        {"flow", {}}, {"casing", {"Stator"}}, {"metal", {"Rotor", "Stator"}}};
+    MachineAsCgns machine;
+    machine.speeds = {{"Rotor", 100}};
+    machine.nameOf = number;
+    machine.isOwnName = true;
+    for (const auto& [name, solids] : files) {
+        machine.solids = solids;
+        machine.write(folder + name + ".cgns", caseName);
+    }
+    const double shroud = evaluate("maxVal(sqrt(X^2 + Y^2))@Stator");
+    for (const auto& [name, solids] : files) {
+        SCOPED_TRACE(name);
+        run("> load filename=" + folder + name + ".cgns\n");
+        warnings.clear();
+        run("> turbo init\n");
+        EXPECT_EQ(evaluate("minVal(Streamwise Location)@Rotor"), name == "casing" ? 0 : 1);
+        EXPECT_NEAR(evaluate("maxVal(Radius)@Stator"), shroud, 1e-5);
+        if (name != "casing")
+            continue;
+        EXPECT_TRUE(wasTold("'Stator' is solid"));
+        run("> turbo init=Stator\n");
+        EXPECT_TRUE(wasTold("choose its hub and shroud first"));
+        caseName = "Case casing";
+        setDomain("Stator", "Hub Region = Stator Wall 1; Shroud Region = Stator Wall 2");
+        run("> turbo init=Stator\n");
+        EXPECT_EQ(evaluate("minVal(Streamwise Location)@Rotor"), 1) << "as the user insists";
+    }
+}
+
 // Gases are compressed on their way to rest, each as what the file tells of it says; water isn't.
 TEST_F(CgnsMachines, TellTheirRelativeTotals) {
     using namespace cgnsNodes;
