@@ -3,6 +3,7 @@
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -45,7 +46,7 @@ std::vector<Geometry*> findPartsOfGroup(const Geometry& geometry) {
     size_t vertices = 0;
     for (const std::string& name : group ? group->getPartNames() : std::vector<std::string>()) {
         const auto* object = dynamic_cast<const GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(name));
-        Geometry* part = object ? object->getGeometryInStorage(group->getDomain()) : nullptr;
+        Geometry* part = object ? findPartBeside(*object, geometry) : nullptr;
         if (!part)
             return {};
         vertices += part->getVertices().size();
@@ -92,8 +93,7 @@ std::vector<Geometry*> findClipped(const Geometry& clip) {
     std::vector<Geometry*> surfaces;
     if (object && object->getType() == "ISO CLIP")
         for (GeometricZAQObject* location : getGivenLocations(*object))
-            if (Geometry* const surface = location->getGeometryInStorage(clip.getDomain());
-                surface && surface->getNumFaces() > 0)
+            if (Geometry* const surface = findPartBeside(*location, clip); surface && surface->getNumFaces() > 0)
                 surfaces.push_back(surface);
     return surfaces;
 }
