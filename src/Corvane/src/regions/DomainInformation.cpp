@@ -253,6 +253,7 @@ ParamMap describe(const Component& component) {
     const std::string speed = toText(component.angularVelocity);
     if (component.isRotating)
         definitions["Angular Velocity"] = speed.empty() ? toText(component.solidMotionAngularVelocity) : speed;
+    std::erase_if(definitions, [](const auto& definition) { return definition.second.empty(); });
     return definitions;
 }
 
@@ -312,11 +313,12 @@ std::array<RegionGeometricZAQObject*, 2> RegionUtilities::findPeriodicSides(cons
 }
 
 ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains) {
+    constexpr size_t kinds = 2; // that describe() knows
+    const auto components = findComponents(results);
     ParamMap definitions; // of the first domain that has one
-    for (const std::string& path : domains)
-        if (const Component* component = findComponent(results, path))
-            definitions.merge(describe(*component));
-    std::erase_if(definitions, [](const auto& definition) { return definition.second.empty(); });
+    for (auto path = domains.begin(); path != domains.end() && definitions.size() < kinds; ++path)
+        if (const auto component = components.find(*path); component != components.end())
+            definitions.merge(describe(*component->second));
     if (isCgns(results)) // pressures there are whole ones
         definitions.emplace("Reference Pressure", "0 [Pa]");
     return definitions;
