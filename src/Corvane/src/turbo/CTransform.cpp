@@ -88,6 +88,11 @@ std::vector<ZAQObject*> CTransform::getDomainObjects() const {
     return ObjectDB::instance()->getObjectsByType(OpenCases::getCasePath(caseName_), "DOMAIN");
 }
 
+std::set<std::string> CTransform::findMetal() const {
+    const std::vector<ZAQObject*> domains = getDomainObjects();
+    return BladeRows::findMetal({domains.begin(), domains.end()});
+}
+
 // --- Components
 
 // Blocks that belong to another row now, or to one with other walls, follow later.
