@@ -345,7 +345,7 @@ ThetaSectors CTransform::getSectorsInFile(const std::string& path, const CTransf
     if (!mesh)
         return {};
     const bool isTurned = !mesh->getVerticesOfFile().empty();
-    return ThetaSectors(axis, isTurned ? mesh->getVerticesOfFile() : mesh->getVertices());
+    return ThetaSectors(axis, isTurned ? mesh->getVerticesOfFile() : mesh->getVertices(), *mesh);
 }
 
 ThetaSectors CTransform::getSectors(const std::vector<std::string>& paths) {
@@ -356,7 +356,7 @@ ThetaSectors CTransform::getSectors(const std::vector<std::string>& paths) {
         if (!mesh)
             continue;
         if (auto& [revision, sectors] = sectors_[path]; revision != mesh->getRevision()) {
-            sectors = ThetaSectors(coordinates->cylindrical, mesh->getVertices());
+            sectors = ThetaSectors(coordinates->cylindrical, mesh->getVertices(), *mesh);
             revision = mesh->getRevision();
         }
         all.add(sectors_[path].second);
