@@ -118,7 +118,7 @@ Names getAvailableDomains(const std::string& alias) {
 // The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or
 // turned to other angles there.
 struct Sources {
-    std::string twin; // of the same name, or the only one; "" when there is none
+    std::string twin; // of the same name, the only one or the one in its place; "" when there is none
     Names others;
     bool haveSameDomains = false; // the cases, by their names
 };
@@ -168,6 +168,26 @@ bool shareSpace(const Extents& one, const Extents& other) {
             return false;
     }
     return true;
+}
+
+bool fillSamePlace(const Extents& one, const Extents& other) {
+    const float margin = 0.01f * one.diagonal();
+    return (one.min - other.min).length() <= margin && (one.max - other.max).length() <= margin;
+}
+
+// The domain may have another name there. "" when none or several can be meant.
+std::string findInSamePlace(const std::string& domain, const Geometry& mesh, const Names& others) {
+    std::string found;
+    for (const std::string& path : others) {
+        const Geometry* const other = DataStorage::instance()->getGeometry(path);
+        if (!other || !fillSamePlace(mesh.getExtents(), other->getExtents()) || !areOfOneKind(domain, path) ||
+            SupplementaryGeometryUtilities::getInstance(domain) != SupplementaryGeometryUtilities::getInstance(path))
+            continue;
+        if (!found.empty())
+            return "";
+        found = path;
+    }
+    return found;
 }
 
 bool isSameMesh(const Geometry& one, const Geometry& other) {
@@ -410,7 +430,11 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         transfer.sources.push_back(path);
         transfer.revisions.push_back(source.getRevision());
     };
-    const Sources sources = getSourceDomains(domain);
+    Sources sources = getSourceDomains(domain);
+    if (sources.twin.empty()) {
+        sources.twin = findInSamePlace(domain, mesh, sources.others);
+        std::erase(sources.others, sources.twin);
+    }
     const Geometry* const twin = sources.twin.empty() ? nullptr : DataStorage::instance()->getGeometry(sources.twin);
     const auto known = transfers_.find(domain);
     if (twin) {
