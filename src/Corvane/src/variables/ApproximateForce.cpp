@@ -367,7 +367,14 @@ TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometr
                                                            geometry.getFaceAreas(), geometry.getFaceNormals()}
                                            : SurfacePoints{VarLocation::Vertex, geometry.getVertexAreaVectors(),
                                                            geometry.getVertexAreas(), geometry.getVertexNormals()};
-    return addUpDomains(SurfaceForce(geometry, points, isWallSurface(geometry)), geometry, fluid);
+    TripletYOLVector forces = addUpDomains(SurfaceForce(geometry, points, isWallSurface(geometry)), geometry, fluid);
+    if (const std::vector<char> areOnWalls = findPointsOnWalls(geometry, location); !areOnWalls.empty()) {
+        const TripletYOLVector ofWalls = addUpDomains(SurfaceForce(geometry, points, true), geometry, fluid);
+        for (size_t i = 0; i < forces.size(); ++i)
+            if (areOnWalls[i])
+                forces[i] = ofWalls[i];
+    }
+    return forces;
 }
 
 TripletYOLVector PostGeometryVariableProvider::calculateSurfaceStress(Geometry& line, const std::string& fluid) {

@@ -138,6 +138,18 @@ TripletYOLVector getMiddles(const Geometry& surface) {
 
 } // namespace
 
+std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces) {
+    const TripletYOLVector middles = getMiddles(clip);
+    for (const Geometry* surface : surfaces)
+        surface->prepareSearch();
+    std::vector<size_t> found(middles.size());
+    parallelFor(middles.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            found[i] = findPlace(middles[i], surfaces).surface;
+    });
+    return found;
+}
+
 Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces, const std::string& name,
                           VarLocation location) {
     std::vector<const Variable*> variables;

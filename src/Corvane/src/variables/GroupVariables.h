@@ -21,6 +21,9 @@ Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, co
 // The surfaces of which an iso clip shows parts, in its domain; none for other geometries.
 std::vector<Geometry*> findClipped(const Geometry& clip);
 
+// For each face of an iso clip, the one of these surfaces that it lies on.
+std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces);
+
 // Gives an iso clip the values that these surfaces have where it lies. Null when none of them has any.
 Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces, const std::string& name,
                           VarLocation location);
