@@ -87,12 +87,20 @@ Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, co
         location);
 }
 
+const char* findParameterOfClipped(const ZAQObject& object) {
+    if (object.getType() == "ISO CLIP")
+        return "Location List";
+    const std::string option = object.getType() == "USER SURFACE" ? object.getValue("Option") : "";
+    return option == "Boundary Intersection" ? "Boundary List" : option == "From Contour" ? "Contour Name" : nullptr;
+}
+
 std::vector<Geometry*> findClipped(const Geometry& clip) {
     const GeometricZAQObject* const object =
         clip.getNumFaces() > 0 ? GeometricZAQObject::find(clip.getName()) : nullptr;
+    const char* const parameter = object ? findParameterOfClipped(*object) : nullptr;
     std::vector<Geometry*> surfaces;
-    if (object && object->getType() == "ISO CLIP")
-        for (GeometricZAQObject* location : getGivenLocations(*object))
+    if (parameter)
+        for (GeometricZAQObject* location : getLocations(*object, parameter))
             if (Geometry* const surface = findPartBeside(*location, clip); surface && surface->getNumFaces() > 0)
                 surfaces.push_back(surface);
     return surfaces;

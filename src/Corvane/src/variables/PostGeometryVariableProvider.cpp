@@ -357,7 +357,9 @@ bool isWall(Geometry& geometry) {
 
 // The parameter with the surfaces that an object lies on; null when it lies on none.
 const char* findSupportingSurfaces(const GenericZAQObject& object) {
-    if (object.getType() == "ISO CLIP" || object.getType() == "SURFACE GROUP")
+    if (const char* const ofClipped = findParameterOfClipped(object))
+        return ofClipped;
+    if (object.getType() == "SURFACE GROUP" || object.getType() == "CONTOUR")
         return "Location List";
     const bool isOnSurface = object.getType() == "USER SURFACE" && object.getValue("Option") == "Offset From Surface" &&
                              object.getValue("Offset Mode") == "Uniform" &&
@@ -397,7 +399,7 @@ bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {
         warnAboutSurface(UserMsg("Can't find surface '%1' for '%2'.")
                              .arg(StringUtilities::vectorToString(missing, ','))
                              .arg(object->getName()));
-    const bool consistsOfThem = std::string_view(parameter) == "Location List";
+    const bool consistsOfThem = std::string_view(parameter) != "Surface Name";
     bool isOnAny = false;
     for (ZAQObject* surface : surfaces) {
         auto* shown = dynamic_cast<GeometricZAQObject*>(surface);
