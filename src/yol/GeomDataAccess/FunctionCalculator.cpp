@@ -767,8 +767,10 @@ class Evaluation {
     }
 
     // Null when nothing of it does.
-    Geometry* findPartThatCounts(Geometry& whole, const Names& variables) {
-        std::unique_ptr<Geometry> part = standIns_.empty() ? makePartThatCounts(whole, variables, result_) : nullptr;
+    Geometry* findPartThatCounts(Geometry& whole, Names variables) {
+        for (const auto& [name, difference] : standIns_)
+            std::ranges::replace(variables, name, difference);
+        std::unique_ptr<Geometry> part = makePartThatCounts(whole, variables, result_);
         if (!part)
             return &whole;
         if (part->getVertices().empty()) {

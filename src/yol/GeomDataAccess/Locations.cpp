@@ -11,6 +11,7 @@
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -185,13 +186,14 @@ static Names findDomainsOfPoints(const Geometry& geometry) {
     return domains;
 }
 
-// Whether its points were looked up in several domains. With several cases one of each stands for the others.
+// Whether its points were looked up in several domains.
 static bool liesAcrossDomains(const std::string& ownDomain, const Geometry& geometry) {
     const auto* ways = dynamic_cast<const HybridInterpolant*>(geometry.getInterpolant());
     constexpr auto getMaster = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath;
-    return ways && (ownDomain.empty() || std::ranges::any_of(ways->getDomains(), [&](const std::string& domain) {
-                        return getMaster(domain) != getMaster(ownDomain);
-                    }));
+    return ways &&
+           (isAcrossDomains(ownDomain) || std::ranges::any_of(ways->getDomains(), [&](const std::string& domain) {
+                return getMaster(domain) != getMaster(ownDomain);
+            }));
 }
 
 // Those in which it may lie: what consists of other locations stays in theirs, too.
@@ -209,27 +211,27 @@ static Names findDomainsOf(const GeometricZAQObject& location, std::set<const Ge
     return domains;
 }
 
-// Cuts what lies across the domains of a location to those that an object knows, of which one may become `domain`. Null
-// when it stays whole; where nothing is left, the result is empty.
+// Cuts what lies across the domains of a location to those that an object knows, by which `domain` may name it then.
+// Null when it stays whole; where nothing is left, the result is empty.
 static GeometryAutoPtr cutToAvailable(const Geometry& whole, std::string& domain, const GeometricZAQObject& location,
                                       const AvailableDomains& available) {
     if (!liesAcrossDomains(domain, whole))
         return nullptr;
     Names domains = findDomainsOf(location);
     std::erase_if(domains, [&](const std::string& each) {
-        return !domain.empty() && ZAQPath(each).getParentPath() != ZAQPath(domain).getParentPath();
+        return !domain.empty() && getPathOfCase(each) != getPathOfCase(domain);
     });
     const auto isAvailable = [&](const std::string& each) { return available.contains(each); };
     if (std::ranges::all_of(domains, isAvailable) || findDomainsOfPoints(whole).empty()) // beside all of them
         return nullptr;
     std::erase_if(domains, std::not_fn(isAvailable));
     if (!domain.empty() && !domains.empty())
-        domain = domains.front();
+        domain = nameAcrossDomains(domains.front());
     GeometryAutoPtr part =
         takePartInDomains(whole, SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false));
     if (!part)
         part = std::make_unique<Geometry>();
-    part->setDomain(domain);
+    part->setDomain(getOnlyDomain(domain));
     return part;
 }
 
@@ -282,10 +284,13 @@ std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& 
     for (GeometricZAQObject* location : locations)
         std::ranges::move(getPlaces(*location, object), std::back_inserter(places));
     std::map<std::string, std::vector<const Geometry*>> parts;
+    std::map<std::string, std::string> across; // of each case, one name for what lies across its domains
     const AvailableDomains available(object);
     for (Place& place : places) {
         if (!place.domain.empty() && !available.contains(place.domain))
             continue;
+        if (isAcrossDomains(place.domain))
+            place.domain = across.try_emplace(getPathOfCase(place.domain), place.domain).first->second;
         if (place.geometry->getNumElements() > 0) { // without the nodes inside
             place.ownRegion = SurfaceOps::select(
                 *place.geometry, [](size_t, std::span<const int>) { return true; }, [](size_t) { return true; });
@@ -300,7 +305,7 @@ std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& 
             remainders = leaveOutRepeatedFaces(surfaces);
         merged[domain] = joinParts(surfaces);
         merged[domain]->setName(object.getPath());
-        merged[domain]->setDomain(domain);
+        merged[domain]->setDomain(getOnlyDomain(domain));
     }
     return merged;
 }
@@ -472,7 +477,7 @@ void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, Geometr
         if (!part || part->getNumVertices() == 0)
             continue;
         part->setName(object.getPath());
-        part->setDomain(domain);
+        part->setDomain(getOnlyDomain(domain));
         object.setGeometry(domain, std::move(part));
     }
     shareJoints(object);
@@ -518,7 +523,8 @@ void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, Geomet
         GeometryAutoPtr geometry = cases.size() == 1 ? std::move(source) : std::make_unique<Geometry>(*source);
         geometry->setName(object.getPath());
         const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);
-        object.setGeometry(cases.size() == 1 ? "" : domains.front(), lookUp(std::move(geometry), withCopies, beyond));
+        object.setGeometry(cases.size() == 1 ? "" : nameAcrossDomains(domains.front()),
+                           lookUp(std::move(geometry), withCopies, beyond));
     }
     const auto isOutside = [](const Geometry* part) {
         const Interpolant* places = part->getInterpolant();

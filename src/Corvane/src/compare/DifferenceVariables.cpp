@@ -118,7 +118,7 @@ Names getAvailableDomains(const std::string& alias) {
 // The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or
 // turned to other angles there.
 struct Sources {
-    std::string twin; // of the same name, or the only one; "" when there is none
+    std::string twin; // of the same name, the only one or the one in its place; "" when there is none
     Names others;
     bool haveSameDomains = false; // the cases, by their names
 };
@@ -168,6 +168,26 @@ bool shareSpace(const Extents& one, const Extents& other) {
             return false;
     }
     return true;
+}
+
+bool fillSamePlace(const Extents& one, const Extents& other) {
+    const float margin = 0.01f * one.diagonal();
+    return (one.min - other.min).length() <= margin && (one.max - other.max).length() <= margin;
+}
+
+// The domain may have another name there. "" when none or several can be meant.
+std::string findInSamePlace(const std::string& domain, const Geometry& mesh, const Names& others) {
+    std::string found;
+    for (const std::string& path : others) {
+        const Geometry* const other = DataStorage::instance()->getGeometry(path);
+        if (!other || !fillSamePlace(mesh.getExtents(), other->getExtents()) || !areOfOneKind(domain, path) ||
+            SupplementaryGeometryUtilities::getInstance(domain) != SupplementaryGeometryUtilities::getInstance(path))
+            continue;
+        if (!found.empty())
+            return "";
+        found = path;
+    }
+    return found;
 }
 
 bool isSameMesh(const Geometry& one, const Geometry& other) {
@@ -410,7 +430,11 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         transfer.sources.push_back(path);
         transfer.revisions.push_back(source.getRevision());
     };
-    const Sources sources = getSourceDomains(domain);
+    Sources sources = getSourceDomains(domain);
+    if (sources.twin.empty()) {
+        sources.twin = findInSamePlace(domain, mesh, sources.others);
+        std::erase(sources.others, sources.twin);
+    }
     const Geometry* const twin = sources.twin.empty() ? nullptr : DataStorage::instance()->getGeometry(sources.twin);
     const auto known = transfers_.find(domain);
     if (twin) {
@@ -498,14 +522,13 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
     Geometry* const mesh = alias.empty() ? nullptr : DataStorage::instance()->getGeometry(domain);
     if (!mesh || smallPart * nodes.size() > mesh->getVertices().size())
         return nullptr;
-    const Transfer& transfer = getTransfer(domain, *mesh);
+    Transfer& transfer = getTransfer(domain, *mesh);
     if (transfer.isKnown)
         return nullptr;
     TripletYOLVector points(nodes.size());
     std::ranges::transform(nodes, points.begin(), [&](int node) { return mesh->getVertices()[size_t(node)]; });
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
-    const std::unique_ptr<Variable> imported =
-        import(findInOthers(points, transfer.sources, transfer.isFirstTwin).get(), variable);
+    const std::unique_ptr<Variable> imported = import(search(std::move(points), transfer, transfer.ofNodes), variable);
     const size_t count = mesh->getVertices().size();
     const std::unique_ptr<Variable> other = imported ? spread(*imported, nodes, count) : nullptr;
     const Variable* const own = mesh->getVariable(variable);
@@ -556,7 +579,7 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
     if (!toPart)
         return nullptr;
     bool isSameMesh = true;
-    std::vector<const Transfer*> transfers;
+    std::vector<Transfer*> transfers;
     std::map<std::string, std::string> twins;
     for (const std::string& domain : toPart->getDomains()) {
         const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
@@ -582,12 +605,23 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
     });
 }
 
+const Interpolant* DifferenceVariables::search(TripletYOLVector points, const Transfer& transfer, LastSearch& last) {
+    if (points.empty() || transfer.sources.empty())
+        return nullptr;
+    if (!std::ranges::equal(last.points, points)) {
+        last = {};
+        std::unique_ptr<Interpolant> way = findInOthers(points, transfer.sources, transfer.isFirstTwin);
+        last = {std::move(points), std::move(way)};
+    }
+    return last.way.get();
+}
+
 // Each point in the domains that its own domain is compared with.
 std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
-                                                             const std::vector<const Transfer*>& transfers) {
+                                                             const std::vector<Transfer*>& transfers) {
     struct Group {
         TripletYOLVector points;
-        std::unique_ptr<Interpolant> way;
+        const Interpolant* way = nullptr;
         size_t next = 0;
     };
     std::vector<Group> groups(transfers.size());
@@ -596,8 +630,7 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
         if (const int domain = toPart.getDomainNumber(i); domain >= 0)
             groups[size_t(domain)].points.push_back(part.getVertices()[i]);
     for (size_t i = 0; i < groups.size(); ++i)
-        if (!groups[i].points.empty() && !transfers[i]->sources.empty())
-            groups[i].way = findInOthers(groups[i].points, transfers[i]->sources, transfers[i]->isFirstTwin);
+        groups[i].way = search(std::move(groups[i].points), *transfers[i], transfers[i]->ofPlaces);
     auto all = std::make_unique<HybridInterpolant>();
     for (size_t i = 0; i < count; ++i) {
         HybridInterpolantData data;

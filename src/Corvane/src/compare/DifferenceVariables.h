@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/variables/VariableGenerator.h"
+#include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Geometry/GeometryTypes.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
@@ -38,6 +39,11 @@ class DifferenceVariables {
     bool computeOn(const std::string& name, Geometry& part, VarLocation location);
 
   private:
+    // The points that were looked up last. A search takes long, and the next variable often asks for the same.
+    struct LastSearch {
+        TripletYOLVector points;
+        std::unique_ptr<Interpolant> way; // null when none has a place there
+    };
     // How the values of the other case get to the vertices of a domain.
     struct Transfer {
         Names sources;                                // domains of the other case
@@ -47,12 +53,14 @@ class DifferenceVariables {
         std::optional<std::set<VarLocation>> alike{}; // then: where else they serve, too. Known when asked
         bool isKnown = false;                         // for all vertices
         std::unique_ptr<Interpolant> interpolant;     // then; null when the meshes lie apart
+        LastSearch ofNodes{}, ofPlaces{};             // of a part of the domain: its nodes, and points between them
     };
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     static const std::set<VarLocation>& findAlike(Transfer& transfer, const Geometry& mesh);
     std::unique_ptr<Geometry> makeTwin(const Geometry& part, VarLocation location);
+    static const Interpolant* search(TripletYOLVector points, const Transfer& transfer, LastSearch& last);
     static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
-                                                   const std::vector<const Transfer*>& transfers);
+                                                   const std::vector<Transfer*>& transfers);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);

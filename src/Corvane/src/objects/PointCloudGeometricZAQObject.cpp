@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -183,7 +184,7 @@ void PointCloudGeometricZAQObject::sampleLocations() {
             whole = std::move(group);
         }
         whole->setName(getPath());
-        whole->setDomain(domain);
+        whole->setDomain(getOnlyDomain(domain));
         setGeometry(domain, std::move(whole));
     }
     explainIfEmpty(*this, locations,

@@ -14,18 +14,20 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointNumbers.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceBends.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/FilesRead.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -150,13 +152,17 @@ GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain
         all.push_back(lines.get());
         found.push_back(std::move(lines));
     };
-    const auto isOwn = [&](const Place& surface) { return surface.domain == domain || surface.domain.empty(); };
+    const std::string itsCase = getPathOfCase(domain);
+    const auto isInItsCase = [&](const Place& surface) { return getPathOfCase(surface.domain) == itsCase; };
+    const auto isOwn = [&](const Place& surface) {
+        return surface.domain == domain || surface.domain.empty() ||
+               (isAcrossDomains(surface.domain) && isInItsCase(surface));
+    };
     for (const Place& surface : surfaces)
         if (isOwn(surface))
             add(SurfaceOps::intersectSurfaces(part, *surface.geometry));
-    const std::string itsCase = ZAQPath(domain).getParentPath();
     for (const Place& surface : surfaces)
-        if (!isOwn(surface) && ZAQPath(surface.domain).getParentPath() == itsCase)
+        if (!isOwn(surface) && isInItsCase(surface))
             add(SurfaceOps::findTouchingSides(part, *surface.geometry));
     if (found.empty())
         return nullptr;
@@ -433,10 +439,8 @@ std::unique_ptr<Geometry> makePartInMeshes(Geometry& surface, const std::vector<
     if (std::ranges::none_of(variables, endsWithMesh))
         return nullptr;
     std::vector<std::string> domains = object->getAvailableDomainNameList();
-    std::erase_if(domains, [&](const std::string& domain) {
-        return !surface.getDomain().empty() && // one case of several
-               ZAQPath(domain).getParentPath() != ZAQPath(surface.getDomain()).getParentPath();
-    });
+    const std::string itsCase = getPathOfCase(PointsOfGeometry::findHomeDomain(surface));
+    std::erase_if(domains, [&](const std::string& domain) { return getPathOfCase(domain) != itsCase; });
     const Geometry* inMeshes =
         findPartInMeshes(surface, SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false));
     if (!inMeshes)

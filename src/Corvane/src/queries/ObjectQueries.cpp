@@ -13,6 +13,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -134,7 +135,7 @@ std::string answerLocationDomains(const std::string& argument) {
         for (ZAQObject* object : findNamedInEachCase(location, "geometry"))
             if (const auto* region = dynamic_cast<GeometricZAQObject*>(object))
                 for (const std::string& domain : region->getDomainList())
-                    domains.insert(StringUtilities::pathBaseName(domain));
+                    domains.insert(StringUtilities::pathBaseName(getOnlyDomain(domain)));
         answers.push_back(location + "|" + joinSet(domains));
     }
     return StringUtilities::vectorToString(answers, ';');

@@ -253,6 +253,7 @@ ParamMap describe(const Component& component) {
     const std::string speed = toText(component.angularVelocity);
     if (component.isRotating)
         definitions["Angular Velocity"] = speed.empty() ? toText(component.solidMotionAngularVelocity) : speed;
+    std::erase_if(definitions, [](const auto& definition) { return definition.second.empty(); });
     return definitions;
 }
 
@@ -271,7 +272,7 @@ void RegionUtilities::updateDomainsInformation(const std::set<std::string>& doma
     }
 }
 
-void RegionUtilities::nameTurboRegions(ZAQObject& domain) {
+void RegionUtilities::nameTurboRegions(ZAQObject& domain, bool mayBeComponent) {
     const TROVDIImp* results = OpenCases::getDI(domain.getPath(), "");
     if (!results || findComponent(*results, domain.getPath()))
         return;
@@ -290,7 +291,8 @@ void RegionUtilities::nameTurboRegions(ZAQObject& domain) {
         return;
     std::set<std::string> assigned;
     for (const auto& [parameter, regions] : kinds) {
-        if (!domain.getValue(parameter).empty())
+        if (!domain.getValue(parameter).empty() ||
+            (!mayBeComponent && !std::string_view(parameter).starts_with("Periodic")))
             continue;
         const std::set<std::string> found = matchTurboRegions(parameter, domain.getPath(), {}, assigned);
         assigned.insert(found.begin(), found.end());
@@ -311,11 +313,12 @@ std::array<RegionGeometricZAQObject*, 2> RegionUtilities::findPeriodicSides(cons
 }
 
 ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains) {
+    constexpr size_t kinds = 2; // that describe() knows
+    const auto components = findComponents(results);
     ParamMap definitions; // of the first domain that has one
-    for (const std::string& path : domains)
-        if (const Component* component = findComponent(results, path))
-            definitions.merge(describe(*component));
-    std::erase_if(definitions, [](const auto& definition) { return definition.second.empty(); });
+    for (auto path = domains.begin(); path != domains.end() && definitions.size() < kinds; ++path)
+        if (const auto component = components.find(*path); component != components.end())
+            definitions.merge(describe(*component->second));
     if (isCgns(results)) // pressures there are whole ones
         definitions.emplace("Reference Pressure", "0 [Pa]");
     return definitions;

@@ -97,11 +97,12 @@ DomainGeometry* DataStorage::getDomainGeometry(const std::string& path) {
 
 std::vector<Geometry*> DataStorage::getDomainBoundaryGeometries(const std::string& domain) {
     std::vector<Geometry*> geometries;
-    TROVDIImp* results = OpenCases::getDI(domain, "");
+    const std::string master = getMasterPath(domain);
+    TROVDIImp* results = OpenCases::getDI(master, "");
     const DomainGeometry* mesh = results ? getDomainGeometry(domain) : nullptr;
     if (!mesh)
         return geometries;
-    for (const std::string& boundary : results->getDomainInfoMap().at(domain).boundaries)
+    for (const std::string& boundary : results->getDomainInfoMap().at(master).boundaries)
         if (Geometry* geometry = mesh->getBoundaryGeometry(boundary))
             geometries.push_back(geometry);
     return geometries;
@@ -202,24 +203,19 @@ static std::unique_ptr<Variable> makeList(const Variable& values, VarLocation fr
 
 // A domain knows nothing of the shape of its boundaries, and between the middle of an element and its faces a formula
 // changes otherwise than the variables that it is made of.
-static void freezeOnBoundaries(const std::string& name, const DomainGeometry& mesh, const Names& boundaries,
-                               FrozenCopies::Values& values) {
-    const std::string inCase = getPathOfCase(mesh.getName()) + "/";
-    for (const std::string& path : boundaries) {
-        Geometry* const boundary = path.starts_with(inCase) ? mesh.getBoundaryGeometry(path) : nullptr;
+static void freezeOnBoundaries(const std::string& name, const DomainGeometry& mesh, FrozenCopies::Values& values) {
+    for (Geometry* boundary : DataStorage::instance()->getDomainBoundaryGeometries(mesh.getName()))
         for (const VarLocation location : {VarLocation::Vertex, VarLocation::Face}) {
-            const Variable* const there = boundary ? boundary->getVariable(name, false, location) : nullptr;
+            const Variable* const there = boundary->getVariable(name, false, location);
             if (there && there->getSize(VarType::Current, location) > 0)
                 values[nameValuesOn(*boundary, location)] = {makeList(*there, location, VarLocation::Vertex),
                                                              MeshNumbering::of(mesh)};
         }
-    }
 }
 
 std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluation* evaluate) {
     FrozenCopies::Values values;
     const bool isOnlyOnSurfaces = PointsOfGeometry::isMadeOf(name, isOfSurfaces);
-    const Names boundaries = ObjectDB::instance()->getAllObjectPathsByType("BOUNDARY");
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
              ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwnInCopies(name))) {
         DomainGeometry* const mesh = getDomainGeometry(domain);
@@ -227,7 +223,7 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
         try {
             if (isOnlyOnSurfaces) {
                 if (mesh && !mesh->getMasterGeom())
-                    freezeOnBoundaries(name, *mesh, boundaries, values);
+                    freezeOnBoundaries(name, *mesh, values);
                 continue;
             }
             variable = getVariable(name, domain);
@@ -242,7 +238,7 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
         std::unique_ptr<Variable> frozen = results && !isInElements ? evaluate(name, *mesh, *results) : nullptr;
         if (frozen) { // an expression, whose variable has only the vertices
             FrozenCopies::copyVertices(*variable, *frozen);
-            freezeOnBoundaries(name, *mesh, boundaries, values);
+            freezeOnBoundaries(name, *mesh, values);
         } else
             frozen = variable->clone();
         values[domain] = {std::move(frozen), mesh ? MeshNumbering::of(*mesh) : MeshNumbering()};

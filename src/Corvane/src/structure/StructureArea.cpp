@@ -13,6 +13,7 @@
 #include "yol/Error/warn.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/EveryTimestep.h"
 #include "yol/System/YOLFile.h"
@@ -91,7 +92,9 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     const int percentage = geometry.mapOnto(*boundary);
     const Names domains = boundary->getDomainList();
     surface.deleteAllGeometry();
-    surface.setGeometry(CaseObjects::getCases().size() > 1 && !domains.empty() ? domains.front() : "", std::move(made));
+    surface.setGeometry(CaseObjects::getCases().size() > 1 && !domains.empty() ? nameAcrossDomains(domains.front())
+                                                                               : "",
+                        std::move(made));
     surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
     if (percentage < 10 && !bearsLoadsOf(*boundary, geometry)) // other units let a corner at the origin touch it
         warn(UserMsg("%1: %2 % of its nodes lie on '%3', so its loads mean nothing. Are the lengths of '%4' in [%5]?")

@@ -77,13 +77,22 @@ static std::string describeBlock(const ZAQObject& domain) {
     return ComponentSettings::of(domain).front().describe() + std::to_string(mesh ? mesh->getShape() : 0) + "\n";
 }
 
-BladeRows::BladeRows(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis) {
+std::set<std::string> BladeRows::findMetal(const std::vector<const ZAQObject*>& domains) {
+    std::vector<const ZAQObject*> fluids = domains;
+    std::set<std::string> metal;
+    for (const ZAQObject* solid : takeSolids(fluids, &ZAQObject::getPath))
+        metal.insert(solid->getPath());
+    return fluids.empty() ? std::set<std::string>() : metal;
+}
+
+BladeRows::BladeRows(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis)
+    : metal_(findMetal(domains)) {
     std::vector<Block> blocks;
     std::vector<const DomainGeometry*> meshes;
     for (const ZAQObject* domain : domains) {
         const std::string& path = domain->getPath();
         settings_[path] = describeBlock(*domain);
-        const bool mayShareRow = isBlock(path) && !isSolid(path); // metal around the flow is no part of it
+        const bool mayShareRow = isBlock(path) && !isMetal(path);
         const DomainGeometry* mesh = mayShareRow ? DataStorage::instance()->getDomainGeometry(path) : nullptr;
         if (!mesh)
             continue;
@@ -135,7 +144,7 @@ bool BladeRows::has(const std::string& domain, const std::string& kind) const {
 bool BladeRows::isOutside(const std::string& domain) const {
     const auto row = rowOf_.find(domain);
     return row != rowOf_.end() && !rows_[row->second].isBetweenWalls() &&
-           std::ranges::any_of(rows_, &Row::isBetweenWalls);
+           (isMetal(domain) || (isBlock(domain) && std::ranges::any_of(rows_, &Row::isBetweenWalls)));
 }
 
 std::string BladeRows::describe(const std::string& domain) const {

@@ -15,6 +15,10 @@ class BladeRows {
   public:
     using Names = std::vector<std::string>;
 
+    // The solid ones of some domains, if gas or liquid flows in others: casings, discs and blades of metal are no rows.
+    // A machine that is all of metal has its hub and shroud there.
+    static std::set<std::string> findMetal(const std::vector<const ZAQObject*>& domains);
+
     // Of the domains of a case that are there. The axis is that of any of them.
     BladeRows(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis);
     // Are they still right for this domain?
@@ -24,7 +28,9 @@ class BladeRows {
     Names getBlocks(const std::string& domain) const;
     // Does any of them have regions of this kind, such as "Hub"?
     bool has(const std::string& domain, const std::string& kind) const;
-    // Ducts and volutes have no hub or no shroud. They are no rows where another domain is one.
+    bool isMetal(const std::string& domain) const { return metal_.contains(domain); }
+    // Ducts and volutes have no hub or no shroud. They are no rows where another domain is one. Of metal, only the user
+    // can tell which walls these are.
     bool isOutside(const std::string& domain) const;
     // All that the coordinates of several blocks are made from, but for the axis.
     std::string describe(const std::string& domain) const;
@@ -40,6 +46,7 @@ class BladeRows {
     std::vector<Row> rows_;
     std::map<std::string, size_t> rowOf_;
     std::map<std::string, std::string> settings_;
+    std::set<std::string> metal_;
 };
 
 } // namespace yol

@@ -88,6 +88,11 @@ std::vector<ZAQObject*> CTransform::getDomainObjects() const {
     return ObjectDB::instance()->getObjectsByType(OpenCases::getCasePath(caseName_), "DOMAIN");
 }
 
+std::set<std::string> CTransform::findMetal() const {
+    const std::vector<ZAQObject*> domains = getDomainObjects();
+    return BladeRows::findMetal({domains.begin(), domains.end()});
+}
+
 // --- Components
 
 // Blocks that belong to another row now, or to one with other walls, follow later.
@@ -99,15 +104,16 @@ void CTransform::updateRows(const ZAQObject& object) {
     std::erase_if(present, [&](const ZAQObject* domain) {
         return domain != &object && !ResGeometricZAQObject::findReady(domain->getPath());
     });
-    for (ZAQObject* domain : present)
-        RegionUtilities::nameTurboRegions(*domain);
     const std::vector<const ZAQObject*> domains(present.begin(), present.end());
+    const std::set<std::string> metal = BladeRows::findMetal(domains);
+    for (ZAQObject* domain : present)
+        RegionUtilities::nameTurboRegions(*domain, !metal.contains(domain->getPath()));
     rows_.emplace(domains, *axis);
     if (isCgns("", caseName_)) {
         bool hasFound = false;
         for (const ZAQObject* domain : domains) {
             const Names blocks = rows_->getBlocks(domain->getPath());
-            if (blocks.front() != domain->getPath())
+            if (blocks.front() != domain->getPath() || rows_->isMetal(blocks.front()))
                 continue;
             std::set<std::string> missing;
             for (const std::string kind : {"Hub", "Shroud", "Blade"})
@@ -133,7 +139,7 @@ std::string CTransform::describe(const ComponentSettings& component) const {
 }
 
 bool CTransform::isOutside(const std::string& domain) const {
-    return rows_ && isCgns("", caseName_) && rows_->isOutside(domain);
+    return rows_ && rows_->isOutside(domain);
 }
 
 Names CTransform::getBlocks(const std::string& path) const {
@@ -220,7 +226,9 @@ CTransform::Component CTransform::makeComponent(const ComponentSettings& setting
         blocks.push_back(ComponentSettings::of(*ObjectDB::instance()->getObjectByPath(block)).front());
     }
     if (isOutside(path)) {
-        warn(UserMsg("Domain '%1' has no hub or no shroud, so it is no component of the machine.")
+        warn(UserMsg(rows_->isMetal(path)
+                         ? "Domain '%1' is solid, so it is no component of the machine."
+                         : "Domain '%1' has no hub or no shroud, so it is no component of the machine.")
                  .arg(settings.domain.getName()));
         return {description, nullptr};
     }

@@ -84,6 +84,7 @@ class CTransform {
 
     const Domain* findDomain(const std::string& path) const;
     std::vector<ZAQObject*> getDomainObjects() const;
+    std::set<std::string> findMetal() const;                // domains beside the flow: theta begins where that does
     using Axes = std::vector<const CTransformImp_XYZ2ART*>; // of the domains before one, each line once
 
     void findMissingAxis();
@@ -94,6 +95,7 @@ class CTransform {
     Triplet findZeroTheta(const ZAQObject& object, const CTransformImp_XYZ2ART& axis) const;
     void settleTheta();
     ThetaSectors getSectors(const std::vector<std::string>& domains);
+    double getTurnsToFlow(const std::string& domain, double middle);
     static ThetaSectors getSectorsInFile(const std::string& domain, const CTransformImp_XYZ2ART& axis);
     void updateRows(const ZAQObject& object);
     std::string describe(const ComponentSettings& component) const;

@@ -12,6 +12,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -261,8 +262,9 @@ Triplet CTransform::findZeroTheta(const ZAQObject& object, const CTransformImp_X
     }
 
     ThetaSectors sectors;
+    const std::set<std::string> metal = findMetal();
     for (const ZAQObject* domain : getDomainObjects())
-        if (domain == &object || !searchesFirstDomainOnly)
+        if (searchesFirstDomainOnly ? domain == &object : !metal.contains(domain->getPath()))
             sectors.add(getSectorsInFile(domain->getPath(), axis));
     if (beginsAtLowestPoint && !sectors.isEmpty())
         return axis.toCartesian({0, 1}, sectors.getRange().min);
@@ -303,8 +305,9 @@ void CTransform::settleTheta() {
     if (!isFound || keepsTheta || hasUserZeroTheta) // a point of the user's is zero itself
         return;
     ThetaSectors sectors;
+    const std::set<std::string> metal = findMetal();
     for (const auto& [path, domain] : domains_)
-        if (domain.cylindrical)
+        if (domain.cylindrical && !metal.contains(path))
             sectors.add(getSectorsInFile(path, *domain.cylindrical));
     thetaOffset_ = sectors.getRange().min;
 }
@@ -342,7 +345,7 @@ ThetaSectors CTransform::getSectorsInFile(const std::string& path, const CTransf
     if (!mesh)
         return {};
     const bool isTurned = !mesh->getVerticesOfFile().empty();
-    return ThetaSectors(axis, isTurned ? mesh->getVerticesOfFile() : mesh->getVertices());
+    return ThetaSectors(axis, isTurned ? mesh->getVerticesOfFile() : mesh->getVertices(), *mesh);
 }
 
 ThetaSectors CTransform::getSectors(const std::vector<std::string>& paths) {
@@ -353,7 +356,7 @@ ThetaSectors CTransform::getSectors(const std::vector<std::string>& paths) {
         if (!mesh)
             continue;
         if (auto& [revision, sectors] = sectors_[path]; revision != mesh->getRevision()) {
-            sectors = ThetaSectors(coordinates->cylindrical, mesh->getVertices());
+            sectors = ThetaSectors(coordinates->cylindrical, mesh->getVertices(), *mesh);
             revision = mesh->getRevision();
         }
         all.add(sectors_[path].second);
@@ -379,8 +382,21 @@ CTransformImp_XYZ2ART CTransform::getThetaAxis(const std::string& path) {
     if (const ThetaSectors own = getSectors(getBlocks(path)); isCircle(all) && endsCircle(own, getThetaOffset()))
         middle = own.getMiddleBeyondSeam();
     if (middle)
-        axis.keepThetaNear(*middle);
+        axis.keepThetaNear(*middle + getTurnsToFlow(path, *middle));
     return axis;
+}
+
+// Metal may begin a little before the flow. There theta is below zero, not beyond a whole turn.
+double CTransform::getTurnsToFlow(const std::string& path, double middle) {
+    const std::set<std::string> metal = findMetal();
+    if (!metal.contains(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)))
+        return 0;
+    Names flow;
+    for (const auto& [other, domain] : domains_)
+        if (domain.cylindrical && !metal.contains(other))
+            flow.push_back(other);
+    const ThetaRange arc = getSectors(flow).getArc();
+    return fullTurn * std::round(((arc.min + arc.max) / 2 - middle) / fullTurn);
 }
 
 ThetaRange CTransform::getThetaRange(const std::vector<std::string>& paths) {

@@ -1,7 +1,10 @@
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 
+#include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/GeomTransformer.h"
 #include "yol/Utilities/parallelFor.h"
+
+#include <atomic>
 
 namespace yol {
 
@@ -98,29 +101,37 @@ static double toAngle(double turn) {
     return quarters * fullTurn / 4 + std::atan2(part, 1 - part);
 }
 
-ThetaSectors::ThetaSectors(const CTransformImp_XYZ2ART& converter, const TripletYOLVector& points) {
-    constexpr size_t grain = 1 << 16;
-    constexpr double onAxis = 1e-4; // of the largest radius: files tell the axis no better than that
-    const size_t blockCount = (points.size() + grain - 1) / grain;
-    std::vector<double> largest(blockCount);
+// Nearer to the axis, a point has only a chance angle: files tell the axis no better than that.
+double ThetaSectors::findSmallestRadius(const CTransformImp_XYZ2ART& converter, const TripletYOLVector& points) {
+    constexpr double onAxis = 1e-4; // of the largest radius
+    std::vector<double> largest((points.size() + grain - 1) / grain);
     parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (!points[i].hasInvalidComponent())
                 largest[begin / grain] = std::max(largest[begin / grain], converter.toMeridional(points[i]).radial);
     });
-    const double smallest = largest.empty() ? 0 : onAxis * *std::ranges::max_element(largest);
+    return largest.empty() ? 0 : onAxis * *std::ranges::max_element(largest);
+}
 
-    std::vector<ThetaSectors> blocks(blockCount);
+// Below 0 where it has none.
+double ThetaSectors::findTurn(const CTransformImp_XYZ2ART& converter, const Triplet& point, double smallestRadius) {
+    const TripletD away = TripletD(point) - converter.origin_;
+    const double x = away.dot(converter.zeroRadial_), y = away.dot(converter.zeroTangent_);
+    const double size = std::abs(x) + std::abs(y);
+    if (point.hasInvalidComponent() || size <= std::max(smallestRadius, converter.getRadiusLimit(point, away)))
+        return -1;
+    const double part = y / size;
+    return x < 0 ? 2 - part : part < -FLT_EPSILON ? 4 + part : std::max(part, 0.0);
+}
+
+ThetaSectors::ThetaSectors(const CTransformImp_XYZ2ART& converter, const TripletYOLVector& points) {
+    const double smallest = findSmallestRadius(converter, points);
+    std::vector<ThetaSectors> blocks((points.size() + grain - 1) / grain);
     parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            const TripletD away = TripletD(points[i]) - converter.origin_;
-            const double x = away.dot(converter.zeroRadial_), y = away.dot(converter.zeroTangent_);
-            const double size = std::abs(x) + std::abs(y);
-            if (points[i].hasInvalidComponent() ||
-                size <= std::max(smallest, converter.getRadiusLimit(points[i], away)))
+            const double turn = findTurn(converter, points[i], smallest);
+            if (turn < 0)
                 continue;
-            const double part = y / size;
-            const double turn = x < 0 ? 2 - part : part < -FLT_EPSILON ? 4 + part : std::max(part, 0.0);
             Sector& sector = blocks[begin / grain].sectors_[static_cast<size_t>(turn * (count / 4))];
             sector.highestTurn = std::max(sector.highestTurn, turn);
             if (turn < sector.lowestTurn) {
@@ -133,8 +144,56 @@ ThetaSectors::ThetaSectors(const CTransformImp_XYZ2ART& converter, const Triplet
         add(block);
 }
 
+ThetaSectors::ThetaSectors(const CTransformImp_XYZ2ART& converter, const TripletYOLVector& points, const Geometry& mesh)
+    : ThetaSectors(converter, points) {
+    const std::vector<Gap> gaps = findNarrowGaps();
+    if (gaps.empty())
+        return;
+    const double smallest = findSmallestRadius(converter, points);
+    const auto getWay = [](double from, double to) { return from <= to ? to - from : to - from + 4; };
+    std::vector<std::atomic<bool>> isClosed(gaps.size());
+    for (const ShapeSet* set : mesh.getElementSets())
+        parallelFor(set->size(), 1 << 12, [&](size_t begin, size_t end) {
+            std::vector<double> turns;
+            for (size_t i = begin; i < end; ++i) {
+                turns.clear();
+                for (const int node : set->getVertices(i))
+                    if (const double turn = findTurn(converter, points[node], smallest); turn >= 0)
+                        turns.push_back(turn);
+                for (size_t gap = 0; gap < gaps.size(); ++gap) {
+                    double before = widest, behind = widest;
+                    for (const double turn : turns) {
+                        before = std::min(before, getWay(turn, gaps[gap].middle));
+                        behind = std::min(behind, getWay(gaps[gap].middle, turn));
+                    }
+                    if (before + behind < widest)
+                        isClosed[gap] = true;
+                }
+            }
+        });
+    for (size_t gap = 0; gap < gaps.size(); ++gap)
+        for (size_t k = gaps[gap].first; isClosed[gap] && k <= gaps[gap].last; ++k)
+            isInCell_[k % count] = true;
+}
+
+std::vector<ThetaSectors::Gap> ThetaSectors::findNarrowGaps() const {
+    std::vector<Gap> gaps;
+    for (size_t k = 0; k < count; ++k) {
+        if (!sectors_[k].isFilled() || sectors_[(k + 1) % count].isFilled())
+            continue;
+        size_t next = k + 1;
+        while (!sectors_[next % count].isFilled())
+            ++next;
+        const double from = sectors_[k].highestTurn, to = sectors_[next % count].lowestTurn + (next >= count ? 4 : 0);
+        if (to - from < widest)
+            gaps.push_back({k + 1, next - 1, std::fmod((from + to) / 2, 4)});
+    }
+    return gaps;
+}
+
 void ThetaSectors::add(const ThetaSectors& other) {
     for (size_t k = 0; k < count; ++k) {
+        isInCell_[k] |= other.isInCell_[k];
         const double highest = std::max(sectors_[k].highestTurn, other.sectors_[k].highestTurn);
         if (other.sectors_[k].lowestTurn < sectors_[k].lowestTurn)
             sectors_[k] = other.sectors_[k];
@@ -155,7 +214,8 @@ const ThetaSectors::Sector& ThetaSectors::findFilled(size_t first, size_t step) 
 
 std::optional<size_t> ThetaSectors::findSectorBehindGap() const {
     for (size_t k = 0; k < count; ++k)
-        if (sectors_[k].isFilled() && !sectors_[(k + count - 1) % count].isFilled())
+        if (const size_t before = (k + count - 1) % count;
+            sectors_[k].isFilled() && !sectors_[before].isFilled() && !isInCell_[before])
             return k;
     return std::nullopt;
 }

@@ -10,6 +10,7 @@
 
 namespace yol {
 
+class Geometry;
 class GeomTransformer;
 
 inline constexpr double fullTurn = 2 * std::numbers::pi;
@@ -72,6 +73,8 @@ class ThetaSectors {
   public:
     ThetaSectors() = default;
     ThetaSectors(const CTransformImp_XYZ2ART& converter, const TripletYOLVector& points);
+    // With the cells between the points of a mesh, which may be so few that they leave gaps.
+    ThetaSectors(const CTransformImp_XYZ2ART& converter, const TripletYOLVector& points, const Geometry& mesh);
     void add(const ThetaSectors& other);
 
     bool isEmpty() const; // no point lies beside the axis
@@ -91,11 +94,22 @@ class ThetaSectors {
         bool isFilled() const { return highestTurn >= 0; }
     };
     static constexpr size_t count = 32;
+    static constexpr double widest = 2;      // of a cell, as a turn
+    static constexpr size_t grain = 1 << 16; // points at a time
 
+    static double findSmallestRadius(const CTransformImp_XYZ2ART& converter, const TripletYOLVector& points);
+    static double findTurn(const CTransformImp_XYZ2ART& converter, const Triplet& point, double smallestRadius);
+
+    struct Gap {
+        size_t first, last; // of its sectors, which may lie beyond the seam
+        double middle;      // as a turn
+    };
+    std::vector<Gap> findNarrowGaps() const;
     std::optional<size_t> findSectorBehindGap() const;
     const Sector& findFilled(size_t first, size_t step) const;
 
     std::array<Sector, count> sectors_;
+    std::array<bool, count> isInCell_{}; // between the points of one
 };
 
 } // namespace yol

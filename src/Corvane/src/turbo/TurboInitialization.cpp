@@ -10,6 +10,7 @@
 #include "Corvane/src/turbo/TurboViews.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -151,12 +152,21 @@ Changes changes;
 // Domains that were no components, with their former "Components to Initialize".
 using Newcomers = std::vector<std::pair<GenericZAQObject*, std::string>>;
 
+// Metal beside a row, which is looked at round the same axis.
+bool isCasing(const std::string& domain) {
+    const CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain);
+    return isSolid(domain) && transform.isOutside(domain) &&
+           transform.isInitialized("", CTransform::ConversionType::Turbo);
+}
+
 // Where nothing could be made, the domain is as it was. Only the list of what has failed stays, for the window.
 void giveUp(const Newcomers& domains) {
     Newcomers failed;
     for (const auto& [domain, before] : domains) {
         failed.emplace_back(domain, domain->getValue("Failed Components"));
         set(*domain, "Components to Initialize", before);
+        if (isCasing(domain->getPath()))
+            set(*domain, "Do Cylindrical Initialization", true);
         set(*domain, "Domain Type", "Normal");
     }
     ZAQCoreAPI::instance()->updateNow();

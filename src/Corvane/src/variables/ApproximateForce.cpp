@@ -12,6 +12,7 @@
 #include "yol/Error/warn.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/LineNormals.h"
+#include "yol/Geometry/SurfaceBends.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -262,15 +263,39 @@ TripletYOLVector addUpDomains(SurfaceForce&& force, const Geometry& geometry, co
     return force.take();
 }
 
+// How far a point beside a face lies from the round wall that its corners are on.
+double findDistance(const Triplet& point, const Shape& face, const std::vector<float>& weights,
+                    const TripletYOLVector& vertices, const std::vector<Bend>& bends) {
+    double height = 0;
+    for (int i = 0; i < face.getNumVertices(); ++i) {
+        const auto corner = static_cast<size_t>(face.getVertex(i));
+        const Triplet offset = point - vertices[corner];
+        height +=
+            weights[static_cast<size_t>(i)] * (offset.dot(bends[corner].normal) + bends[corner].getDepthAt(offset));
+    }
+    return std::abs(height);
+}
+
 // Normals of the faces on which the points lie; undefined elsewhere.
 TripletYOLVector findNormalsUnder(const TripletYOLVector& points, const Geometry& boundary) {
     TripletYOLVector normals(points.size(), Triplet::undefined());
+    const TripletYOLVector& vertices = boundary.getVertices();
     std::vector<float> weights;
+    std::vector<Bend> bends; // made when one is needed
     for (size_t i = 0; i < points.size(); ++i) {
         Triplet place, normal;
         const Shape face = boundary.findNearestFace(points[i], place, weights).shape;
-        if (face && (place - points[i]).length() < 0.01 * face.lengthScale(boundary.getVertices()) &&
-            face.getNormal(boundary.getVertices(), normal))
+        if (!face || !face.getNormal(vertices, normal))
+            continue;
+        const double size = face.lengthScale(vertices), rounding = 0.01 * size, mostBulge = 0.1 * size;
+        const Triplet offset = points[i] - place;
+        double distance = offset.length();
+        if (distance >= rounding && distance < mostBulge && normal.cross(offset).length() < rounding) {
+            if (bends.empty())
+                bends = findBends(boundary);
+            distance = findDistance(points[i], face, weights, vertices, bends);
+        }
+        if (distance < rounding)
             normals[i] = normal;
     }
     return normals;
@@ -342,7 +367,14 @@ TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometr
                                                            geometry.getFaceAreas(), geometry.getFaceNormals()}
                                            : SurfacePoints{VarLocation::Vertex, geometry.getVertexAreaVectors(),
                                                            geometry.getVertexAreas(), geometry.getVertexNormals()};
-    return addUpDomains(SurfaceForce(geometry, points, isWallSurface(geometry)), geometry, fluid);
+    TripletYOLVector forces = addUpDomains(SurfaceForce(geometry, points, isWallSurface(geometry)), geometry, fluid);
+    if (const std::vector<char> areOnWalls = findPointsOnWalls(geometry, location); !areOnWalls.empty()) {
+        const TripletYOLVector ofWalls = addUpDomains(SurfaceForce(geometry, points, true), geometry, fluid);
+        for (size_t i = 0; i < forces.size(); ++i)
+            if (areOnWalls[i])
+                forces[i] = ofWalls[i];
+    }
+    return forces;
 }
 
 TripletYOLVector PostGeometryVariableProvider::calculateSurfaceStress(Geometry& line, const std::string& fluid) {

@@ -3,6 +3,7 @@
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -45,7 +46,7 @@ std::vector<Geometry*> findPartsOfGroup(const Geometry& geometry) {
     size_t vertices = 0;
     for (const std::string& name : group ? group->getPartNames() : std::vector<std::string>()) {
         const auto* object = dynamic_cast<const GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(name));
-        Geometry* part = object ? object->getGeometryInStorage(group->getDomain()) : nullptr;
+        Geometry* part = object ? findPartBeside(*object, geometry) : nullptr;
         if (!part)
             return {};
         vertices += part->getVertices().size();
@@ -86,14 +87,21 @@ Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, co
         location);
 }
 
+const char* findParameterOfClipped(const ZAQObject& object) {
+    if (object.getType() == "ISO CLIP")
+        return "Location List";
+    const std::string option = object.getType() == "USER SURFACE" ? object.getValue("Option") : "";
+    return option == "Boundary Intersection" ? "Boundary List" : option == "From Contour" ? "Contour Name" : nullptr;
+}
+
 std::vector<Geometry*> findClipped(const Geometry& clip) {
     const GeometricZAQObject* const object =
         clip.getNumFaces() > 0 ? GeometricZAQObject::find(clip.getName()) : nullptr;
+    const char* const parameter = object ? findParameterOfClipped(*object) : nullptr;
     std::vector<Geometry*> surfaces;
-    if (object && object->getType() == "ISO CLIP")
-        for (GeometricZAQObject* location : getGivenLocations(*object))
-            if (Geometry* const surface = location->getGeometryInStorage(clip.getDomain());
-                surface && surface->getNumFaces() > 0)
+    if (parameter)
+        for (GeometricZAQObject* location : getLocations(*object, parameter))
+            if (Geometry* const surface = findPartBeside(*location, clip); surface && surface->getNumFaces() > 0)
                 surfaces.push_back(surface);
     return surfaces;
 }
@@ -137,6 +145,18 @@ TripletYOLVector getMiddles(const Geometry& surface) {
 }
 
 } // namespace
+
+std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces) {
+    const TripletYOLVector middles = getMiddles(clip);
+    for (const Geometry* surface : surfaces)
+        surface->prepareSearch();
+    std::vector<size_t> found(middles.size());
+    parallelFor(middles.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            found[i] = findPlace(middles[i], surfaces).surface;
+    });
+    return found;
+}
 
 Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces, const std::string& name,
                           VarLocation location) {

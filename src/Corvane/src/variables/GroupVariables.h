@@ -9,6 +9,7 @@ namespace yol {
 
 class Geometry;
 class Variable;
+class ZAQObject;
 
 // The surfaces that a surface group is made of, in its domain; none for other geometries, and when they have changed
 // since.
@@ -18,10 +19,15 @@ std::vector<Geometry*> findPartsOfGroup(const Geometry& group);
 Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, const std::string& name,
                         VarLocation location);
 
-// The surfaces of which an iso clip shows parts, in its domain; none for other geometries.
+// The parameter with the surfaces of which an object shows parts, as an iso clip does; null for other objects.
+const char* findParameterOfClipped(const ZAQObject& object);
+// These surfaces, in the domain of the clip; none for other geometries.
 std::vector<Geometry*> findClipped(const Geometry& clip);
 
-// Gives an iso clip the values that these surfaces have where it lies. Null when none of them has any.
+// For each face of a clip, the one of these surfaces that it lies on.
+std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces);
+
+// Gives a clip the values that these surfaces have where it lies. Null when none of them has any.
 Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces, const std::string& name,
                           VarLocation location);
 

@@ -16,6 +16,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -156,9 +157,9 @@ std::vector<std::string> PostCalcDomainLimiter::getCases(const std::string& loca
     auto* object = dynamic_cast<GeometricZAQObject*>(PostWylLocatorsIF::findLocation(locator, ""));
     std::string own = object ? getPathOfCase(object->getPath()) : active;
     if (object && own.empty()) {
-        object->getGeometry(); // builds what is hidden
-        for (const std::string& domain : object->getDomainList())
-            if (const std::string path = getPathOfCase(domain); own.empty() || path == active)
+        for (const Geometry* part : object->getGeometry())
+            if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*part));
+                own.empty() || path == active)
                 own = path;
     }
     if (own.empty() || own == active)

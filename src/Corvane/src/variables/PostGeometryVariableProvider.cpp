@@ -15,6 +15,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/FacesOfParts.h"
@@ -244,6 +245,10 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
             flow[i] = static_cast<float>(-product - (between.empty() ? 0 : between[i].dot(areas[i])));
             isKnown = true;
         }
+        const std::vector<char> areOnWalls = findPointsOnWalls(geometry, place);
+        for (size_t i = 0; i < areOnWalls.size(); ++i)
+            if (areOnWalls[i])
+                flow[i] = 0;
         if (!isKnown)
             warnOfMissingFlow();
     }
@@ -352,7 +357,9 @@ bool isWall(Geometry& geometry) {
 
 // The parameter with the surfaces that an object lies on; null when it lies on none.
 const char* findSupportingSurfaces(const GenericZAQObject& object) {
-    if (object.getType() == "ISO CLIP" || object.getType() == "SURFACE GROUP")
+    if (const char* const ofClipped = findParameterOfClipped(object))
+        return ofClipped;
+    if (object.getType() == "SURFACE GROUP" || object.getType() == "CONTOUR")
         return "Location List";
     const bool isOnSurface = object.getType() == "USER SURFACE" && object.getValue("Option") == "Offset From Surface" &&
                              object.getValue("Offset Mode") == "Uniform" &&
@@ -392,6 +399,8 @@ bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {
         warnAboutSurface(UserMsg("Can't find surface '%1' for '%2'.")
                              .arg(StringUtilities::vectorToString(missing, ','))
                              .arg(object->getName()));
+    const bool consistsOfThem = std::string_view(parameter) != "Surface Name";
+    bool isOnAny = false;
     for (ZAQObject* surface : surfaces) {
         auto* shown = dynamic_cast<GeometricZAQObject*>(surface);
         if (!shown) {
@@ -399,11 +408,39 @@ bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {
                                  .arg(surface->getName()));
             continue;
         }
-        for (Geometry* part : shown->getGeometry())
-            if (!isWallSurface(*part))
+        std::vector<Geometry*> parts = shown->getGeometry();
+        if (consistsOfThem) // what lies elsewhere is in another part of the object, too
+            parts = {findPartBeside(*shown, geometry)};
+        for (Geometry* part : parts) {
+            if (part && !isWallSurface(*part))
                 return false;
+            isOnAny |= part != nullptr;
+        }
     }
-    return !surfaces.empty();
+    return isOnAny;
+}
+
+std::vector<char> PostGeometryVariableProvider::findPointsOnWalls(Geometry& geometry, VarLocation location) {
+    std::vector<Geometry*> surfaces;
+    for (Geometry* clipped : findClipped(geometry))
+        std::ranges::copy(findBoundariesUnder(*clipped), std::back_inserter(surfaces));
+    std::vector<char> areWalls;
+    for (Geometry* surface : surfaces)
+        areWalls.push_back(isWallSurface(*surface));
+    if (std::ranges::count(areWalls, true) == 0 || std::ranges::count(areWalls, false) == 0)
+        return {};
+    std::vector<char> ofFaces;
+    for (const size_t surface : findSurfacesUnder(geometry, surfaces))
+        ofFaces.push_back(areWalls[surface]);
+    if (location == VarLocation::Face)
+        return ofFaces;
+    std::vector<char> ofVertices(geometry.getVertices().size());
+    size_t face = 0;
+    for (const ShapeSet* set : geometry.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i, ++face)
+            for (const int vertex : set->getVertices(i)) // each surface has its own
+                ofVertices[static_cast<size_t>(vertex)] = ofFaces[face];
+    return ofVertices;
 }
 
 } // namespace yol

@@ -17,6 +17,8 @@ class PostGeometryVariableProvider : public GeometryVariableProviderIF {
 
     // Nothing flows through it: a wall, a clip of walls, or a surface that lies on them.
     static bool isWallSurface(Geometry& geometry);
+    // The same for each point of an iso clip of walls and other surfaces. Empty for all that is of one kind.
+    static std::vector<char> findPointsOnWalls(Geometry& geometry, VarLocation location);
     static bool isSolid(const std::string& domain); // nothing flows there; of no domain: nowhere
     // Where the values of the flow come from: on the skin of an immersed body, the domains around it. May be null.
     static const Interpolant* getFlowInterpolant(const Geometry& geometry);

@@ -7,11 +7,15 @@
 #include "Corvane/src/views/ViewConverter.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/Error/Shortfalls.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 
 namespace yol {
 
@@ -77,12 +81,24 @@ const PostViewZAQObject::CaseFilter& PostViewZAQObject::getFilter() const {
     return filter_;
 }
 
+// What lies across the domains of the only case that an object has is drawn without a domain.
+static std::string findDomain(const ViewerObjectInfo& info) {
+    if (!info.geometryPath.empty())
+        return info.geometryPath;
+    const Reads::Calculation ofNobody(nullptr); // it is drawn anew with its geometry
+    const auto* object =
+        dynamic_cast<const GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(info.objectPath));
+    const Geometry* part = object ? object->getGeometryInStorage("") : nullptr;
+    return part ? PointsOfGeometry::findHomeDomain(*part) : "";
+}
+
 // Of an object and its counterpart a view shows one.
 bool PostViewZAQObject::shows(const ViewerObjectInfo& info) const {
     const CaseFilter& filter = getFilter();
     if (filter.isOfDifference ? needsDifferenceObject(info.objectPath) : isDifferenceObject(info.objectPath))
         return false;
-    return info.geometryPath.empty() || showsDomain(info.geometryPath);
+    const std::string domain = filter.isOn ? findDomain(info) : "";
+    return domain.empty() || showsDomain(domain);
 }
 
 bool PostViewZAQObject::showsDomain(const std::string& domain) const {

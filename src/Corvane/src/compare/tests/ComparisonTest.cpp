@@ -271,6 +271,27 @@ TEST_F(Comparison, PairsCellsOnlyWhereBothFilesListThemAlike) {
     }
 }
 
+// Each block is compared with the one in its place, also at the joint, where the other one has its nodes, too.
+TEST_F(Comparison, PairsBlocksThatAreCalledOtherwise) {
+    using namespace cgnsNodes;
+    const auto write = [&](const std::string& name, const std::array<const char*, 2>& blocks, double second) {
+        Nodes zones;
+        for (const size_t i : {0, 1})
+            zones.push_back(with(zone(blocks[i], {3, 3, 3, 2, 2, 2, 0, 0, 0}, lattice(3, 3, 3, 2 * int(i))),
+                                 {solution("Flow", {array("Temperature", Reals(27, i == 0 ? 300 : second)),
+                                                    array("VelocityX", Reals(27, 1))})}));
+        writeFile(folder + name, {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ", multifile=append\n");
+    };
+    write("old.cgns", {"Pipe", "Burner"}, 900);
+    write("new.cgns", {"Block 2", "Block 1"}, 1000);
+    compare("Case new", "Case old");
+    for (const auto& [block, difference] : {std::pair("Block 2", 0), {"Block 1", 100}})
+        for (const char* function : {"minVal", "maxVal"})
+            EXPECT_NEAR(evaluate(std::string(function) + "(Temperature)@CASE:Difference." + block), difference, 1e-3)
+                << function << " in " << block;
+}
+
 TEST_F(Comparison, IsWorkedOutWhereItIsNeeded) {
     load("duct.res", resultswriter::writeDuct, "", 10000);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 12000);

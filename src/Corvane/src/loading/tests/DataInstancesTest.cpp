@@ -64,6 +64,18 @@ TEST_F(DataInstances, ShowTheWholeMachineToEveryLocationAndFunction) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+// The line lies on the hub as it really is, beside the facets of the mesh.
+TEST_F(DataInstances, PressOnALineAlongTheirRoundWall) {
+    loadPassage();
+    setInstances(3);
+    for (const double degrees : {15, 45, 75}) {
+        const double angle = degrees * std::numbers::pi / 180;
+        const std::string place = std::to_string(std::cos(angle)) + ", " + std::to_string(std::sin(angle)) + ", ";
+        run("LINE: Along\n  Point 1 = " + place + "0.55\n  Point 2 = " + place + "0.95\n  Line Samples = 6\nEND\n");
+        EXPECT_NEAR(evaluate("forceNorm", "Along", "", "X"), -0.4 * 1000 * std::cos(angle), 1) << degrees;
+    }
+}
+
 TEST_F(DataInstances, LeaveTheReferencePressureOutOfForces) {
     loadPassage(resultswriter::writePassage);
     run("PLANE: Cut\n  Z = 0.15 [m]\nEND\n"

@@ -442,6 +442,32 @@ TEST_F(Halves, AreToldApartByObjectsOnWhatLiesAcross) {
     EXPECT_EQ(warnings.front(), "Test is empty: its domains hold nothing of 'Clip of Turned'; choose 'Front'.");
 }
 
+// Each has the numbers that it has when its case is the only one.
+TEST_F(Halves, KeepToTheirCaseOnWhatLiesAcross) {
+    const auto measure = [](const std::string& domains, const std::string& caseName) {
+        const std::string list = "\n  Domain List = " + domains + "\nEND\n";
+        run("PLANE: Grid\n  Option = YZ Plane\n  X = 0.6\n  Plane Type = Sample" + list +
+            "USER SURFACE: Moved\n  Option = Offset From Surface\n  Surface Name = Grid\n  Offset Type = "
+            "Translational\n"
+            "  Offset Direction = 0, 0, 1\n  Offset Distance = 0.3" +
+            list + "SURFACE GROUP: Group\n  Location List = Inlet, Grid" + list);
+        std::vector<double> numbers;
+        for (const char* location : {"Grid", "Moved", "Group"})
+            for (const char* function : {"area", "massFlow", "force_x", "areaAve(Pressure)"})
+                numbers.push_back(evaluate(std::string(function) +
+                                           (std::string(function).ends_with(')') ? "@" : "()@") + caseName + location));
+        return numbers;
+    };
+    load("short.res", resultswriter::writeDuctVariant, "", 64);
+    const std::vector<double> ofShort = measure("Upstream", "");
+    load("half.res", resultswriter::writeHalfDuct, "", 64);
+    const std::vector<double> ofHalf = measure("Front", "");
+    load("short.res", resultswriter::writeDuctVariant, ", multifile=append", 64);
+    EXPECT_EQ(measure("Front, Upstream", "CASE:half."), ofHalf);
+    EXPECT_EQ(measure("Front, Upstream", "CASE:short."), ofShort);
+    EXPECT_EQ(measure("Front", ""), ofHalf) << "though the other case is the active one";
+}
+
 using FarField = EngineFixture;
 
 // Half the air around a ball of 10 mm, but for its poles, as far as 1 km.

@@ -213,6 +213,65 @@ TEST_F(CgnsMachines, MayHaveMoreThanBladeRows) {
     EXPECT_TRUE(wasTold("Domain 'Stator' can't be initialized"));
 }
 
+// Metal round the flow has walls inside and outside, too. Without any flow, these are those of the machine.
+TEST_F(CgnsMachines, AreMadeOfMetalOnlyWhereNothingFlows) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    const std::map<std::string, std::set<std::string>> files = {
+        {"flow", {}}, {"casing", {"Stator"}}, {"metal", {"Rotor", "Stator"}}};
+    MachineAsCgns machine;
+    machine.speeds = {{"Rotor", 100}};
+    machine.nameOf = number;
+    machine.isOwnName = true;
+    for (const auto& [name, solids] : files) {
+        machine.solids = solids;
+        machine.write(folder + name + ".cgns", caseName);
+    }
+    const double shroud = evaluate("maxVal(sqrt(X^2 + Y^2))@Stator");
+    for (const auto& [name, solids] : files) {
+        SCOPED_TRACE(name);
+        run("> load filename=" + folder + name + ".cgns\n");
+        warnings.clear();
+        run("> turbo init\n");
+        EXPECT_EQ(evaluate("minVal(Streamwise Location)@Rotor"), name == "casing" ? 0 : 1);
+        EXPECT_NEAR(evaluate("maxVal(Radius)@Stator"), shroud, 1e-5);
+        if (name != "casing")
+            continue;
+        EXPECT_TRUE(wasTold("'Stator' is solid"));
+        run("> turbo init=Stator\n");
+        EXPECT_TRUE(wasTold("choose its hub and shroud first"));
+        caseName = "Case casing";
+        setDomain("Stator", "Hub Region = Stator Wall 1; Shroud Region = Stator Wall 2");
+        run("> turbo init=Stator\n");
+        EXPECT_EQ(evaluate("minVal(Streamwise Location)@Rotor"), 1) << "as the user insists";
+    }
+}
+
+// Theta begins with 0 where the flow does, also where the metal around it is wider.
+TEST_F(CgnsMachines, CountThetaFromTheirFlow) {
+    using namespace cgnsNodes;
+    const auto makeSector = [](const char* name, double inside, double first, double last, const char* field) {
+        constexpr int count = 13; // of the nodes on each side
+        Nodes places = lattice(count, count, count);
+        Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
+        for (size_t i = 0; i < x.size(); ++i) {
+            const double radius = inside + x[i] / 10, angle = (first + (last - first) * y[i] / (count - 1)) * pi / 180;
+            x[i] = radius * std::cos(angle);
+            y[i] = radius * std::sin(angle);
+        }
+        return with(zone(name, {count, count, count, count - 1, count - 1, count - 1, 0, 0, 0}, places),
+                    {solution("Flow", {array("Temperature", Reals(x.size(), 300)), array(field, Reals(x.size(), 1))})});
+    };
+    writeFile(folder + "wide.cgns",
+              {base("Base", 3,
+                    {makeSector("Gas", 1, 40, 70, "VelocityX"), makeSector("Casing", 1.4, 25, 85, "Conductivity")})});
+    run("> load filename=" + folder + "wide.cgns\n> turbo setup_cyl\n");
+    warnings.clear();
+    for (const auto& [domain, first, last] : {std::tuple("Gas", 0, 30), {"Casing", -15, 45}}) {
+        EXPECT_NEAR(evaluate(std::string("minVal(Theta)@") + domain) * 180 / pi, first, 1e-3) << domain;
+        EXPECT_NEAR(evaluate(std::string("maxVal(Theta)@") + domain) * 180 / pi, last, 1e-3) << domain;
+    }
+}
+
 // Gases are compressed on their way to rest, each as what the file tells of it says; water isn't.
 TEST_F(CgnsMachines, TellTheirRelativeTotals) {
     using namespace cgnsNodes;

@@ -165,6 +165,21 @@ TEST(ThetaSectors, HeedNoPointOnATiltedAxis) {
         }
 }
 
+TEST(ThetaSectors, EndWhereCoarseCellsDo) {
+    const CTransformImp_XYZ2ART axis({0, 0, 0}, {0, 0, 1});
+    for (const auto& [around, count] : {std::pair(5, 5), {5, 4}, {12, 12}, {12, 11}, {32, 32}, {40, 40}}) {
+        Geometry ring;
+        for (int i = 0; i < 4 * around; ++i)
+            ring.getVertices().push_back(
+                axis.toCartesian({double(i % 2), 1. + i / 2 % 2}, 0.1 + 2 * pi * (i / 4) / around));
+        ShapeSet& cells = *ring.addElementSet(0, ShapeType::Hexahedron, size_t(count));
+        for (int i = 0; i < 8 * count; ++i)
+            cells[size_t(i / 8)].setVertex(i % 8, (i / 8 * 4 + i % 8) % (4 * around));
+        const ThetaRange arc = ThetaSectors(axis, ring.getVertices(), ring).getArc();
+        EXPECT_NEAR(arc.max - arc.min, 2 * pi * count / around, 1e-5) << count << " of " << around;
+    }
+}
+
 TEST_F(TurboCoordinates, AreThereForAMachineThatTouchesItsTiltedAxis) {
     const std::string path = folder + "tilted.res";
     for (const Triplet& direction : {Triplet(1, 2, 3), Triplet(-0.3f, 0.7f, 0.1f), Triplet(0.2f, 5, -1)}) {

@@ -23,6 +23,7 @@ struct MachineAsCgns {
     std::function<std::string(const std::string&)> nameOf = [](const std::string& name) { return name; };
     bool isOwnName = false;               // of each block: "Front Hub"
     std::map<std::string, double> speeds; // of domains that turn about the z axis of the case
+    std::set<std::string> solids;         // domains of metal, at 300 K
     float referencePressure = 101325;
 
     void write(const std::string& path, const std::string& caseName) const {
@@ -138,6 +139,11 @@ struct MachineAsCgns {
                                                return turn(values->getTripletValues()[node])[c];
                                            })));
         };
+        if (solids.contains(domain.substr(domain.rfind(':') + 1))) {
+            fields.push_back(array("Temperature", Reals(block.nodes.size(), 300)));
+            zone.children.push_back(solution("Flow", std::move(fields)));
+            return zone;
+        }
         addScalar("Pressure", "Pressure", referencePressure);
         addScalar("PressureStagnation", "Total Pressure in Stn Frame", referencePressure);
         addScalar("TemperatureStagnation", "Total Temperature in Stn Frame", 0);

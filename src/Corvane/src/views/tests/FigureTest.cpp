@@ -181,6 +181,24 @@ TEST_F(FigureTest, GoesOnMeaningCasesThatAreUnloaded) {
     }
 }
 
+TEST_F(FigureTest, OfACaseLeavesOutWhatLiesInAnother) {
+    load("duct.res", resultswriter::writeDuct);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("VIEW:View 1\nEND\n");
+    const auto& view = dynamic_cast<ViewZAQObject&>(*ObjectDB::instance()->getObjectByPath("/VIEW:View 1"));
+    for (const char* type : {"Slice", "Sample"}) {
+        SCOPED_TRACE(type);
+        run(std::string("PLANE:Cut\n  Option = XY Plane\n  Z = 0.5\n  Plane Type = ") + type +
+            "\n  Domain List = Upstream, Downstream\nEND\n");
+        auto& plane = dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath("/PLANE:Cut"));
+        plane.getGeometry();
+        for (const char* name : {"Case duct", "Case variant"}) {
+            run(std::string("VIEW:View 1\n  Valid Case = ") + name + "\nEND\n");
+            EXPECT_EQ(view.mayShow(plane), std::string(name) == "Case variant") << name;
+        }
+    }
+}
+
 TEST_F(FigureTest, IsAsBeforeAsAreViewsWhenACaseThatWasLookedAtHasGone) {
     load("duct.res", resultswriter::writeDuct);
     run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
