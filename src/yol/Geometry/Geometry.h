@@ -117,6 +117,8 @@ class Geometry {
     // The same among those within a distance whose normals point against a direction (of length 1), not only across it.
     shapeIndex findNearestFaceAgainst(const Triplet& direction, double distance, const Triplet& point, Triplet& place,
                                       std::vector<float>& weights) const;
+    // The outer faces of elements, or without these the faces, that lie within a distance of a place, as their nodes.
+    std::vector<std::vector<int>> findSidesAt(const Triplet& place, double distance) const;
     // Makes the search tree now, before many threads search.
     void prepareSearch() const;
     const BoxTree& getElementTree() const;
