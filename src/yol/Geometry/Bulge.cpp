@@ -92,7 +92,9 @@ class Paraboloid {
         rest_ = std::sqrt((terms * shares_ - heights).squaredNorm() / double(count));
     }
 
-    double getHeight() const { return getTerms(toSpread_ * -middle_).dot(shares_); } // over the place
+    double getHeight(const Triplet& way) const { // over the place's plane, at the end of a way from there
+        return getTerms(toSpread_ * (toPlane_ * toVector(way) - middle_)).dot(shares_);
+    }
     double getRest() const { return rest_; } // what the points lie off, as a mean
     // How much higher it lies at the end of a way than a plane that touches it at the start.
     double getRise(const Triplet& way) const {
@@ -131,16 +133,26 @@ double findMost(const Corners& corners, const Paraboloid& round) {
 
 } // namespace
 
-Bulge findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place, const Triplet& normal) {
+Bulge findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place, const Triplet& normal,
+                const Triplet& point) {
+    const Triplet way = point - place;
+    const Bulge flat{-normal.dot(way)};
     std::vector<Face> faces = findFaces(meshes, place);
     std::erase_if(faces, [&](const Face& face) { return !areAlike(normal, face.normal); });
     if (faces.empty())
-        return {};
-    const Paraboloid round(findCornersAround(meshes, faces), place, normal);
-    Bulge bulge{round.getHeight()};
+        return flat;
+    // At an edge of the faces the normal may lean to any side.
+    Triplet upwards;
     for (const Face& face : faces)
-        bulge.most = std::max(bulge.most, findMost(face.corners, round));
-    return round.getRest() < bulge.most ? bulge : Bulge();
+        upwards += face.normal * std::copysign(1.f, face.normal.dot(normal));
+    upwards.normalize();
+    const Paraboloid round(findCornersAround(meshes, faces), place, upwards);
+    double most = 0;
+    for (const Face& face : faces)
+        most = std::max(most, findMost(face.corners, round));
+    if (round.getRest() >= most)
+        return flat;
+    return {round.getHeight(way) - upwards.dot(way), most / 2 + round.getRest()};
 }
 
 } // namespace yol

@@ -8,16 +8,16 @@ namespace yol {
 
 class Geometry;
 
-// Faces are flat between their corners, also where the side or drawing for which they stand is round: how far that lies
-// off them around a place.
+// Faces are flat between their corners, also where the side or drawing for which they stand is round.
 struct Bulge {
-    double height = 0; // over the place, along the normal; negative below
-    double most = 0;   // over or below the faces there
+    double height = 0; // of the round side over a point; negative below
+    double doubt = 0;  // how far that may be off
 };
 
-// All corners around the place must lie on one smooth curve: flat sides with an edge between them have no bulge. The
-// place lies on the outer faces of one of the meshes, or on surfaces, of which others may continue them. Their normal
-// there has length 1 and may point either way. Search trees must be there already.
-Bulge findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place, const Triplet& normal);
+// Takes a point near a place on the outer faces of one of the meshes, or on surfaces, of which others may continue
+// them. The normal there has length 1 and may point either way: heights count along it. All corners around the place
+// must lie on one smooth curve: flat sides with an edge between them stay flat. Search trees must be there already.
+Bulge findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place, const Triplet& normal,
+                const Triplet& point);
 
 } // namespace yol

@@ -193,7 +193,7 @@ class PointSearch {
         const double reach = mostBulge * (high - low).length();
         for (size_t d = 0; d < fluids_.count; ++d)
             if (isUsable_[d] && domains_[d]->findNearestElement(point, reach, weights).isValid())
-                return point + normal * findBulge({&drawing}, place, normal).height;
+                return point + normal * findBulge({&drawing}, place, normal, place).height;
         return std::nullopt;
     }
 
@@ -209,8 +209,8 @@ class PointSearch {
         if (nearest.distance > mostBulge * (high - low).length())
             return {};
         const Triplet way = point - nearest.place;
-        const Bulge bulge = findBulge(fluidMeshes_, nearest.place, way / nearest.distance);
-        return nearest.distance <= bulge.height + bulge.most / 2 ? nearest.element : shapeIndex();
+        const Bulge bulge = findBulge(fluidMeshes_, nearest.place, way / nearest.distance, point);
+        return bulge.height + bulge.doubt >= 0 ? nearest.element : shapeIndex();
     }
 
     // Of several domains the nearest one counts, and where they touch the first. The flat faces of a fluid and a solid
