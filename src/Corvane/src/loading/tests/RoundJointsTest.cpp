@@ -99,10 +99,13 @@ TEST_F(RoundJoints, AreWhereTheirRadiusIs) {
                 const std::string place =
                     std::to_string(r * std::cos(angle)) + ", " + std::to_string(r * std::sin(angle)) + ", ";
                 run("POINT: Tap\n  Point = " + place + "0.7\nEND\nLINE: Along\n  Point 1 = " + place +
-                    "0.1\n  Point 2 = " + place + "1.9\nEND\n");
+                    "0.1\n  Point 2 = " + place + "1.9\nEND\nLINE: Cut\n  Point 1 = " + place +
+                    "0.1\n  Point 2 = " + place + "1.9\n  Line Type = Cut\nEND\n");
                 const double right = depth > 0 ? ofSolid : ofFluid;
                 EXPECT_EQ(evaluate("probe(Temperature)@Tap"), right) << depth << ", " << share;
-                EXPECT_NEAR(evaluate("lengthAve(Temperature)@Along"), right, 1e-3) << depth << ", " << share;
+                for (const char* line : {"Along", "Cut"})
+                    EXPECT_NEAR(evaluate(std::string("lengthAve(Temperature)@") + line), right, 1e-3)
+                        << line << ", " << depth << ", " << share;
             }
     }
 }
