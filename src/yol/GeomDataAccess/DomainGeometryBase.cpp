@@ -73,7 +73,7 @@ std::vector<std::string> DomainGeometryBase::getBoundaryNames(int set, int eleme
 
 std::unique_ptr<ExternalInterpolant>
 DomainGeometryBase::makeExternalInterpolant(const TripletYOLVector& points, const std::vector<std::string>& domains,
-                                            ExternalInterpolant::Outside outside, bool isSurface) {
+                                            ExternalInterpolant::Outside outside, const Geometry* drawing) {
     std::vector<const Geometry*> meshes;
     const auto addMeshes = [&](const std::vector<std::string>& paths) {
         for (const std::string& path : paths)
@@ -83,7 +83,7 @@ DomainGeometryBase::makeExternalInterpolant(const TripletYOLVector& points, cons
     std::vector<std::string> fluids = domains;
     const std::vector<std::string> solids = takeSolids(fluids);
     addMeshes(fluids);
-    const ExternalInterpolant::Fluids ofFluids{meshes.size(), isSurface};
+    const ExternalInterpolant::Fluids ofFluids{meshes.size(), drawing};
     addMeshes(solids);
     return ExternalInterpolant::make(points, meshes, outside,
                                      Preferences::instance()->getFloatValue("Interpolation Tolerance"), ofFluids);

@@ -29,11 +29,11 @@ class DomainGeometryBase {
 
     // Looks the points up in domains (DOMAIN paths; those without a mesh are left out). Null when none holds any point.
     // Points within the preference "Interpolation Tolerance" of a domain count as inside; those between a fluid and a
-    // solid lie in the fluid.
+    // solid lie in the fluid. For those of a surface, see ExternalInterpolant::Fluids.
     static std::unique_ptr<ExternalInterpolant>
     makeExternalInterpolant(const TripletYOLVector& points, const std::vector<std::string>& domains,
                             ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined,
-                            bool isSurface = false);
+                            const Geometry* drawing = nullptr);
 
   private:
     struct BoundaryFace {

@@ -484,15 +484,18 @@ void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, Geometr
 }
 
 // Null when nothing of it is left.
-static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::string>& domains, Beyond beyond) {
+static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::string>& domains, Beyond beyond,
+                              const Geometry* drawing) {
     geometry->setHasFaceData(false); // its values come from the places of its vertices
     if (beyond != Beyond::Undefined)
         if (GeometryAutoPtr part = keepInDomains(*geometry, domains); part || beyond == Beyond::CutOff)
             return part;
     std::unique_ptr<ExternalInterpolant> places;
+    if (!drawing && geometry->getNumFaces() > 0)
+        drawing = geometry.get();
     if (beyond == Beyond::Undefined) // a curved wall's flat faces cut points off
-        places = DomainGeometryBase::makeExternalInterpolant(
-            geometry->getVertices(), domains, ExternalInterpolant::Outside::AtCurvedSides, geometry->getNumFaces() > 0);
+        places = DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains,
+                                                             ExternalInterpolant::Outside::AtCurvedSides, drawing);
     if (places) {
         geometry->addInterpolant(std::move(places));
     } else if (!domains.empty()) {
@@ -504,13 +507,14 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
     return geometry->getNumVertices() > 0 ? std::move(geometry) : nullptr;
 }
 
-void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, Beyond beyond) {
+void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, Beyond beyond, const Geometry* drawing) {
     std::map<std::string, GeometryAutoPtr> ofAllCases;
     ofAllCases[""] = std::move(geometry);
-    setSampledGeometry(object, std::move(ofAllCases), beyond);
+    setSampledGeometry(object, std::move(ofAllCases), beyond, drawing);
 }
 
-void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> ofCases, Beyond beyond) {
+void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> ofCases, Beyond beyond,
+                        const Geometry* drawing) {
     std::map<std::string, std::vector<std::string>> cases; // their domains
     for (const std::string& domain : object.getAvailableDomainNameList())
         cases[ZAQPath(domain).getParentPath()].push_back(domain);
@@ -524,7 +528,7 @@ void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, Geomet
         geometry->setName(object.getPath());
         const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);
         object.setGeometry(cases.size() == 1 ? "" : nameAcrossDomains(domains.front()),
-                           lookUp(std::move(geometry), withCopies, beyond));
+                           lookUp(std::move(geometry), withCopies, beyond, drawing));
     }
     const auto isOutside = [](const Geometry* part) {
         const Interpolant* places = part->getInterpolant();

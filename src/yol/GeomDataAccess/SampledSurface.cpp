@@ -34,7 +34,7 @@ constexpr float rounding = 1e-3f; // in percent of the domain
 class Domains {
   public:
     // For a bent surface they end at their curved walls, else where the faces of the mesh are.
-    Domains(const std::vector<std::string>& paths, const Geometry* bent) : isForBent_(bent) {
+    Domains(const std::vector<std::string>& paths, const Geometry* bent) : areForBent_(bent) {
         for (const std::string& path : paths)
             if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path)) {
                 meshes_.push_back(mesh);
@@ -53,6 +53,7 @@ class Domains {
     }
 
     bool isEmpty() const { return meshes_.empty(); }
+    bool areForBent() const { return areForBent_; }
 
     // `inside` is what locate() has found, here and in others.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
@@ -62,7 +63,7 @@ class Domains {
             for (size_t i = begin; i < end; ++i) {
                 const int mesh = inside ? inside->getDomainNumber(i) : -1;
                 const bool isInOthers = insideOthers && insideOthers->getDomainNumber(i) >= 0;
-                isHeld[i] = isForBent_ ? isWithinWalls(points[i], bends[i], mesh, isInOthers) : mesh >= 0;
+                isHeld[i] = areForBent_ ? isWithinWalls(points[i], bends[i], mesh, isInOthers) : mesh >= 0;
             }
         });
         return isHeld;
@@ -102,7 +103,7 @@ class Domains {
         return false;
     }
 
-    bool isForBent_;
+    bool areForBent_;
     std::vector<const Geometry*> meshes_;
     std::vector<std::shared_ptr<const CurvedWalls>> walls_; // of each mesh, null far from the surface
     double depthBeyond_ = 4300; // see CurvedWalls. No round number, at whose limit a typed radius might lie
@@ -234,7 +235,7 @@ static GeometryAutoPtr keepInSome(const Geometry& surface, const Domains& domain
     if (domains.isEmpty())
         return nullptr;
     const float tolerance = Preferences::instance()->getFloatValue("Interpolation Tolerance");
-    const bool flat = isFlat(surface);
+    const bool flat = !domains.areForBent();
     Trimmer trimmer(surface, domains, others, areFirst, flat, tolerance);
     const bool isWhole = trimmer.isWhole();
     using enum ExternalInterpolant::Outside;

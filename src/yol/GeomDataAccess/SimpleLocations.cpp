@@ -4,8 +4,10 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -14,6 +16,8 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
+
+#include <ranges>
 
 namespace yol {
 
@@ -98,6 +102,38 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
     explainIfEmpty(point, locations, UserMsg(""));
 }
 
+// Between two of its mesh lines, a solid reaches over its round joint with a fluid. What runs along there has the
+// values of the fluid, as samples do.
+void takeValuesInRoundJoints(GeometricZAQObject& line) {
+    const std::vector<std::string> all =
+        SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(line.getAvailableDomainNameList(), false);
+    for (const std::string& solid : line.getDomainList()) {
+        std::vector<std::string> domains;
+        std::ranges::copy_if(all, std::back_inserter(domains), [&](const std::string& domain) {
+            return domain == solid ||
+                   (!isSolid(domain) && ZAQPath(domain).getParentPath() == ZAQPath(solid).getParentPath());
+        });
+        if (!isSolid(solid) || domains.size() < 2)
+            continue;
+        const auto lookUp = [&](const TripletYOLVector& points) {
+            return DomainGeometryBase::makeExternalInterpolant(points, domains,
+                                                               ExternalInterpolant::Outside::AtCurvedSides);
+        };
+        Geometry& part = *line.getGeometryInStorage(solid);
+        const IntYOLVector& ends = part.getLines();
+        TripletYOLVector middles;
+        for (size_t i = 0; i + 1 < ends.size(); i += 2)
+            middles.push_back((part.getVertices()[size_t(ends[i])] + part.getVertices()[size_t(ends[i + 1])]) * 0.5);
+        const auto places = lookUp(middles);
+        const auto isInFluid = [&](size_t middle) {
+            const int domain = places->getDomainNumber(middle);
+            return domain >= 0 && places->getDomains()[size_t(domain)] != solid;
+        };
+        if (places && std::ranges::all_of(std::views::iota(size_t(0), middles.size()), isInFluid))
+            part.setInterpolant(lookUp(part.getVertices()));
+    }
+}
+
 } // namespace
 
 void buildPoint(GeometricZAQObject& point) {
@@ -123,6 +159,7 @@ void buildLine(GeometricZAQObject& line) {
         buildForEachDomain(line, [&](GeometryAutoPtr& result, const std::string&, const Geometry& mesh) {
             result = SurfaceOps::intersectLine(mesh, from, to);
         });
+        takeValuesInRoundJoints(line);
         if (!line.hasGeometry())
             explainMiss(line);
         return;

@@ -1,6 +1,6 @@
 #include "CurvedWalls.h"
 
-#include "ElementLists.h"
+#include "yol/DataHandling/OuterFaces.h"
 
 #include <algorithm>
 #include <cmath>
@@ -41,7 +41,7 @@ void CurvedWalls::takeFaces(const Box& near) {
     const TripletYOLVector& vertices = mesh_.getVertices();
     std::vector<int> numbers(vertices.size(), -1), nodes;
     std::vector<size_t> ends;
-    for (const ElementFace& outer : findOuterFaces(listElements(sets), vertices.size())) {
+    for (const ElementFace& outer : mesh_.getOuterFaces()) {
         const Shape element = (*sets[outer.set])[outer.element];
         const std::span<const LocalNode> face = element.getFace(outer.face);
         Box box;

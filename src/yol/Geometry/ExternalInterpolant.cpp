@@ -1,3 +1,4 @@
+#include "Bulge.h"
 #include "ElementSearch.h"
 #include "Geometry.h"
 #include "OnSurface.h"
@@ -85,12 +86,18 @@ class PointSearch {
                 ExternalInterpolant::Outside outside, float tolerance, ExternalInterpolant::Fluids fluids)
         : points_(points), domains_(domains), outside_(outside), tolerance_(tolerance), fluids_(fluids),
           order_(orderInSpace(points)), found_(points.size()), stores_(std::min(8 * points.size(), cornersAtOnce)) {
+        if (fluids.drawing && fluids.count < domains.size()) { // before many threads ask
+            fluids.drawing->getFaceTree();
+            fluids.drawing->getExtents();
+        }
         for (const Geometry* domain : domains) {
             reach_.push_back(0);
             isUsable_.push_back(domain && !domain->getExtents().min.isUndefined());
             if (!isUsable_.back())
                 continue;
             domain->prepareSearch();
+            if (isUsable_.size() <= fluids.count)
+                fluidMeshes_.push_back(domain);
             reach_.back() = outside == ExternalInterpolant::Outside::NearestBoundary
                                 ? std::numeric_limits<double>::max()
                                 : domain->getExtents().diagonal() * tolerance / 100;
@@ -139,7 +146,7 @@ class PointSearch {
         domains_[domain]->findElements(
             range.points, [&](size_t i, const shapeIndex& element, const std::vector<float>& weights) {
                 Found& found = range.found[range.places[i]];
-                if (domain >= fluids_.count)
+                if (isSolid(domain))
                     found = findFluidAt(range.points[i], element.shape.lengthScale(vertices), range.corners);
                 if (found.domain < 0)
                     found = keep(range.corners, domain, element, weights);
@@ -154,42 +161,98 @@ class PointSearch {
         range.places.resize(count);
     }
 
-    // A point of a solid may lie in its joint with a fluid, but for digits. Round drawings lie further off the joint's
-    // flat faces, as at a wall. Domain -1 elsewhere.
+    // A point of a solid may lie in its joint with a fluid. Domain -1 elsewhere.
     Found findFluidAt(const Triplet& point, double sizeOfSolid, CornerStore& store) {
-        const double part = fluids_.areDrawnAround ? 0.5 : 0.1; // of the solid's layer, which may be thin
+        const double reach = 0.5 * sizeOfSolid; // its layer may be thin
         std::vector<float> weights;
-        for (size_t d = 0; d < fluids_.count; ++d) {
-            if (!isUsable_[d])
-                continue;
-            const double reach = part * sizeOfSolid, rounding = getReachOfRounding(domains_[d]->getExtents());
-            const shapeIndex element = fluids_.areDrawnAround
-                                           ? findNearest(point, d, weights, reach).element
-                                           : domains_[d]->findNearestElement(point, std::min(reach, rounding), weights);
-            if (element.isValid())
-                return keep(store, d, element, weights);
-        }
-        return {nullptr, 0, -1};
+        const auto findFirst = [&](auto find) -> Found {
+            for (size_t d = 0; d < fluids_.count; ++d)
+                if (const shapeIndex element = isUsable_[d] ? find(d) : shapeIndex(); element.isValid())
+                    return keep(store, d, element, weights);
+            return {nullptr, 0, -1};
+        };
+        if (!fluids_.drawing)
+            return findFirst([&](size_t d) { return findInJoint(point, d, weights, reach); });
+        const Found beside = findFirst([&](size_t d) { return findNearest(point, d, weights, reach).element; });
+        const std::optional<Triplet> round = beside.domain < 0 ? findRoundPlace(point) : std::nullopt;
+        return !round ? beside : findFirst([&](size_t d) {
+            const shapeIndex element = domains_[d]->findElement(*round, weights, {});
+            return element.isValid() ? element : findNearest(*round, d, weights, reach).element;
+        });
     }
 
-    // Of several domains the nearest one counts, and where they touch the first.
+    // The flat faces of a round drawing cut through a solid that it was drawn around. None far from all fluids.
+    std::optional<Triplet> findRoundPlace(const Triplet& point) const {
+        const Geometry& drawing = *fluids_.drawing;
+        Triplet place, normal, low, high;
+        std::vector<float> weights;
+        const Shape face = drawing.findNearestFace(point, place, weights).shape;
+        if (!face || !face.getNormal(drawing.getVertices(), normal))
+            return std::nullopt;
+        face.calcExtents(drawing.getVertices(), low, high);
+        const double reach = mostBulge * (high - low).length();
+        for (size_t d = 0; d < fluids_.count; ++d)
+            if (isUsable_[d] && domains_[d]->findNearestElement(point, reach, weights).isValid())
+                return point + normal * findBulge({&drawing}, place, normal, place).height;
+        return std::nullopt;
+    }
+
+    // But for digits, or as far as the flat faces of a round joint may lie off it.
+    shapeIndex findInJoint(const Triplet& point, size_t fluid, std::vector<float>& weights, double reach) const {
+        const double rounding = std::min(0.2 * reach, getReachOfRounding(domains_[fluid]->getExtents()));
+        const bool mayBeRound = outside_ == ExternalInterpolant::Outside::AtCurvedSides;
+        const Nearest nearest = findBorder(point, fluid, weights, mayBeRound ? reach : rounding);
+        if (!nearest.element.isValid() || nearest.distance <= rounding)
+            return nearest.element;
+        Triplet low, high;
+        nearest.element.shape.calcExtents(domains_[fluid]->getVertices(), low, high);
+        if (nearest.distance > mostBulge * (high - low).length())
+            return {};
+        const Triplet way = point - nearest.place;
+        const Bulge bulge = findBulge(fluidMeshes_, nearest.place, way / nearest.distance, point);
+        return bulge.height + bulge.doubt >= 0 ? nearest.element : shapeIndex();
+    }
+
+    // Of several domains the nearest one counts, and where they touch the first. The flat faces of a fluid and a solid
+    // may leave gaps in a round joint.
     void findBeside(Range& range) {
         std::vector<float> weights;
         for (size_t i = 0; i < range.points.size(); ++i) {
+            Found& found = range.found[range.places[i]];
             float shortest = std::numeric_limits<float>::max();
+            double sizeOfSolid = 0;
             for (size_t d = 0; d < domains_.size(); ++d)
                 if (const Nearest nearest = findNearest(range.points[i], d, weights, shortest);
                     nearest.element.isValid() && nearest.distance < 0.999f * shortest) {
-                    range.found[range.places[i]] = keep(range.corners, d, nearest.element, weights);
+                    found = keep(range.corners, d, nearest.element, weights);
                     shortest = nearest.distance;
+                    if (isSolid(d))
+                        sizeOfSolid = nearest.element.shape.lengthScale(domains_[d]->getVertices());
                 }
+            if (found.domain >= 0 && isSolid(size_t(found.domain)))
+                if (const Found fluid = findFluidAt(range.points[i], sizeOfSolid, range.corners); fluid.domain >= 0)
+                    found = fluid;
         }
     }
+
+    // Beside a fluid. Where there is none, nothing depends on it.
+    bool isSolid(size_t domain) const { return fluids_.count > 0 && domain >= fluids_.count; }
 
     struct Nearest {
         shapeIndex element; // invalid when the domain is too far off
         float distance = 0;
+        Triplet place{};
     };
+    Nearest findBorder(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
+        const shapeIndex element = domains_[domain]->findNearestElement(point, farthest, weights);
+        if (!element.isValid())
+            return {};
+        const TripletD place = mixPlaces({element.shape.getVertices(), weights.size()}, weights.data(),
+                                         domains_[domain]->getVertices().data());
+        return {element, float((place - TripletD(point)).length()), Triplet(place)};
+    }
+
+    // Only what counts as lying on its side.
     Nearest findNearest(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
         constexpr double farthestSide = 0.01; // of the domain
         const bool isAtCurvedSides = outside_ == ExternalInterpolant::Outside::AtCurvedSides && isUsable_[domain];
@@ -198,15 +261,10 @@ class PointSearch {
                                  : reach_[domain];
         if (reach == 0)
             return {};
-        const shapeIndex element = domains_[domain]->findNearestElement(point, std::min(reach, farthest), weights);
-        if (!element.isValid())
-            return {};
-        const TripletD place = mixPlaces({element.shape.getVertices(), weights.size()}, weights.data(),
-                                         domains_[domain]->getVertices().data());
-        const auto distance = float((place - TripletD(point)).length());
-        return outside_ == ExternalInterpolant::Outside::NearestBoundary ||
-                       isAtSide(distance, domain, element.shape, weights)
-                   ? Nearest{element, distance}
+        const Nearest nearest = findBorder(point, domain, weights, std::min(reach, farthest));
+        return nearest.element.isValid() && (outside_ == ExternalInterpolant::Outside::NearestBoundary ||
+                                             isAtSide(nearest.distance, domain, nearest.element.shape, weights))
+                   ? nearest
                    : Nearest();
     }
 
@@ -245,6 +303,7 @@ class PointSearch {
     }
 
     static constexpr size_t cornersAtOnce = 1 << 20;
+    static constexpr float mostBulge = 0.12f; // of a face's length: so far do faces lie off that span 50 degrees
 
     const TripletYOLVector& points_;
     const std::vector<const Geometry*>& domains_;
@@ -253,6 +312,7 @@ class PointSearch {
     const ExternalInterpolant::Fluids fluids_;
     std::vector<double> reach_; // how far outside each domain a point may lie
     std::vector<bool> isUsable_;
+    std::vector<const Geometry*> fluidMeshes_; // usable ones
     const Unfilled<uint32_t> order_;
     Unfilled<Found> found_;
     tbb::enumerable_thread_specific<CornerStore> stores_;

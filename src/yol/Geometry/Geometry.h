@@ -18,6 +18,7 @@ namespace yol {
 
 class BoxTree;
 class ValueOwners;
+struct ElementFace;
 
 // A mesh part in one domain: a domain itself, a region, a cut, a line or a cloud of points. It holds vertices, lines,
 // faces and elements, knows how its points come from the nodes of domains, and keeps the variables asked for.
@@ -96,6 +97,7 @@ class Geometry {
     const FloatYOLVector& getVertexLengths() const; // half the length of the lines that meet there
     const TripletYOLVector& getElementCenters() const;
     const FloatYOLVector& getElementVolumes() const;
+    const std::vector<ElementFace>& getOuterFaces() const; // of the elements
     const Extents& getExtents() const;
     bool hasUndefinedVertices() const;
 
@@ -115,6 +117,8 @@ class Geometry {
     // The same among those within a distance whose normals point against a direction (of length 1), not only across it.
     shapeIndex findNearestFaceAgainst(const Triplet& direction, double distance, const Triplet& point, Triplet& place,
                                       std::vector<float>& weights) const;
+    // The outer faces of elements, or without these the faces, that lie within a distance of a place, as their nodes.
+    std::vector<std::vector<int>> findSidesAt(const Triplet& place, double distance) const;
     // Makes the search tree now, before many threads search.
     void prepareSearch() const;
     const BoxTree& getElementTree() const;

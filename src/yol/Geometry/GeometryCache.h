@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/OuterFaces.h"
 #include "yol/Geometry/BoxTree.h"
 #include "yol/Geometry/Geometry.h"
 
@@ -20,6 +21,7 @@ struct Geometry::Cache {
     std::optional<FloatYOLVectorConcrete> vertexVolumes;
     std::optional<TripletYOLVector> elementCentres;
     std::optional<FloatYOLVectorConcrete> elementVolumes;
+    std::optional<std::vector<ElementFace>> outerFaces;
     std::optional<Extents> extents;
     std::optional<bool> hasUndefinedVertices;
     std::unique_ptr<BoxTree> elementTree;

@@ -1,5 +1,6 @@
 // What a geometry computes from its vertices and shapes: centres, areas, normals, volumes.
 
+#include "ElementLists.h"
 #include "FacePolygon.h"
 #include "FixedElement.h"
 #include "Geometry.h"
@@ -240,15 +241,18 @@ const FloatYOLVector& Geometry::getVertexLengths() const {
     });
 }
 
-// The volumes come with them, as both need the same parts of each element.
+// The volumes come with them where both need the same parts of each element. Polyhedra measure them by another way.
 const TripletYOLVector& Geometry::getElementCenters() const {
     return kept(cache().elementCentres, [&] {
         const bool isWhole = !hasUndefinedVertices();
-        const bool needsVolumes = !isDependentSupplementaryGeom() && !cache().elementVolumes;
+        const std::vector<const ShapeSet*> sets = getElementSets();
+        const bool hasPolyhedra = std::ranges::count(sets, ShapeType::Polyhedron, &ShapeSet::getType) > 0;
+        const bool needsVolumes =
+            isWhole && !hasPolyhedra && !isDependentSupplementaryGeom() && !cache().elementVolumes;
         TripletYOLVector centres;
         centres.redefine(FieldValues(getNumElements() * 3));
         FloatYOLVectorConcrete volumes(needsVolumes ? getNumElements() : 0);
-        forAllShapes(getElementSets(), [&](size_t i, const Shape& element) {
+        forAllShapes(sets, [&](size_t i, const Shape& element) {
             const auto take = [&](const auto& fixed) {
                 centres[i] = Triplet(fixed.centreOfVolume());
                 if (needsVolumes)
@@ -257,8 +261,6 @@ const TripletYOLVector& Geometry::getElementCenters() const {
             if (isWhole && visitFixedElement(element.getType(), element.getVertices(), vertices_.data(), take))
                 return;
             centres[i] = element.calcCentreOfVolume(vertices_);
-            if (needsVolumes)
-                volumes[i] = static_cast<float>(element.volume(vertices_));
         });
         if (needsVolumes)
             cache().elementVolumes = std::move(volumes);
@@ -279,6 +281,12 @@ const FloatYOLVector& Geometry::getElementVolumes() const {
         });
         return volumes;
     });
+}
+
+const std::vector<ElementFace>& Geometry::getOuterFaces() const {
+    if (isDependentSupplementaryGeom())
+        return master_->getOuterFaces();
+    return kept(cache().outerFaces, [&] { return findOuterFaces(listElements(getElementSets()), vertices_.size()); });
 }
 
 } // namespace yol

@@ -180,6 +180,49 @@ shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, s
     return toIndex(tree, *found);
 }
 
+static bool isWithin(const FacePolygon& face, const TripletD& place, double distance) {
+    bool isNear = false;
+    forTriangles(face, [&](const TripletD& a, const TripletD& b, const TripletD& c) {
+        isNear = isNear || nearestOnTriangle(a - place, b - place, c - place).length() <= distance;
+    });
+    return isNear;
+}
+
+std::vector<std::vector<int>> Geometry::findSidesAt(const Triplet& place, double distance) const {
+    if (isDependentSupplementaryGeom())
+        return master_->findSidesAt(transformer_.reverseVertex(place), distance);
+    const bool hasElements = !elementSets_.empty();
+    const BoxTree& tree = hasElements ? getElementTree() : getFaceTree();
+    const TripletD p(place);
+    const auto isNear = [&](const Boxes& boxes) {
+        unsigned bits = 0;
+        for (int k = 0; k < 8; ++k)
+            bits |= unsigned{boxes.squaredDistance(k, p) <= distance * distance} << k;
+        return bits;
+    };
+    std::vector<std::vector<int>> sides;
+    tree.visit(isNear, [&](const BoxTree::Item& item) {
+        const Shape shape = tree.getShape(item);
+        for (int f = 0; f < shape.getNumFaces(); ++f) {
+            const std::span<const LocalNode> corners = shape.getFace(f);
+            if (!isWithin(FacePolygon(corners, shape.getVertices(), vertices_.data()), p, distance))
+                continue;
+            std::vector<int> nodes;
+            for (const LocalNode corner : corners)
+                nodes.push_back(shape.getVertex(corner));
+            // Both elements of an inner face are near it.
+            const auto twin = std::ranges::find_if(
+                sides, [&](const std::vector<int>& other) { return std::ranges::is_permutation(other, nodes); });
+            if (hasElements && twin != sides.end())
+                sides.erase(twin);
+            else
+                sides.push_back(std::move(nodes));
+        }
+        return false;
+    });
+    return sides;
+}
+
 // The nearest of the faces that count, with the nearest place on it.
 template <class Counts>
 static std::optional<BoxTree::Item> findNearest(const BoxTree& tree, const TripletYOLVector& vertices,

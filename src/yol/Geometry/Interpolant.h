@@ -177,10 +177,11 @@ class ExternalInterpolant : public HybridInterpolant {
     enum class Outside { Undefined, NearestBoundary, AtCurvedSides };
 
     // So many domains are fluids, and those after them solids. A point in the joint of both lies in the fluid, also
-    // when its digits carry it over. Surfaces that were drawn around a solid lie further beside the mesh.
+    // when its digits carry it over. Surfaces that were drawn around a solid lie further beside the mesh: their points
+    // lie on faces that stand for something round.
     struct Fluids {
         size_t count;
-        bool areDrawnAround;
+        const Geometry* drawing; // its faces; none for points and lines
     };
 
     // Looks each point up in the domains, in their order; the first one that holds it counts. `tolerance` is how far
@@ -189,7 +190,7 @@ class ExternalInterpolant : public HybridInterpolant {
     static std::unique_ptr<ExternalInterpolant> make(const TripletYOLVector& points,
                                                      const std::vector<const Geometry*>& domains,
                                                      Outside outside = Outside::Undefined, float tolerance = 0,
-                                                     Fluids fluids = {SIZE_MAX, false});
+                                                     Fluids fluids = {SIZE_MAX, nullptr});
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ExternalInterpolant>(*this); }
 
   private:

@@ -114,7 +114,7 @@ void readTriangles(GeometricZAQObject& surface) {
         return;
     }
     constexpr int finerAtRim = 4;
-    setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn, finerAtRim));
+    setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn, finerAtRim), Beyond::Undefined, drawn.get());
 }
 
 // What lies in the meshes of a surface from a drawing; null when nothing does. Finding it takes longer than using it:

@@ -66,7 +66,8 @@ Domain::Domain(const std::string& ownPath, const DomainGeometry& ownMesh, Bounda
 
 GeometryAutoPtr makeOutline(const Domain& domain, const Seams& seams, double cosine) {
     std::vector<const Geometry*> surfaces = domain.surfaces;
-    const std::vector<GeometryAutoPtr> opened = seams.open(*domain.mesh, surfaces);
+    const auto* const original = dynamic_cast<const DomainGeometry*>(domain.mesh->getMasterGeom());
+    const std::vector<GeometryAutoPtr> opened = seams.open(original ? *original : *domain.mesh, surfaces);
     bool hasSeam = false;
     for (size_t i = 0; i < surfaces.size(); ++i)
         if (opened[i]) {
@@ -114,7 +115,8 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
             result = std::make_unique<Geometry>(*original);
             result->setUpGeometryTransformer(mesh.getTransformer(), true);
         } else if (const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh))
-            result = makeOutline(Domain(path, *domain, boundaries), Seams(path), cosine);
+            result = makeOutline(Domain(path, *domain, boundaries), seams.try_emplace(caseOf(path), path).first->second,
+                                 cosine);
     });
 }
 

@@ -235,6 +235,14 @@ TEST_F(CgnsBlocks, CloseToARing) {
         const double around = 8 * 2 * std::sin(std::numbers::pi / 8) * (1 + 2) * 2, along = 8 * 2;
         if (!way.isUnstructured && pressures.size() == 1) {
             EXPECT_NEAR(lengthOf("/WIREFRAME:Wireframe"), around + along, 1e-3) << way.name;
+            const auto show = [&](const char* angle, const char* copies) {
+                run(std::string("WIREFRAME: Wireframe\n  Edge Angle = ") + angle +
+                    " [degree]\nEND\nDATA READER:\n  CASE: Case " + way.name +
+                    "\n    DOMAIN: Ring\n      Number of Data Instances = " + copies + "\n    END\n  END\nEND\n");
+            };
+            show("100", "2");
+            EXPECT_EQ(lengthOf("/WIREFRAME:Wireframe"), 0) << way.name << " and its copy, without edges";
+            show("30", "1");
         }
     }
 }

@@ -1,0 +1,125 @@
+// A bore in a solid, or a pin in a fluid. The mesh has flat faces there, and the true radius lies beside them.
+
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
+
+#include <fstream>
+#include <numbers>
+
+using namespace yol;
+using namespace yol::cgnsNodes;
+
+namespace {
+
+constexpr double radius = 2, ofFluid = 300, ofSolid = 400;
+constexpr int around = 24;
+const double sagitta = radius * (1 - std::cos(std::numbers::pi / around)); // of the mesh
+
+struct Ways {
+    const char* name;
+    bool isPin;
+    int blocks = 1; // of the fluid; the solid has one
+    bool isInCells = false;
+};
+
+// A part of a ring about z: a fluid when it has a pressure.
+Node makeRing(const std::string& name, double inner, int first, int last, bool isFluid, bool isInCells) {
+    constexpr int layers = 3, rows = 2;
+    const int count = last - first;
+    Reals xyz[3];
+    for (int k = 0; k <= rows; ++k)
+        for (int j = 0; j <= layers; ++j)
+            for (int i = first; i <= last; ++i) {
+                const double angle = 2 * std::numbers::pi * (i % around) / around, r = inner + double(j) / layers;
+                xyz[0].push_back(r * std::cos(angle));
+                xyz[1].push_back(r * std::sin(angle));
+                xyz[2].push_back(k);
+            }
+    const auto values = size_t(isInCells ? count * layers * rows : (count + 1) * (layers + 1) * (rows + 1));
+    Nodes fields{location(isInCells ? "CellCenter" : "Vertex"),
+                 array("Temperature", Reals(values, isFluid ? ofFluid : ofSolid))};
+    if (isFluid)
+        fields.push_back(array("Pressure", Reals(values, 5)));
+    return with(zone(name, {count + 1, layers + 1, rows + 1, count, layers, rows, 0, 0, 0},
+                     {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                {solution("Values", fields)});
+}
+
+class RoundJoints : public EngineFixture {
+  protected:
+    void open(const Ways& way) {
+        Nodes zones{makeRing("Metal", way.isPin ? radius - 1 : radius, 0, around, false, way.isInCells)};
+        for (int i = 0; i < way.blocks; ++i)
+            zones.push_back(makeRing("Gas " + std::to_string(i + 1), way.isPin ? radius : radius - 1,
+                                     around * i / way.blocks, around * (i + 1) / way.blocks, true, way.isInCells));
+        const std::string path = folder + "joint.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\n");
+    }
+
+    // An open cylinder of flat strips from one end of the mesh to the other.
+    void drawCylinder(const std::string& name, double r, int strips) {
+        std::ofstream file(folder + name + ".stl");
+        file << "solid " << name << "\n";
+        const auto addTriangle = [&](std::initializer_list<std::pair<int, int>> corners) {
+            file << "facet normal 0 0 0\nouter loop\n";
+            for (const auto& [strip, z] : corners)
+                file << "vertex " << r * std::cos(2 * std::numbers::pi * strip / strips) << " "
+                     << r * std::sin(2 * std::numbers::pi * strip / strips) << " " << 2 * z << "\n";
+            file << "endloop\nendfacet\n";
+        };
+        for (int i = 0; i < strips; ++i) {
+            addTriangle({{i, 0}, {i + 1, 0}, {i + 1, 1}});
+            addTriangle({{i, 0}, {i + 1, 1}, {i, 1}});
+        }
+        file << "endsolid\n";
+        file.close();
+        run("USER SURFACE: " + name + "\n  Option = From STL File\n  Input File = " + folder + name +
+            ".stl\n  File Units = m\nEND\n");
+    }
+};
+
+const Ways ways[] = {{"a bore", false},
+                     {"a pin", true},
+                     {"a bore with values in cells", false, 1, true},
+                     {"a bore in four blocks", false, 4},
+                     {"a bore with a block for each face", false, around},
+                     {"a pin in four blocks", true, 4}};
+
+} // namespace
+
+TEST_F(RoundJoints, AreWhereTheirRadiusIs) {
+    for (const Ways& way : ways) {
+        SCOPED_TRACE(way.name);
+        open(way);
+        for (const double depth : {-1.5, 0., 1.5, 6.})        // in the solid
+            for (const double share : {0., 0.15, 0.5, 0.8}) { // of the way from one mesh line to the next
+                const double r = radius + (way.isPin ? -depth : depth) * sagitta;
+                const double angle = 2 * std::numbers::pi * (5 + share) / around;
+                const std::string place =
+                    std::to_string(r * std::cos(angle)) + ", " + std::to_string(r * std::sin(angle)) + ", ";
+                run("POINT: Tap\n  Point = " + place + "0.7\nEND\nLINE: Along\n  Point 1 = " + place +
+                    "0.1\n  Point 2 = " + place + "1.9\nEND\nLINE: Cut\n  Point 1 = " + place +
+                    "0.1\n  Point 2 = " + place + "1.9\n  Line Type = Cut\nEND\n");
+                const double right = depth > 0 ? ofSolid : ofFluid;
+                EXPECT_EQ(evaluate("probe(Temperature)@Tap"), right) << depth << ", " << share;
+                for (const char* line : {"Along", "Cut"})
+                    EXPECT_NEAR(evaluate(std::string("lengthAve(Temperature)@") + line), right, 1e-3)
+                        << line << ", " << depth << ", " << share;
+            }
+    }
+}
+
+// Their strips are wider than the faces of the mesh, and cut through the pin.
+TEST_F(RoundJoints, HaveTheValuesOfTheFluidOnCoarseDrawings) {
+    for (const bool isPin : {false, true}) {
+        SCOPED_TRACE(isPin ? "pin" : "bore");
+        open({"", isPin});
+        for (const int strips : {12, 20, 24, 50}) {
+            drawCylinder("joint" + std::to_string(strips), radius, strips);
+            EXPECT_NEAR(evaluate("areaAve(Temperature)@joint" + std::to_string(strips)), ofFluid, 1e-3) << strips;
+        }
+        drawCylinder("inside", isPin ? radius - 0.3 : radius + 0.3, 12);
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@inside"), ofSolid, 1e-3);
+    }
+}

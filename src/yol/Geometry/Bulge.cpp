@@ -1,0 +1,158 @@
+#include "Bulge.h"
+
+#include "FacePolygon.h"
+#include "Geometry.h"
+#include "OnSurface.h"
+
+#include <Eigen/Dense>
+#include <optional>
+
+namespace yol {
+namespace {
+
+using Corners = std::vector<Triplet>;
+
+struct Face {
+    Corners corners;
+    Triplet normal;
+};
+
+std::vector<Face> findFaces(const std::vector<const Geometry*>& meshes, const Triplet& place) {
+    std::vector<Face> faces;
+    for (const Geometry* mesh : meshes)
+        for (const std::vector<int>& nodes : mesh->findSidesAt(place, getReachOfRounding(mesh->getExtents()))) {
+            Face& face = faces.emplace_back();
+            for (const int node : nodes)
+                face.corners.push_back(mesh->getVertices()[size_t(node)]);
+            face.normal = getNormal(nodes, mesh->getVertices());
+        }
+    return faces;
+}
+
+// More is an edge. A bar with eight sides isn't round.
+bool areAlike(const Triplet& normal, const Triplet& other) {
+    constexpr float sharpest = 0.766f; // 40 degrees
+    return !other.isUndefined() && std::abs(normal.dot(other)) > sharpest;
+}
+
+// The corners of faces at a place and of those around them that go on from there without an edge.
+Corners findCornersAround(const std::vector<const Geometry*>& meshes, const std::vector<Face>& faces) {
+    Corners known, corners;
+    const auto comesBefore = [](const Triplet& a, const Triplet& b) {
+        return std::tuple(a.x(), a.y(), a.z()) < std::tuple(b.x(), b.y(), b.z());
+    };
+    const auto leaveOutRepeated = [&](Corners& some) {
+        std::ranges::sort(some, comesBefore);
+        some.erase(std::ranges::unique(some).begin(), some.end());
+    };
+    for (const Face& face : faces)
+        known.insert(known.end(), face.corners.begin(), face.corners.end());
+    leaveOutRepeated(known);
+    for (const Triplet& corner : known)
+        for (const Face& next : findFaces(meshes, corner))
+            if (std::ranges::any_of(faces, [&](const Face& face) { return areAlike(face.normal, next.normal); }))
+                corners.insert(corners.end(), next.corners.begin(), next.corners.end());
+    leaveOutRepeated(corners);
+    return corners;
+}
+
+// A surface that bends evenly, fitted to points around a place. It goes by ways in the place's plane, which count from
+// the middle of the points and in their spread on each axis: long and narrow faces tell as much as others.
+class Paraboloid {
+  public:
+    Paraboloid(const Corners& points, const Triplet& place, const Triplet& normal) {
+        Triplet x = normal.cross(std::abs(normal.x()) < 0.7f ? Triplet(1, 0, 0) : Triplet(0, 1, 0));
+        x.normalize();
+        toPlane_.row(0) = toVector(x);
+        toPlane_.row(1) = toVector(normal.cross(x));
+        const auto count = Eigen::Index(points.size());
+        Eigen::Matrix2Xd ways(2, count);
+        Eigen::VectorXd heights(count);
+        for (Eigen::Index i = 0; i < count; ++i) {
+            const Eigen::Vector3d offset = toVector(points[size_t(i)] - place);
+            ways.col(i) = toPlane_ * offset;
+            heights[i] = toVector(normal).dot(offset);
+        }
+        middle_ = ways.rowwise().mean();
+        ways.colwise() -= middle_;
+        Eigen::SelfAdjointEigenSolver<Eigen::Matrix2d> axes;
+        axes.computeDirect(ways * ways.transpose() / double(count));
+        if (!(axes.eigenvalues()[0] > 0))
+            return;
+        toSpread_ = axes.eigenvalues().cwiseSqrt().cwiseInverse().asDiagonal() * axes.eigenvectors().transpose();
+        Eigen::MatrixX<double> terms(count, 6);
+        for (Eigen::Index i = 0; i < count; ++i)
+            terms.row(i) = getTerms(toSpread_ * ways.col(i));
+        // A single row of faces tells nothing of the bend across it, which counts as none.
+        constexpr double nothing = 1e-3;
+        Eigen::CompleteOrthogonalDecomposition<Eigen::MatrixXd> fit;
+        fit.setThreshold(nothing);
+        fit.compute(terms);
+        shares_ = fit.solve(heights);
+        rest_ = std::sqrt((terms * shares_ - heights).squaredNorm() / double(count));
+    }
+
+    double getHeight(const Triplet& way) const { // over the place's plane, at the end of a way from there
+        return getTerms(toSpread_ * (toPlane_ * toVector(way) - middle_)).dot(shares_);
+    }
+    double getRest() const { return rest_; } // what the points lie off, as a mean
+    // How much higher it lies at the end of a way than a plane that touches it at the start.
+    double getRise(const Triplet& way) const {
+        const Eigen::Vector2d end = toSpread_ * (toPlane_ * toVector(way));
+        return shares_[3] * end.x() * end.x() + shares_[4] * end.x() * end.y() + shares_[5] * end.y() * end.y();
+    }
+
+  private:
+    using Terms = Eigen::Matrix<double, 1, 6>;
+
+    static Eigen::Vector3d toVector(const Triplet& point) { return {point.x(), point.y(), point.z()}; }
+    static Terms getTerms(const Eigen::Vector2d& way) {
+        const double x = way.x(), y = way.y();
+        return Terms{1, x, y, x * x - 1, x * y, y * y - 1}; // each squares' mean is 1
+    }
+
+    Eigen::Matrix<double, 2, 3> toPlane_;
+    Eigen::Vector2d middle_;
+    Eigen::Matrix2d toSpread_ = Eigen::Matrix2d::Zero();
+    Eigen::Vector<double, 6> shares_ = Eigen::Vector<double, 6>::Zero();
+    double rest_ = 0;
+};
+
+// Between the corners of a side, and in the middle of the face.
+double findMost(const Corners& corners, const Paraboloid& round) {
+    Triplet middle;
+    for (const Triplet& corner : corners)
+        middle += corner * (1.0 / double(corners.size()));
+    double most = 0, inMiddle = 0;
+    for (size_t i = 0; i < corners.size(); ++i) {
+        most = std::max(most, std::abs(round.getRise(corners[i] - corners[i ? i - 1 : corners.size() - 1])) / 4);
+        inMiddle += round.getRise(corners[i] - middle) / double(corners.size());
+    }
+    return std::max(most, std::abs(inMiddle));
+}
+
+} // namespace
+
+Bulge findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place, const Triplet& normal,
+                const Triplet& point) {
+    const Triplet way = point - place;
+    const Bulge flat{-normal.dot(way)};
+    std::vector<Face> faces = findFaces(meshes, place);
+    std::erase_if(faces, [&](const Face& face) { return !areAlike(normal, face.normal); });
+    if (faces.empty())
+        return flat;
+    // At an edge of the faces the normal may lean to any side.
+    Triplet upwards;
+    for (const Face& face : faces)
+        upwards += face.normal * std::copysign(1.f, face.normal.dot(normal));
+    upwards.normalize();
+    const Paraboloid round(findCornersAround(meshes, faces), place, upwards);
+    double most = 0;
+    for (const Face& face : faces)
+        most = std::max(most, findMost(face.corners, round));
+    if (round.getRest() >= most)
+        return flat;
+    return {round.getHeight(way) - upwards.dot(way), most / 2 + round.getRest()};
+}
+
+} // namespace yol
