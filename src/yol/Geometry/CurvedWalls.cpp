@@ -11,6 +11,7 @@ namespace yol {
 namespace {
 
 constexpr float mostBulge = 0.12f;    // of a face's length: so far do faces lie off that span 50 degrees
+constexpr float steepest = 0.7f;      // what crosses a wall more than that ends close enough to its faces
 constexpr float reachOfFaces = 0.05f; // of the surface: those beside it tell how its end bends
 
 Triplet takeAlong(const Triplet& direction, const Triplet& normal) {
@@ -144,9 +145,8 @@ std::optional<CurvedWalls::Wall> CurvedWalls::findWall(const Triplet& point, con
     const shapeIndex found = faces_.findNearestFaceAgainst(against, reach_, point, place, weights);
     if (!found.isValid())
         return std::nullopt;
-    Wall wall{found.shape, -against};
+    Wall wall{found.shape, place, -against};
     const Triplet normal = faces_.getFaceNormals()[size_t(found.second)];
-    constexpr float steepest = 0.7f; // what crosses a wall ends close enough to its faces
     if (normal.dot(wall.outwards) < steepest)
         return std::nullopt;
     wall.height = (point - place).dot(normal) / normal.dot(wall.outwards);
@@ -176,12 +176,43 @@ bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh,
         if (!wall)
             continue;
         const bool isWithin = wall->isWithin() || isOnWall(*wall, point, surface, depthBeyond);
-        if (wall->isOver()) // beside the end of a wall there is no mesh
-            isHeld |= isWithin && this->isInMesh(point - wall->outwards * (wall->height + 1e-4 * wall->size));
-        else if (wall->isBelow && !isWithin) // in the mesh, but also in a shaft
-            return false;
+        if (wall->isOver() && isWithin) // beside the end of a wall there is no mesh
+            isHeld |= this->isInMesh(point - wall->outwards * (wall->height + 1e-4 * wall->size));
+        else if (wall->isBelow && !isWithin && (!wall->isOver() || !this->isInMesh(point)))
+            return false; // in the mesh or a hair beside it, but also in a shaft
     }
     return isHeld;
+}
+
+std::optional<Triplet> CurvedWalls::findEnd(const Triplet& point, const Bend& surface, const Triplet& out) const {
+    if (!around_.touches({point, point}))
+        return std::nullopt;
+    const auto moveInwards = [&](const Triplet& place, const Shape& face) { // from edges that others have, too
+        return place + (face.calcCentroid(faces_.getVertices()) - place) * 0.02f;
+    };
+    std::optional<Wall> along;
+    for (const Triplet& against : {surface.normal, -surface.normal})
+        if (const std::optional<Wall> wall = findWall(point, surface, against);
+            wall && (!along || std::abs(wall->getBeyond()) < std::abs(along->getBeyond())))
+            along = wall;
+    constexpr float onlyAcross = 0.43f; // the shorter the direction, the more must a face look along it
+    Triplet place;
+    std::vector<float> weights;
+    if (const shapeIndex across = faces_.findNearestFaceAgainst(-out * onlyAcross, reach_, point, place, weights);
+        across.isValid()) {
+        constexpr float hair = 1e-4f; // what runs in a wall ends at the one across
+        const float distance = std::abs((point - place).dot(faces_.getFaceNormals()[size_t(across.second)]));
+        if (along ? distance <= std::abs(along->getBeyond()) + hair * along->size : distance < 0.01f * reach_)
+            return moveInwards(place, across.shape);
+    }
+    if (!along)
+        return std::nullopt;
+    constexpr float step = 0.1f; // of a face: so much further a surface that ends at the wall has left it
+    const Triplet way = out * (step * along->size), next = point + way - surface.normal * surface.getDepthAt(way);
+    constexpr double anyDepth = 4300;
+    if (hold(next, surface, isInMesh(next), anyDepth))
+        return std::nullopt;
+    return moveInwards(along->place, along->face);
 }
 
 // But for the digits of its radius.

@@ -269,9 +269,18 @@ TEST_F(Diffuser, EndsACylinderAtItsRoundWalls) {
             "USER SURFACE:Enlarged\n  Option = Transformed Surface\n  Surface Name = Model\n  Apply Scale = On\n"
             "  Scale Factor = 5\nEND\n");
         const double area = 2 * pi * radius * (to - from);
-        for (const std::string drum : {"Drum", "Enlarged"})
-            EXPECT_NEAR(evaluate("areaInt(Pressure)@" + drum), area, 0.01 * area)
-                << drum << " of " << radius << " with " << around << ", walls grow by " << shaft << " and " << casing;
+        for (const std::string drum : {"Drum", "Enlarged"}) {
+            SCOPED_TRACE(drum + " of " + std::to_string(radius) + " with " + std::to_string(around) +
+                         ", walls grow by " + std::to_string(shaft) + " and " + std::to_string(casing));
+            EXPECT_NEAR(evaluate("areaInt(Pressure)@" + drum), area, 0.01 * area);
+            if (to - from == 1) // in the wall, or beside it
+                continue;
+            run("POLYLINE:Ends\n  Option = Boundary Intersection\n  Boundary List = skin\n  Location = " + drum +
+                "\nEND\n");
+            const double length = 4 * pi * radius + 2 * (to - from); // the mesh has a seam, with a side of its own each
+            EXPECT_NEAR(evaluate("length()@Ends"), length, 0.015 * length);
+            EXPECT_NEAR(evaluate("lengthAve(Z)@Ends"), (from + to) / 2, 0.01);
+        }
     }
 }
 
