@@ -215,26 +215,32 @@ std::optional<Triplet> CurvedWalls::findEnd(const Triplet& point, const Bend& su
     return moveInwards(along->place, along->face);
 }
 
-// But for the digits of its radius.
+// But for the digits of its radius. One that leaves the wall is further from it at the wall's end.
 bool CurvedWalls::isOnWall(const Wall& wall, const Triplet& point, const Bend& surface, double depthBeyond) const {
     const auto isMeshBelow = [&](double depth) { return isInMesh(point - wall.outwards * (wall.bulge + depth)); };
-    const double depth = depthBeyond * wall.getBeyond();
-    return isAlong(wall.face, point, surface) && isMeshBelow(depth / 2) && isMeshBelow(depth);
+    const double depth = depthBeyond * std::max(wall.getBeyond(), findDrift(wall.face, point, surface));
+    return isMeshBelow(depth / 2) && isMeshBelow(depth);
 }
 
-// A surface that leaves the wall has other heights over each corner of a face.
-bool CurvedWalls::isAlong(const Shape& face, const Triplet& point, const Bend& surface) const {
-    constexpr double steepest = 0.003;
+// How much the distance between a surface and a wall changes along the wall, as one of its faces has it.
+double CurvedWalls::findDrift(const Shape& face, const Triplet& point, const Bend& surface) const {
+    constexpr double accuracy = 0.01; // a cone bends less further on
+    const double rounding = 4 * FLT_EPSILON * point.length();
+    const Triplet size = around_.max - around_.min;
     const int corners = face.getNumVertices();
-    const auto corner = [&](int i) { return faces_.getVertices()[size_t(face.getVertex(i % corners))]; };
-    const auto getHeight = [&](int i) {
-        const Triplet offset = corner(i) - point;
-        return offset.dot(surface.normal) + surface.getDepthAt(offset);
-    };
-    for (int i = 0; i < corners; ++i)
-        if (std::abs(getHeight(i + 1) - getHeight(i)) > steepest * (corner(i + 1) - corner(i)).length())
-            return false;
-    return true;
+    const auto getOffset = [&](int i) { return faces_.getVertices()[size_t(face.getVertex(i % corners))] - point; };
+    double drift = 0;
+    for (int i = 0; i < corners; ++i) {
+        const Triplet from = getOffset(i), to = getOffset(i + 1), side = to - from;
+        const double length = side.length(), first = surface.getDepthAt(from), last = surface.getDepthAt(to);
+        const double doubt = rounding + accuracy * std::max(std::abs(first), std::abs(last));
+        const double change = std::abs(side.dot(surface.normal) + last - first) - doubt;
+        const double wall =
+            std::abs(side.x()) * size.x() + std::abs(side.y()) * size.y() + std::abs(side.z()) * size.z();
+        if (length > 0)
+            drift = std::max(drift, change * wall / (length * length));
+    }
+    return drift;
 }
 
 } // namespace yol

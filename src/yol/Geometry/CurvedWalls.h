@@ -60,7 +60,7 @@ class CurvedWalls {
     Bend findBendOfWall(size_t face, const Bend& surface) const;
     float findCurvature(size_t face, const Triplet& way, const Triplet& aside, float ofSurface) const;
     std::pair<float, float> findRange(size_t face, const Triplet& way) const;
-    bool isAlong(const Shape& face, const Triplet& point, const Bend& surface) const;
+    double findDrift(const Shape& face, const Triplet& point, const Bend& surface) const;
 
     const Geometry& mesh_;
     Geometry faces_;
