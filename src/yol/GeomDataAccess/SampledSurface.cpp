@@ -150,6 +150,7 @@ class Trimmer {
     std::unique_ptr<Geometry> trim() {
         findExits();
         DerivedGeometry result(surface_);
+        std::map<int, Triplet> rises; // of its vertices on cut sides
         int number = 0;
         for (const ShapeSet* set : surface_.getFaceSets())
             for (size_t f = 0; f < set->size(); ++f, ++number) {
@@ -158,14 +159,23 @@ class Trimmer {
                     if (isInside_[size_t(from)])
                         rest.push_back(result.addVertex(from));
                     if (isInside_[size_t(from)] != isInside_[size_t(to)]) {
+                        constexpr double hair = 1e-3; // slivers would have no sound normals
                         const Exit& exit = exits_[numbers_.at(std::minmax(from, to))];
-                        rest.push_back(result.addOnEdge(exit.inside, exit.outside, exit.share));
+                        if (exit.share < hair) {
+                            rest.push_back(result.addVertex(exit.inside));
+                        } else {
+                            rest.push_back(result.addOnEdge(exit.inside, exit.outside, exit.share));
+                            rises[rest.back()] = findRise(exit, exit.share);
+                        }
                     }
                 });
                 if (rest.size() > 2)
                     result.addFace(std::move(rest), number, set->getNum(f));
             }
-        return result.finish();
+        std::unique_ptr<Geometry> part = result.finish();
+        for (const auto& [vertex, rise] : rises)
+            part->getVertices()[size_t(vertex)] += rise;
+        return part;
     }
 
   private:
@@ -183,12 +193,21 @@ class Trimmer {
 
     // Between two vertices of a bent surface its sides are as flat as the faces of a mesh. So far does it lie over
     // them.
-    double findRise(const Exit& exit, double share) const {
+    Triplet findRise(const Exit& exit, double share) const {
+        if (bends_.empty())
+            return {};
         const Triplet side = surface_.getVertices()[size_t(exit.outside)] - surface_.getVertices()[size_t(exit.inside)];
         const double first = -side.dot(bends_[size_t(exit.inside)].normal);
         const double last = side.dot(bends_[size_t(exit.outside)].normal);
         const double slope = first * last > 0 ? std::copysign(std::min(std::abs(first), std::abs(last)), first) : 0;
-        return slope * share * (1 - share);
+        return findNormal(exit, share) * (slope * share * (1 - share));
+    }
+
+    Triplet findNormal(const Exit& exit, double share) const {
+        const Triplet &inside = bends_[size_t(exit.inside)].normal, &outside = bends_[size_t(exit.outside)].normal;
+        Triplet normal = inside + (outside - inside) * share;
+        normal.normalize();
+        return normal;
     }
 
     void findExits() {
@@ -204,14 +223,9 @@ class Trimmer {
             std::vector<Bend> bends;
             for (const Exit& exit : exits_) {
                 const double share = exit.share + step;
-                Triplet point = getPointOn(exit, share, surface_.getVertices());
-                if (!bends_.empty()) {
-                    Bend& bend = bends.emplace_back(bends_[size_t(exit.inside)]);
-                    bend.normal += (bends_[size_t(exit.outside)].normal - bend.normal) * share;
-                    bend.normal.normalize();
-                    point += bend.normal * findRise(exit, share);
-                }
-                points.push_back(point);
+                if (!bends_.empty())
+                    bends.emplace_back(bends_[size_t(exit.inside)]).normal = findNormal(exit, share);
+                points.push_back(getPointOn(exit, share, surface_.getVertices()) + findRise(exit, share));
             }
             return hold(points, bends, domains_.locate(points, 0).get(), 0);
         });

@@ -11,6 +11,7 @@ namespace yol {
 namespace {
 
 constexpr float mostBulge = 0.12f;    // of a face's length: so far do faces lie off that span 50 degrees
+constexpr float steepest = 0.7f;      // what crosses a wall more than that ends close enough to its faces
 constexpr float reachOfFaces = 0.05f; // of the surface: those beside it tell how its end bends
 
 Triplet takeAlong(const Triplet& direction, const Triplet& normal) {
@@ -144,9 +145,8 @@ std::optional<CurvedWalls::Wall> CurvedWalls::findWall(const Triplet& point, con
     const shapeIndex found = faces_.findNearestFaceAgainst(against, reach_, point, place, weights);
     if (!found.isValid())
         return std::nullopt;
-    Wall wall{found.shape, -against};
+    Wall wall{found.shape, place, -against};
     const Triplet normal = faces_.getFaceNormals()[size_t(found.second)];
-    constexpr float steepest = 0.7f; // what crosses a wall ends close enough to its faces
     if (normal.dot(wall.outwards) < steepest)
         return std::nullopt;
     wall.height = (point - place).dot(normal) / normal.dot(wall.outwards);
@@ -176,34 +176,71 @@ bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh,
         if (!wall)
             continue;
         const bool isWithin = wall->isWithin() || isOnWall(*wall, point, surface, depthBeyond);
-        if (wall->isOver()) // beside the end of a wall there is no mesh
-            isHeld |= isWithin && this->isInMesh(point - wall->outwards * (wall->height + 1e-4 * wall->size));
-        else if (wall->isBelow && !isWithin) // in the mesh, but also in a shaft
-            return false;
+        if (wall->isOver() && isWithin) // beside the end of a wall there is no mesh
+            isHeld |= this->isInMesh(point - wall->outwards * (wall->height + 1e-4 * wall->size));
+        else if (wall->isBelow && !isWithin && (!wall->isOver() || !this->isInMesh(point)))
+            return false; // in the mesh or a hair beside it, but also in a shaft
     }
     return isHeld;
 }
 
-// But for the digits of its radius.
-bool CurvedWalls::isOnWall(const Wall& wall, const Triplet& point, const Bend& surface, double depthBeyond) const {
-    const auto isMeshBelow = [&](double depth) { return isInMesh(point - wall.outwards * (wall.bulge + depth)); };
-    const double depth = depthBeyond * wall.getBeyond();
-    return isAlong(wall.face, point, surface) && isMeshBelow(depth / 2) && isMeshBelow(depth);
+std::optional<Triplet> CurvedWalls::findEnd(const Triplet& point, const Bend& surface, const Triplet& out) const {
+    if (!around_.touches({point, point}))
+        return std::nullopt;
+    const auto moveInwards = [&](const Triplet& place, const Shape& face) { // from edges that others have, too
+        return place + (face.calcCentroid(faces_.getVertices()) - place) * 0.02f;
+    };
+    std::optional<Wall> along;
+    for (const Triplet& against : {surface.normal, -surface.normal})
+        if (const std::optional<Wall> wall = findWall(point, surface, against);
+            wall && (!along || std::abs(wall->getBeyond()) < std::abs(along->getBeyond())))
+            along = wall;
+    constexpr float onlyAcross = 0.43f; // the shorter the direction, the more must a face look along it
+    Triplet place;
+    std::vector<float> weights;
+    if (const shapeIndex across = faces_.findNearestFaceAgainst(-out * onlyAcross, reach_, point, place, weights);
+        across.isValid()) {
+        constexpr float hair = 1e-4f; // what runs in a wall ends at the one across
+        const float distance = std::abs((point - place).dot(faces_.getFaceNormals()[size_t(across.second)]));
+        if (along ? distance <= std::abs(along->getBeyond()) + hair * along->size : distance < 0.01f * reach_)
+            return moveInwards(place, across.shape);
+    }
+    if (!along)
+        return std::nullopt;
+    constexpr float step = 0.1f; // of a face: so much further a surface that ends at the wall has left it
+    const Triplet way = out * (step * along->size), next = point + way - surface.normal * surface.getDepthAt(way);
+    constexpr double anyDepth = 4300;
+    if (hold(next, surface, isInMesh(next), anyDepth))
+        return std::nullopt;
+    return moveInwards(along->place, along->face);
 }
 
-// A surface that leaves the wall has other heights over each corner of a face.
-bool CurvedWalls::isAlong(const Shape& face, const Triplet& point, const Bend& surface) const {
-    constexpr double steepest = 0.003;
+// But for the digits of its radius. One that leaves the wall is further from it at the wall's end.
+bool CurvedWalls::isOnWall(const Wall& wall, const Triplet& point, const Bend& surface, double depthBeyond) const {
+    const auto isMeshBelow = [&](double depth) { return isInMesh(point - wall.outwards * (wall.bulge + depth)); };
+    const double depth = depthBeyond * std::max(wall.getBeyond(), findDrift(wall.face, point, surface));
+    return isMeshBelow(depth / 2) && isMeshBelow(depth);
+}
+
+// How much the distance between a surface and a wall changes along the wall, as one of its faces has it.
+double CurvedWalls::findDrift(const Shape& face, const Triplet& point, const Bend& surface) const {
+    constexpr double accuracy = 0.01; // a cone bends less further on
+    const double rounding = 4 * FLT_EPSILON * point.length();
+    const Triplet size = around_.max - around_.min;
     const int corners = face.getNumVertices();
-    const auto corner = [&](int i) { return faces_.getVertices()[size_t(face.getVertex(i % corners))]; };
-    const auto getHeight = [&](int i) {
-        const Triplet offset = corner(i) - point;
-        return offset.dot(surface.normal) + surface.getDepthAt(offset);
-    };
-    for (int i = 0; i < corners; ++i)
-        if (std::abs(getHeight(i + 1) - getHeight(i)) > steepest * (corner(i + 1) - corner(i)).length())
-            return false;
-    return true;
+    const auto getOffset = [&](int i) { return faces_.getVertices()[size_t(face.getVertex(i % corners))] - point; };
+    double drift = 0;
+    for (int i = 0; i < corners; ++i) {
+        const Triplet from = getOffset(i), to = getOffset(i + 1), side = to - from;
+        const double length = side.length(), first = surface.getDepthAt(from), last = surface.getDepthAt(to);
+        const double doubt = rounding + accuracy * std::max(std::abs(first), std::abs(last));
+        const double change = std::abs(side.dot(surface.normal) + last - first) - doubt;
+        const double wall =
+            std::abs(side.x()) * size.x() + std::abs(side.y()) * size.y() + std::abs(side.z()) * size.z();
+        if (length > 0)
+            drift = std::max(drift, change * wall / (length * length));
+    }
+    return drift;
 }
 
 } // namespace yol

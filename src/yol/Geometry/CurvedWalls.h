@@ -20,6 +20,10 @@ class CurvedWalls {
     bool hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond) const;
     bool isInMesh(const Triplet& point) const;
 
+    // For a point where a surface that lies within the walls ends: a place beside it within a face of that wall. None
+    // where the surface ends before it has reached one. `out` is the way on which it would go on.
+    std::optional<Triplet> findEnd(const Triplet& point, const Bend& surface, const Triplet& out) const;
+
   private:
     struct Box {
         Triplet min = Triplet(FLT_MAX), max = Triplet(-FLT_MAX);
@@ -38,6 +42,7 @@ class CurvedWalls {
     // A face of the mesh, and the wall for which it stands, as a point over or below them sees them.
     struct Wall {
         Shape face;
+        Triplet place;                // on it, nearest to the point
         Triplet outwards;             // along the surface's normal
         double height = 0, bulge = 0; // over the face: of the point, and of the wall
         float size = 0;
@@ -55,7 +60,7 @@ class CurvedWalls {
     Bend findBendOfWall(size_t face, const Bend& surface) const;
     float findCurvature(size_t face, const Triplet& way, const Triplet& aside, float ofSurface) const;
     std::pair<float, float> findRange(size_t face, const Triplet& way) const;
-    bool isAlong(const Shape& face, const Triplet& point, const Bend& surface) const;
+    double findDrift(const Shape& face, const Triplet& point, const Bend& surface) const;
 
     const Geometry& mesh_;
     Geometry faces_;

@@ -186,17 +186,13 @@ class RimBeyond {
           isBent_(!isFlat(surface)) {
         const std::vector<Side> sides = findFreeSides(surface);
         const auto number = [&](int vertex) { return places_.number(surface.getVertices()[vertex]); };
-        const auto getEnds = [&](const Side& side) { return std::minmax({number(side.first), number(side.second)}); };
-        std::map<std::pair<uint32_t, uint32_t>, int> uses; // neighbours may have vertices of their own
-        for (const Side& side : sides)
-            ++uses[getEnds(side)];
-        shifts_.resize(places_.size());
         for (const Side& side : sides) {
             placeOf_[side.first] = number(side.first);
             placeOf_[side.second] = number(side.second);
-            if (uses[getEnds(side)] == 1)
-                carry(surface, side, other);
         }
+        shifts_.resize(places_.size());
+        for (const Side& side : findRim(surface, sides))
+            carry(surface, side, other);
     }
 
     TripletD getShift(int vertex) const {

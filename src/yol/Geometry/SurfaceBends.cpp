@@ -1,6 +1,7 @@
 #include "SurfaceBends.h"
 
 #include "Geometry.h"
+#include "SurfaceRims.h"
 
 #include <Eigen/Dense>
 
@@ -33,9 +34,12 @@ struct Ways {
         ways += along * along.transpose();
         turns += turn * along.transpose();
     }
-    void describe(Bend& bend) const {
+    bool isAnywhere() const { // and not on a line alone
         constexpr double line = 1e-9;
-        if (!(ways.determinant() > line * ways.trace() * ways.trace()))
+        return ways.determinant() > line * ways.trace() * ways.trace();
+    }
+    void describe(Bend& bend) const {
+        if (!isAnywhere())
             return;
         const Eigen::Matrix2d turnOnWay = turns * ways.inverse();
         Eigen::SelfAdjointEigenSolver<Eigen::Matrix2d> axes;
@@ -46,6 +50,43 @@ struct Ways {
         bend.across = float(axes.eigenvalues()[0]);
     }
 };
+
+// The same surface a little further on.
+Bend follow(const Bend& bend, const Triplet& offset) {
+    const Triplet aside = bend.normal.cross(bend.tangent);
+    const float turn = bend.curvature * offset.dot(bend.tangent), turnAside = bend.across * offset.dot(aside);
+    Bend there = bend;
+    there.normal = bend.normal * std::sqrt(std::max(0.f, 1 - turn * turn - turnAside * turnAside)) +
+                   bend.tangent * turn + aside * turnAside;
+    there.normal.normalize();
+    there.tangent -= there.normal * there.tangent.dot(there.normal);
+    there.tangent.normalize();
+    return there;
+}
+
+std::vector<char> markRim(const Geometry& surface) {
+    std::vector<char> isAtRim(surface.getVertices().size());
+    for (const Side& side : findFreeSides(surface))
+        isAtRim[size_t(side.first)] = isAtRim[size_t(side.second)] = true;
+    return isAtRim;
+}
+
+// What bends smoothly goes on to its rim as it does beside it.
+void followToRim(const Geometry& surface, const std::vector<char>& isAtRim, std::vector<Bend>& bends) {
+    constexpr float smooth = 0.9f; // else it is an edge
+    std::vector<int> nearest(bends.size(), -1);
+    const auto getWay = [&](size_t to, size_t from) { return surface.getVertices()[to] - surface.getVertices()[from]; };
+    forCorners(surface, [&](size_t vertex, size_t next, size_t last) {
+        for (const size_t other : {next, last})
+            if (isAtRim[vertex] && !isAtRim[other] && bends[vertex].normal.dot(bends[other].normal) > smooth &&
+                (nearest[vertex] < 0 ||
+                 getWay(vertex, other).length() < getWay(vertex, size_t(nearest[vertex])).length()))
+                nearest[vertex] = int(other);
+    });
+    for (size_t i = 0; i < bends.size(); ++i)
+        if (nearest[i] >= 0)
+            bends[i] = follow(bends[size_t(nearest[i])], getWay(i, size_t(nearest[i])));
+}
 
 } // namespace
 
@@ -71,12 +112,21 @@ std::vector<Bend> findBends(const Geometry& surface) {
         bends[i].normal.normalize();
         ways[i].setNormal(bends[i].normal);
     }
-    forCorners(surface, [&](size_t vertex, size_t next, size_t last) {
-        for (const size_t other : {next, last})
-            ways[vertex].add(vertices[other] - vertices[vertex], bends[other].normal);
-    });
+    // At the rim the faces lie on one side alone, and may be slivers: normals there count where there are no others.
+    const std::vector<char> isAtRim = markRim(surface);
+    std::vector<char> needsRim(vertices.size());
+    for (const bool ofRim : {false, true}) {
+        forCorners(surface, [&](size_t vertex, size_t next, size_t last) {
+            for (const size_t other : {next, last})
+                if (bool(isAtRim[other]) == ofRim && (!ofRim || needsRim[vertex]))
+                    ways[vertex].add(vertices[other] - vertices[vertex], bends[other].normal);
+        });
+        for (size_t i = 0; i < ways.size(); ++i)
+            needsRim[i] = !ways[i].isAnywhere();
+    }
     for (size_t i = 0; i < bends.size(); ++i)
         ways[i].describe(bends[i]);
+    followToRim(surface, isAtRim, bends);
     return bends;
 }
 

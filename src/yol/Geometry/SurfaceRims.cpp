@@ -1,9 +1,11 @@
 #include "SurfaceRims.h"
 
 #include "Geometry.h"
+#include "PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
+#include <map>
 #include <numeric>
 
 namespace yol {
@@ -53,6 +55,20 @@ std::vector<Side> findFreeSides(const Geometry& surface) {
             (i + 1 == sides.size() || ends(sides[i + 1]) != ends(sides[i])))
             free.push_back(sides[i]);
     return free;
+}
+
+std::vector<Side> findRim(const Geometry& surface, std::vector<Side> sides) {
+    PointNumbers places(PointNumbers::toleranceIn(surface.getExtents()));
+    std::vector<std::pair<uint32_t, uint32_t>> ends;
+    std::map<std::pair<uint32_t, uint32_t>, int> uses;
+    for (const Side& side : sides) {
+        ends.push_back(std::minmax({places.number(surface.getVertices()[size_t(side.first)]),
+                                    places.number(surface.getVertices()[size_t(side.second)])}));
+        ++uses[ends.back()];
+    }
+    size_t next = 0;
+    std::erase_if(sides, [&](const Side&) { return uses[ends[next++]] > 1; });
+    return sides;
 }
 
 SurfaceRims::SurfaceRims(std::vector<const Geometry*> surfaces, const std::vector<std::vector<Side>>& freeSides)

@@ -12,6 +12,9 @@ class Geometry;
 // Those that SideTable::getFreeSides() finds, without a table of all sides.
 std::vector<Side> findFreeSides(const Geometry& surface);
 
+// Leaves out those at which neighbours with vertices of their own meet.
+std::vector<Side> findRim(const Geometry& surface, std::vector<Side> freeSides);
+
 // The free sides of several surfaces, and which of them lie near a place: where the surfaces may touch.
 class SurfaceRims {
   public:

@@ -18,6 +18,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
+#include "yol/Geometry/EndsAtWalls.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -28,6 +29,8 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectNames.h"
+
+#include <ranges>
 
 namespace yol {
 
@@ -139,9 +142,42 @@ const Geometry* findPartInMeshes(const Geometry& surface, const std::vector<std:
 
 // --- From boundaries
 
+// Whether it consists of points that were looked up in the meshes, or is a part of such surfaces. Cuts end at the flat
+// faces of a round wall, these where the wall is.
+bool isSampled(GeometricZAQObject& surface) {
+    if (surface.getType() == "ISO CLIP" || surface.getType() == "SURFACE GROUP") {
+        const std::vector<GeometricZAQObject*> sources = getLocations(surface, "Location List");
+        return !sources.empty() && std::ranges::all_of(sources, [](auto* source) { return isSampled(*source); });
+    }
+    const std::vector<Geometry*> parts = surface.getGeometry();
+    return !parts.empty() && std::ranges::all_of(parts, [](const Geometry* part) {
+        return dynamic_cast<const ExternalInterpolant*>(part->getInterpolant()) && !isFlat(*part);
+    });
+}
+
+// Calls add(lines) for those in which boundaries of a domain meet a bent surface of points.
+template <class Add>
+void forEndsOfSampled(const Geometry& part, const std::string& domain, const Geometry& surface, Add add) {
+    const Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain);
+    const Interpolant* const places = surface.getInterpolant();
+    if (!mesh || !places)
+        return;
+    const auto isInDomain = [&](size_t point) {
+        const int number = places->getDomainNumber(point);
+        return number >= 0 && places->getDomains()[size_t(number)] == domain;
+    };
+    const auto points = std::views::iota(size_t(0), surface.getVertices().size());
+    const bool isWhole = std::ranges::all_of(points, isInDomain); // cut at its walls already
+    if (const Geometry* within = isWhole ? &surface : findPartInMeshes(surface, {domain}))
+        add(findEndsAtWalls(part, *within, *mesh));
+    if (const GeometryAutoPtr inner = selectWithin(part, *mesh))
+        add(SurfaceOps::intersectSurfaces(*inner, surface));
+}
+
 // The lines in which one part of the boundaries meets surfaces, of its own domain and of others in its case. What they
 // find twice is there once.
-GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain, const std::vector<Place>& surfaces) {
+GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain, const std::vector<Place>& surfaces,
+                                 bool areSampled) {
     std::vector<GeometryAutoPtr> found;
     std::vector<const Geometry*> all;
     const auto add = [&](GeometryAutoPtr lines) {
@@ -159,7 +195,9 @@ GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain
                (isAcrossDomains(surface.domain) && isInItsCase(surface));
     };
     for (const Place& surface : surfaces)
-        if (isOwn(surface))
+        if (isOwn(surface) && areSampled)
+            forEndsOfSampled(part, domain, *surface.geometry, add);
+        else if (isOwn(surface))
             add(SurfaceOps::intersectSurfaces(part, *surface.geometry));
     for (const Place& surface : surfaces)
         if (!isOwn(surface) && isInItsCase(surface))
@@ -194,8 +232,9 @@ void intersectBoundaries(GeometricZAQObject& line) {
     Parts parts = mergeLocations(line, boundaries);
     const bool divides = cut.isA("edge-based"); // its parameters tell more than its faces, which end on the boundary
     const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlacesWithHulls(cut);
+    const bool areSampled = !divides && isSampled(cut);
     for (auto& [domain, part] : parts)
-        part = divides ? cutFaces(cut, *part) : findMeetingLines(*part, domain, surfaces);
+        part = divides ? cutFaces(cut, *part) : findMeetingLines(*part, domain, surfaces, areSampled);
     setDomainGeometry(line, std::move(parts));
     explainIfEmpty(line, boundaries, UserMsg("'%1' doesn't meet its boundaries.").arg(cut.getName()));
 }

@@ -225,9 +225,9 @@ struct DrumInDiffuser {
     double radius, from, to;
 };
 constexpr DrumInDiffuser drums[] = {
-    {12, 0, 0, 0.5, 0, 1},           {12, 0, 0, 0.999, 0, 1},      {12, 0, 0, 1, 0, 1},
-    {12, 0, 0.13, 1.039, 0.3, 1},    {12, 0.13, 0, 0.539, 0, 0.3}, {40, 0, 0.0175, 1.0105, 0.6, 1},
-    {40, 0.0175, 0, 0.5105, 0, 0.6},
+    {12, 0, 0, 0.5, 0, 1},           {12, 0, 0, 0.999, 0, 1},        {12, 0, 0, 1, 0, 1},
+    {12, 0, 0.13, 1.039, 0.3, 1},    {12, 0.13, 0, 0.539, 0, 0.3},   {40, 0, 0.0175, 1.0105, 0.6, 1},
+    {40, 0.0175, 0, 0.5105, 0, 0.6}, {40, 0, 0.002, 1.0008, 0.4, 1},
 };
 
 std::string writeDiffuser(const std::string& fileName, int64_t drum) {
@@ -269,9 +269,18 @@ TEST_F(Diffuser, EndsACylinderAtItsRoundWalls) {
             "USER SURFACE:Enlarged\n  Option = Transformed Surface\n  Surface Name = Model\n  Apply Scale = On\n"
             "  Scale Factor = 5\nEND\n");
         const double area = 2 * pi * radius * (to - from);
-        for (const std::string drum : {"Drum", "Enlarged"})
-            EXPECT_NEAR(evaluate("areaInt(Pressure)@" + drum), area, 0.01 * area)
-                << drum << " of " << radius << " with " << around << ", walls grow by " << shaft << " and " << casing;
+        for (const std::string drum : {"Drum", "Enlarged"}) {
+            SCOPED_TRACE(drum + " of " + std::to_string(radius) + " with " + std::to_string(around) +
+                         ", walls grow by " + std::to_string(shaft) + " and " + std::to_string(casing));
+            EXPECT_NEAR(evaluate("areaInt(Pressure)@" + drum), area, 0.01 * area);
+            if (to - from == 1) // in the wall, or beside it
+                continue;
+            run("POLYLINE:Ends\n  Option = Boundary Intersection\n  Boundary List = skin\n  Location = " + drum +
+                "\nEND\n");
+            const double length = 4 * pi * radius + 2 * (to - from); // the mesh has a seam, with a side of its own each
+            EXPECT_NEAR(evaluate("length()@Ends"), length, 0.015 * length);
+            EXPECT_NEAR(evaluate("lengthAve(Z)@Ends"), (from + to) / 2, 0.01);
+        }
     }
 }
 
