@@ -244,7 +244,7 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
             flow[i] = static_cast<float>(-product - (between.empty() ? 0 : between[i].dot(areas[i])));
             isKnown = true;
         }
-        if (!isKnown)
+        if (!isKnown && !areas.empty() && wanted.location == VarLocation::Vertex) // where faces have none, nodes may
             warnOfMissingFlow();
     }
     if (place != wanted.location && wanted.location == VarLocation::Vertex) {
