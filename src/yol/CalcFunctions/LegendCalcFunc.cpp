@@ -7,6 +7,7 @@
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/FloatFormatUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ColourScale.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
@@ -44,14 +45,11 @@ std::vector<float> chooseTickValues(GeometricZAQObject& plot, int count) {
 
 // Where the values stand along the bar.
 std::vector<float> placeTicks(const std::vector<float>& values, const GeometricZAQObject& plot) {
-    const float first = values.front(), last = values.back();
-    const bool isLogarithmic = plot.getValue("Colour Scale") == "Logarithmic" && first > 0;
+    const bool isLogarithmic = plot.getValue("Colour Scale") == "Logarithmic" && values.front() > 0;
+    const ColourScale scale(values.front(), values.back(), isLogarithmic);
     std::vector<float> places;
-    for (const float value : values) {
-        const float part =
-            isLogarithmic ? std::log(value / first) / std::log(last / first) : (value - first) / (last - first);
-        places.push_back(last > first ? std::clamp(part, 0.f, 1.f) : 0.5f);
-    }
+    for (const float value : values)
+        places.push_back(scale.getPlace(value));
     return places;
 }
 
@@ -71,7 +69,7 @@ LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot, co
     const std::string titleMode = legend.getValue("Legend Title Mode");
     LegendSpec spec;
     spec.vertical = legend.getValue("Legend Orientation") != "Horizontal";
-    spec.banded = !plot.getLevels().empty();
+    spec.banded = plot.hasBands();
     if (titleMode == "User Specified")
         spec.variable = StringUtilities::getStringFromSafeZAQ(legend.getValue("Legend Title"));
     else if (titleMode != "No Title") {

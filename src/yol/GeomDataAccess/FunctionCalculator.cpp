@@ -11,6 +11,7 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/JoinedPoints.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacesOfParts.h"
@@ -116,6 +117,12 @@ class WeightDimensions {
 
     std::map<std::string, std::optional<UnitDimensions>> known_;
 };
+
+// Of nothing it is 0. A mean or an extreme has no value there.
+bool isAmount(Result result) {
+    return result == Result::count || result == Result::countTrue || result == Result::sum ||
+           result == Result::weightSum || result == Result::weightedSum;
+}
 
 // On how many there are, not on what part of the location each stands for.
 bool dependsOnPoints(Result result) {
@@ -496,7 +503,8 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     const StandIns differences = ofDifference ? findDifferences(inCase) : StandIns();
     if (ofDifference && differences.empty())
         return subtractCases(call); // such as the speed of a rotor, or how high a wave reaches
-    return evaluateOn(findGeometries(call), inCase, differences);
+    const std::vector<Geometry*> geometries = findGeometries(call);
+    return evaluateOn(geometries, inCase, differences, geometries.empty() && isKnownToBeEmpty(call));
 }
 
 bool FunctionCalculator::isDifference(const LocatorCall& call) {
@@ -591,6 +599,12 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
                 geometries.push_back(geometry);
         }
     return geometries;
+}
+
+bool FunctionCalculator::isKnownToBeEmpty(const LocatorCall& call) const {
+    const std::vector<std::string> cases = domainLimiter_ ? domainLimiter_->getCases(call.location) : Names();
+    return std::ranges::all_of(findObjects(call),
+                               [&](GeometricZAQObject* object) { return yol::isKnownToBeEmpty(*object, cases); });
 }
 
 UnitDimensions FunctionCalculator::getDimensions(const LocatorCall& call, const UnitDimensions& argument) {
@@ -721,18 +735,20 @@ class Evaluation {
             parts_.push_back({part, program, points});
     }
 
-    Quantity finish() {
+    Quantity finish(bool isKnownToBeEmpty) {
         if (dependsOnPoints(result_))
             countJoinedPointsOnce(parts_, value_, totals_);
-        const bool isCount = result_ == Result::count || result_ == Result::countTrue; // of nothing: 0
-        if (!isAnywhere_ && !(isCount && absent_.empty()))
+        const bool isNothing = !isAnywhere_ && absent_.empty() && isKnownToBeEmpty && isAmount(result_);
+        const bool isCount = result_ == Result::count || result_ == Result::countTrue;
+        if (!isAnywhere_ && !isNothing && !(isCount && absent_.empty()))
             warnOfNothing(call_, absent_);
         if (result_ == Result::weightedMean && totals_.weightSize > 0 && doWeightsCancel(totals_))
             warnOfCancellation(call_);
         gaps_.tell(call_);
         const UnitDimensions dimensions =
             dimensions_ ? *dimensions_ : findDimensions(call_, ExpressionEvaluator::getDimensions(value_, ""));
-        return Quantity(resultOf(result_, totals_), UnitsConverter::instance().getBaseUnitName(dimensions))
+        return Quantity(isNothing ? 0 : resultOf(result_, totals_),
+                        UnitsConverter::instance().getBaseUnitName(dimensions))
             .convertTo(unitsOf(call_, dimensions, isTorque_))
             .setMayBeTemperatureDifference(mayBeDifference_);
     }
@@ -810,12 +826,12 @@ class Evaluation {
 } // namespace
 
 Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
-                                        const StandIns& standIns) {
+                                        const StandIns& standIns, bool isKnownToBeEmpty) {
     check(call, geometries);
     Evaluation evaluation(call, standIns);
     for (Geometry* geometry : dependsOnPoints(findResult(call.function)) ? withoutTouched(geometries) : geometries)
         evaluation.add(*geometry);
-    return evaluation.finish();
+    return evaluation.finish(isKnownToBeEmpty);
 }
 
 } // namespace yol

@@ -54,8 +54,9 @@ class FunctionCalculator : public LocatorFunctionsIF {
     bool isDifference(const LocatorCall& call) override;
     // Over these geometries, whatever location the call names.
     using StandIns = std::map<std::string, std::string>; // variables that are read in the place of others
+    // An area or a flow is 0 where the location is known to be empty; an average has no value there.
     static Quantity evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
-                               const StandIns& standIns = {});
+                               const StandIns& standIns = {}, bool isKnownToBeEmpty = false);
 
     // Where its values are taken: in the elements or faces that results have them for, else at the vertices.
     static VarLocation findPlaceOfValues(Geometry& geometry, const std::string& expression);
@@ -75,6 +76,7 @@ class FunctionCalculator : public LocatorFunctionsIF {
     FunctionCalculator();
     std::vector<GeometricZAQObject*> findObjects(const LocatorCall& call) const;
     std::vector<Geometry*> findGeometries(const LocatorCall& call) const;
+    bool isKnownToBeEmpty(const LocatorCall& call) const;
     bool takesDifferences(const std::string& argument) const;
     Quantity subtractCases(LocatorCall call);
     StandIns findDifferences(const LocatorCall& call) const;

@@ -1,11 +1,15 @@
 #include "yol/GeomDataAccess/Reasons.h"
 
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/Variable.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Scheduler.h"
 
 namespace yol {
 
@@ -27,6 +31,48 @@ void explainMiss(GeometricZAQObject& object) {
     };
     object.setReasonIfEmpty(
         UserMsg("it misses its domains, which reach from %1 to %2.").arg(describe(box.min)).arg(describe(box.max)));
+}
+
+// Do all of these have values in a domain? Those of the user are worked out for it.
+static bool haveValues(const std::vector<std::string>& variables, const std::string& domain) {
+    Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain);
+    return mesh && std::ranges::all_of(variables, [&](const std::string& name) {
+               const Variable* variable = mesh->getVariable(name);
+               return variable && isDefined(variable->getMin());
+           });
+}
+
+static std::vector<std::string> getVariablesOfShape(const GeometricZAQObject& object) {
+    std::vector<std::string> variables;
+    if (object.hasParam("Variable") && (!object.hasParam("Option") || object.getValue("Option") == "Isovolume"))
+        variables.push_back(object.getValue("Variable"));
+    for (const ZAQObject* limiter : object.getChildObjectsByType("ISO CLIP LIMITER"))
+        variables.push_back(limiter->getValue("Variable"));
+    return variables;
+}
+
+bool isShapedByValues(const GeometricZAQObject& object) {
+    return !getVariablesOfShape(object).empty();
+}
+
+bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases) {
+    if (!object.isA("deletable") || Scheduler::instance().hasFailed(object))
+        return false;
+    const auto isInCases = [&](const std::string& domain) {
+        return std::ranges::count(cases, getPathOfCase(domain)) > 0;
+    };
+    const auto isKnown = [&](GeometricZAQObject* source) {
+        return std::ranges::any_of(source->getDomainList(), isInCases) || isKnownToBeEmpty(*source, cases);
+    };
+    std::vector<std::string> unusable;
+    if (object.hasParam("Location List"))
+        if (const auto sources = findLocations(object, "Location List", unusable);
+            !sources.empty() && std::ranges::none_of(sources, isKnown))
+            return false;
+    const std::vector<std::string> variables = getVariablesOfShape(object);
+    return std::ranges::any_of(object.getAvailableDomainNameList(), [&](const std::string& domain) {
+        return isInCases(domain) && haveValues(variables, domain);
+    });
 }
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace yol {
 
@@ -11,5 +12,11 @@ class GeometricZAQObject;
 std::string describeValue(const std::string& variable, float value); // in the units that the user prefers
 // The reason for an object that has a place of its own: it misses its domains, which reach from here to there.
 void explainMiss(GeometricZAQObject& object);
+
+// As an isosurface, which may be empty at one timestep and not at the next.
+bool isShapedByValues(const GeometricZAQObject& object);
+// Of an object without geometry in these cases, given by their paths: nothing there belongs to it. False where they
+// lack what it is made of.
+bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases);
 
 } // namespace yol

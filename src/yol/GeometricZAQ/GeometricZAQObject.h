@@ -74,8 +74,10 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     virtual std::string getColourVariableName() const; // "" for a constant colour
     virtual VarType getColourVariableType() const;
     virtual std::pair<float, float> getColourVariableRange(); // in base units
-    // The values at which colours change in steps; none when they run into each other.
+    // The values of its lines, if it has any. With bands, each has one colour between two of them; else colours run into
+    // each other.
     virtual std::vector<float> getLevels() { return {}; }
+    virtual bool hasBands() const { return false; }
     // A value of the variable that the user has written. Throws data::invalid when its units are those of something
     // else.
     static float getFloatValueOf(const std::string& variable, const ZAQObject& holder, const std::string& parameter);

@@ -193,7 +193,8 @@ void LinePainter::paintCurve(const QPolygonF& points, double baseline) const {
         painter_.restore();
     }
     painter_.setPen(pen_);
-    if (points.size() == 1) {
+    if (points.size() == 1) { // between two gaps, where a dot as wide as the line would be overlooked
+        painter_.setPen(QPen(pen_.brush(), 3 * pen_.widthF(), pen_.style(), Qt::RoundCap));
         painter_.drawPoint(points.first());
     } else if (points.size() < manyPoints || pen_.style() != Qt::SolidLine) {
         painter_.drawPolyline(points);

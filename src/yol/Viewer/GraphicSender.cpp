@@ -9,6 +9,7 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/PictureFormats.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ColourScale.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/LegendLayout.h"
 #include "yol/Viewer/ViewerClients.h"
@@ -152,25 +153,16 @@ bool GraphicSender::sendTransparencyMap() {
 
 // Positions in the colour map. Undefined values take the single colour.
 GraphicSender::Values GraphicSender::makeColourValues(const FloatYOLVector& values) const {
-    const bool logarithmic = object_.logarithmic_;
     const float other = object_.colourIndex_;
-    const auto scaled = [logarithmic](double x) { return logarithmic ? std::log(x) : x; };
-    const bool usable = !logarithmic || (object_.min_ > 0 && object_.max_ > 0);
-    const double low = scaled(object_.min_), range = scaled(object_.max_) - low;
+    const bool usable = !object_.logarithmic_ || (object_.min_ > 0 && object_.max_ > 0);
+    const ColourScale scale(object_.min_, object_.max_, object_.logarithmic_);
     Values positions(values.size());
     parallelFor(values.size(), blockSize, [&](size_t begin, size_t end) {
         const float* value = values.data();
         const size_t stride = values.stride();
         for (size_t i = begin; i < end; ++i) {
             const float x = value[i * stride];
-            if (!isDefined(x) || !usable)
-                positions[i] = other;
-            else if (logarithmic && x <= 0) // below every range
-                positions[i] = 0;
-            else if (range == 0)
-                positions[i] = 0.5f;
-            else
-                positions[i] = static_cast<float>(std::clamp((scaled(x) - low) / range, 0., 1.));
+            positions[i] = isDefined(x) && usable ? scale.getPlace(x) : other;
         }
     });
     return positions;

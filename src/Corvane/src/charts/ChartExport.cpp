@@ -115,7 +115,7 @@ XYData getWithinRange(const ChartSeriesZAQObject& series, const XYData& data) {
         return data;
     XYData within{{data.x.name, data.x.units}, {data.y.name, data.y.units}};
     for (size_t i = 0; i < data.size(); ++i)
-        if (isInRange(data.x.values[i], std::minmax(range->first, range->second)))
+        if (!data.hasPoint(i) || isInRange(data.x.values[i], std::minmax(range->first, range->second)))
             within.add(data.x.values[i], data.y.values[i]);
     return within;
 }

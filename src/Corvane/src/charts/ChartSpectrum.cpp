@@ -4,6 +4,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
 #include <cfloat>
@@ -102,21 +103,6 @@ void giveUnits(XYData& curve, const XYData& signal, const SignalAnalysis& analys
 
 // --- Samples
 
-XYData selectSamples(const XYData& signal, const ChartSpectrum::Options& options) {
-    XYData samples;
-    for (size_t i = 0; i < signal.size(); ++i) {
-        const double x = signal.x.values[i];
-        if (signal.hasPoint(i) && (!options.range || (x >= options.range->first && x <= options.range->second)))
-            samples.add(x, signal.y.values[i]);
-    }
-    const ChartNumbers& x = samples.x.values;
-    if (x.size() < 2)
-        throw data::invalid("Data set size is less than 2 points.");
-    if (!std::ranges::is_sorted(x) || x.front() == x.back())
-        throw data::invalid("Data set x-axis data is not in increasing order.");
-    return samples;
-}
-
 // The number, from 1, of the first interval that is unlike the first by more than rounding explains; else 0.
 size_t findUnevenStep(const ChartNumbers& x) {
     const double first = x[1] - x[0];
@@ -126,6 +112,49 @@ size_t findUnevenStep(const ChartNumbers& x) {
             return i;
     }
     return 0;
+}
+
+void reportGaps(const XYData& signal, const XYData& part) {
+    const auto describe = [&](double x) {
+        return StringUtilities::toString(x, "%.6g") + (signal.x.units.empty() ? "" : " [" + signal.x.units + "]");
+    };
+    reportChartWarning(UserMsg("'%1' has no value in places. The spectrum is that of its longest part without a gap, "
+                               "%2 points from %3 to %4.")
+                           .arg(signal.y.name)
+                           .arg(part.size())
+                           .arg(describe(part.x.values.front()))
+                           .arg(describe(part.x.values.back())));
+}
+
+// Nothing is made up for gaps, unless what is left has even steps all the same.
+XYData selectSamples(const XYData& signal, const ChartSpectrum::Options& options) {
+    XYData samples;
+    size_t begin = 0, longestBegin = 0, longest = 0; // of the parts without a gap
+    for (size_t i = 0; i < signal.size(); ++i) {
+        const double x = signal.x.values[i];
+        if (!signal.hasPoint(i))
+            begin = samples.size();
+        else if (!options.range || (x >= options.range->first && x <= options.range->second))
+            samples.add(x, signal.y.values[i]);
+        if (samples.size() - begin > longest) {
+            longestBegin = begin;
+            longest = samples.size() - begin;
+        }
+    }
+    const ChartNumbers& x = samples.x.values;
+    if (x.size() < 2)
+        throw data::invalid("Data set size is less than 2 points.");
+    if (!std::ranges::is_sorted(x) || x.front() == x.back())
+        throw data::invalid("Data set x-axis data is not in increasing order.");
+    if (longest == samples.size() || findUnevenStep(x) == 0)
+        return samples;
+    if (longest < 2)
+        throw data::invalid(UserMsg("'%1' has a gap after each point.").arg(signal.y.name));
+    XYData part;
+    for (size_t i = longestBegin; i < longestBegin + longest; ++i)
+        part.add(samples.x.values[i], samples.y.values[i]);
+    reportGaps(signal, part);
+    return part;
 }
 
 std::vector<double> getEvenValues(const XYData& samples) {

@@ -141,13 +141,17 @@ class History {
         } catch (const Error& error) {
             if (!failure_)
                 failure_.emplace(error);
-            hasGaps_ = true;
+            addGap();
         }
+    }
+    void addGap() {
+        data_.addBreak();
+        hasGaps_ = true;
     }
 
     // Hands over what has been gathered.
     void finish(XYDataStorage& chart, LineFailures& failures) {
-        if (failure_ && data_.size() == 0) {
+        if (failure_ && !data_.hasPoints()) {
             failures.add(line_, *failure_);
             return;
         }
@@ -163,13 +167,11 @@ class History {
         const ExpressionScope ofCase(DataReader::getCasePath(caseName) + "/");
         const std::optional<double> known = findKnownX(caseName, step);
         const double x = known ? *known : evaluate(data_.x);
-        if (!FloatUtilities::isValidFloat(x))
-            return;
         const double y = series_.plotsExpression() ? evaluate(data_.y) : getValueAtPoint(caseName);
-        if (FloatUtilities::isValidFloat(y))
+        if (FloatUtilities::isValidFloat(x) && FloatUtilities::isValidFloat(y))
             data_.add(x, series_.plotsExpression() && series_.isOn("Time Variable Absolute Value") ? std::abs(y) : y);
         else
-            hasGaps_ = true;
+            addGap();
     }
 
     void reportGaps() const {
@@ -254,11 +256,12 @@ void walkThroughCase(const std::string& caseName, std::vector<History>& historie
         progress.increment();
         throwWhenChartIsStopped();
         const auto takesPart = [&](const History& each) { return each.isOf(caseName) && each.needs(caseName, step); };
-        if (std::ranges::none_of(histories, takesPart) || !travel.goTo(caseName, timestep))
+        if (std::ranges::none_of(histories, takesPart))
             continue;
+        const bool isThere = travel.goTo(caseName, timestep);
         for (History& history : histories) {
             if (takesPart(history))
-                history.tryPoint(caseName, step);
+                isThere ? history.tryPoint(caseName, step) : history.addGap();
         }
     }
     travel.returnToStart(); // lines of the next cases may name this one

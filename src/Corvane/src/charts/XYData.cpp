@@ -97,31 +97,33 @@ ValueStatistics getStatistics(const ChartNumbers& values) {
             .smallestPositive = all.positive < FLT_MAX ? all.positive : 0};
 }
 
-// The integral over time, divided by its length. Where all steps are equal, all points count the same.
+// The integral over time, divided by its length; gaps have none. Where all steps are equal, all points count the same.
 ValueStatistics getStatisticsOverTime(const XYData& history) {
     ValueStatistics statistics = getStatistics(history.y.values);
-    std::vector<size_t> points;
-    for (size_t i = 0; i < history.size(); ++i)
-        if (history.hasPoint(i))
-            points.push_back(i);
-    if (points.size() < 2)
-        return statistics;
-    std::vector<double> steps; // from each point to the next
-    for (size_t i = 0; i + 1 < points.size(); ++i)
-        steps.push_back(history.x.values[points[i + 1]] - history.x.values[points[i]]);
+    std::vector<double> weights(history.size());
+    double shortest = INFINITY, longest = 0;
+    for (size_t i = 1; i < history.size(); ++i) {
+        if (!history.hasPoint(i - 1) || !history.hasPoint(i))
+            continue;
+        const double step = history.x.values[i] - history.x.values[i - 1];
+        shortest = std::min(shortest, step);
+        longest = std::max(longest, step);
+        weights[i - 1] += step / 2;
+        weights[i] += step / 2;
+    }
     constexpr double rounding = 0.01; // of times, in steps
-    const auto [shortest, longest] = std::ranges::minmax(steps);
-    if (!(shortest > 0) || longest - shortest < rounding * longest)
+    if (!(shortest > 0) || longest - shortest < rounding * longest || longest == 0)
         return statistics;
     double time = 0, sum = 0, squares = 0;
-    for (size_t i = 0; i < points.size(); ++i) {
-        const double before = i == 0 ? 0 : steps[i - 1], after = i == steps.size() ? 0 : steps[i];
-        const double weight = (before + after) / 2, value = history.y.values[points[i]] - statistics.mean;
-        time += weight;
-        sum += weight * value;
-        squares += weight * value * value;
+    for (size_t i = 0; i < history.size(); ++i) {
+        if (weights[i] == 0)
+            continue;
+        const double value = history.y.values[i] - statistics.mean;
+        time += weights[i];
+        sum += weights[i] * value;
+        squares += weights[i] * value * value;
     }
-    const double shift = sum / time, count = double(points.size());
+    const double shift = sum / time, count = double(statistics.count);
     statistics.mean += shift;
     statistics.variance = std::max(squares / time - shift * shift, 0.) * count / (count - 1);
     return statistics;

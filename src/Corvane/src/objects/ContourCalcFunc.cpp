@@ -12,6 +12,7 @@
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/FloatFormatUtilities.h"
+#include "yol/Viewer/ColourScale.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -77,12 +78,12 @@ Geometry& getSurface(ContourZAQObject& object, const std::string& domain) {
 }
 
 // The value whose colour a band has: its middle. Outside the levels it is that of the ends.
-float getBandValue(const std::vector<float>& levels, int band) {
+float getBandValue(const std::vector<float>& levels, int band, bool isLogarithmic) {
     if (band <= 0)
         return levels.front();
     if (band >= static_cast<int>(levels.size()))
         return levels.back();
-    return 0.5f * (levels[band - 1] + levels[band]);
+    return ColourScale::getMiddle(levels[band - 1], levels[band], isLogarithmic);
 }
 
 std::vector<std::string> writeLevels(const std::string& variable, std::vector<float> levels) {
@@ -214,9 +215,10 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
             continue;
         if (showsFaces) {
             GraphicObject bands = makeGraphic(0, contours.bands.get());
+            const bool isLogarithmic = object.getValue("Colour Scale") == "Logarithmic";
             FloatYOLVectorConcrete values(contours.bandOfFace.size());
             for (size_t i = 0; i < values.size(); ++i)
-                values[i] = getBandValue(levels, contours.bandOfFace[i]);
+                values[i] = getBandValue(levels, contours.bandOfFace[i], isLogarithmic);
             bands.setFaceValues(values);
             bands.setFacesOn(true);
             bands.setLinesOn(false);

@@ -12,6 +12,7 @@ class ContourZAQObject : public ZAQObjectClass<ContourZAQObject, GeometricZAQObj
   public:
     // The values of the lines, ascending. Band n lies between the lines n - 1 and n.
     std::vector<float> getLevels() override;
+    bool hasBands() const override { return getBoolValue("Fringe Fill"); }
     std::pair<float, float> getColourVariableRange() override;
 
     struct Contours {

@@ -15,6 +15,7 @@
 #include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -161,6 +162,8 @@ std::vector<std::string> PostCalcDomainLimiter::getCases(const std::string& loca
             if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*part));
                 own.empty() || path == active)
                 own = path;
+        if (own != active && isShapedByValues(*object) && isKnownToBeEmpty(*object, {active}))
+            own = active; // such as what is too warm: there is nothing of it now
     }
     if (own.empty() || own == active)
         warnOfOtherCase(locator);

@@ -249,7 +249,7 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         for (size_t i = 0; i < areOnWalls.size(); ++i)
             if (areOnWalls[i])
                 flow[i] = 0;
-        if (!isKnown)
+        if (!isKnown && !areas.empty() && wanted.location == VarLocation::Vertex) // where faces have none, nodes may
             warnOfMissingFlow();
     }
     if (place != wanted.location && wanted.location == VarLocation::Vertex) {

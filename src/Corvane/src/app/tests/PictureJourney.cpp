@@ -78,6 +78,22 @@ TEST_F(PictureJourney, ShowsAPlaneInTheColourOfItsPressure) {
     EXPECT_GT(picture.at(0.02, 0.02)[2], 150);
 }
 
+// Each has the colour in the middle of its part of the scale: a quarter and three quarters of the rainbow.
+TEST_F(PictureJourney, ShowsBandsOnALogarithmicScaleInTheColoursOfTheirLegend) {
+    ASSERT_EQ(runSession("> load filename=duct.res\n> hide Wireframe\n"
+                         "USER SCALAR VARIABLE: Tens\n  Expression = 10^(X / 1 [m])\nEND\n"
+                         "PLANE: Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
+                         "CONTOUR: Bands\n  Location List = Cut\n  Colour Variable = Tens\n  Lighting = Off\n"
+                         "  Contour Range = Value List\n  Value List = 1, 10, 100\n  Colour Scale = Logarithmic\nEND\n"
+                         "> show Bands\n> setcamera viewport=1, camera=+Z\n> centerview 1\n"
+                         "> print Filename=bands.png, Format=PNG, Width=400, Height=300\n"),
+              0)
+        << errors();
+    const Picture picture(folder + "bands.png");
+    EXPECT_EQ(picture.at(0.4, 0.5), (std::array{0, 255, 255}));
+    EXPECT_EQ(picture.at(0.6, 0.5), (std::array{255, 255, 0}));
+}
+
 TEST_F(PictureJourney, ShowsWhatIsSuspendedAsItWas) {
     std::string session = planeSession;
     const std::string moved = "PLANE: Plane 1\n  X = 1.5 [m]\nEND\n";

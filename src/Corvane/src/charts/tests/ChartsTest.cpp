@@ -520,6 +520,23 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
     EXPECT_NEAR(numbers("Line X Data").back(), 0.4, 1e-6) << "the line ends within the chart";
 }
 
+TEST_F(ChartsTest, AHistoryHasGapsWhereItHasNoValue) {
+    load("pump.res", writePump, "", 27); // from 0 to 1 s
+    run(probe);
+    for (const std::string range :
+         {"X Axis Automatic Range = On", "X Axis Automatic Range = Off; Min X = 0.15; Max X = 0.85"}) {
+        chart("Chart Type = Time; " + range,
+              "Time Chart Type = Expression; Time Chart Expression = sqrt((t - 0.35 [s]) * (t - 0.65 [s]))");
+        run("> chart refresh=all\n");
+        EXPECT_TRUE(wasWarned("has no value for at least one timestep"));
+        EXPECT_EQ(countBreaks(numbers("Line Y Data")), 3u);
+        const std::string file = exported();
+        const size_t gap = file.find("\nundef, undef\n");
+        EXPECT_LT(file.find("\n3.00000000e-01, "), gap);
+        EXPECT_LT(gap, file.find("\n7.00000000e-01, "));
+    }
+}
+
 TEST_F(ChartsTest, AHistorySaysThatItsLocationIsMissing) {
     load("pump.res", writePump, "", 27);
     chart(history, "Time Chart Location = Nowhere");
@@ -587,6 +604,11 @@ TEST_F(ChartsTest, AHistoryCountsEachPointForTheTimeAroundIt) {
     history.x.values = {0, 1, 2, 3};
     EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).mean, 20);
     EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).variance, getStatistics(history.y.values).variance);
+
+    history.addBreak();
+    history.add(10, 100);
+    history.add(12, 100);
+    EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).mean, (10 + 10 + 30 + 200) / 5.) << "a gap counts for nothing";
 }
 
 // As the window makes it, with a look of its own.

@@ -131,6 +131,23 @@ TEST_F(SpectrumTest, RoundedTimesAreEvenButALastLongStepIsNot) {
     EXPECT_THROW(ChartSpectrum(uneven, {}), data::invalid);
 }
 
+TEST_F(SpectrumTest, NothingIsMadeUpForAGap) {
+    XYData signal = sine(50, 300, 0.001);
+    signal.y.values[99] = UNDEFINED;
+    const ChartSpectrum spectrum(signal, {});
+    EXPECT_EQ(spectrum.signalMin, signal.x.values[100]);
+    EXPECT_EQ(spectrum.curve.size(), 101u);
+    EXPECT_NEAR(spectrum.peaks.at(0).y, std::sqrt(2), 1e-5);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("200 points from 0.1 [s] to 0.299 [s]"), std::string::npos) << warnings[0];
+
+    for (size_t i = 0; i < signal.size(); i += 2) // a sample at every other step is a slower sampling
+        signal.y.values[i] = UNDEFINED;
+    signal.y.values[99] = signal.y.values[59];
+    EXPECT_EQ(ChartSpectrum(signal, {}).curve.size(), 76u);
+    EXPECT_EQ(warnings.size(), 1u);
+}
+
 TEST_F(SpectrumTest, TrimmingKeepsWhatTheSamplingResolves) {
     const ChartSpectrum spectrum(sine(10, 101, 0.01), {.trims = true});
     EXPECT_NEAR(spectrum.curve.x.values.front(), 1, 1e-4);

@@ -146,6 +146,38 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
     EXPECT_EQ(warnings, Names());
 }
 
+// The density in cells and the velocity in nodes, or the other way round.
+TEST_F(CgnsLoad, AFlowIsMadeOfValuesInCellsAndNodes) {
+    static bool isDenseInCells;
+    const auto write = [](const std::string& path, int64_t) {
+        using namespace cgnsNodes;
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        const auto velocity = [](size_t count) {
+            return Nodes{array("VelocityX", Reals(count, 5)), array("VelocityY", Reals(count, 0)),
+                         array("VelocityZ", Reals(count, 0))};
+        };
+        Nodes inCells = isDenseInCells ? Nodes{array("Density", Reals(27, 2))} : velocity(27),
+              inNodes = isDenseInCells ? velocity(64) : Nodes{array("Density", Reals(64, 2))};
+        inCells.push_back(location("CellCenter"));
+        std::erase_if(zones[0].children,
+                      [](const Node& part) { return part.label == "FlowSolution_t" || part.label == "ZoneBC_t"; });
+        const Node inlet{"Inlet", "BC_t", "BCInflow", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 1, 4, 4}}}};
+        for (const Node& part :
+             {solution("Cells", inCells), solution("Nodes", inNodes), Node{"ZoneBC", "ZoneBC_t", {}, {inlet}}})
+            zones[0].children.push_back(part);
+        writeFile(path, {base("Base", 3, zones)});
+        return std::string();
+    };
+    for (const bool isDense : {true, false}) {
+        isDenseInCells = isDense;
+        load(isDense ? "dense.cgns" : "fast.cgns", write, ", multifile=new");
+        run("PLANE:Cut\n  X = 1.5 [m]\nEND\n");
+        EXPECT_NEAR(evaluate("massFlow()@Inlet"), 90, 1e-3) << isDense;
+        EXPECT_NEAR(std::abs(evaluate("massFlow()@Cut")), 90, 1e-3) << isDense;
+    }
+    EXPECT_EQ(warnings, Names());
+}
+
 // Of a rotor that the file describes as it sees itself, with values in cells. The water stands still, or turns with it.
 TEST_F(CgnsLoad, WhatStandsStillHasNoSpeedAtTheEdgeOfARotor) {
     static bool turns;

@@ -341,6 +341,39 @@ TEST_F(VariableObjects, OfTheUserBelongToEachCase) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+// An area of nothing is 0, but it has no mean. The machine alone has a temperature.
+TEST_F(VariableObjects, PlacesThatHoldNothingHaveNoAreaInTheirCase) {
+    load("machine.res", resultswriter::writeTurningAnnulus, "", 500);
+    load("short.res", resultswriter::writeDuctVariant, ", multifile=append");
+    load("duct.res", resultswriter::writeDuct, ", multifile=append"); // with up to 120 Pa
+    run("ISOSURFACE:High\n  Variable = Pressure\n  Value = 125 [Pa]\nEND\n"
+        "VOLUME:Highest\n  Option = Isovolume\n  Variable = Pressure\n  Isovolume Intersection Mode = Above Value\n"
+        "  Value 1 = 1 [GPa]\nEND\n"
+        "ISO CLIP:Part\n  Location List = High\n  ISO CLIP LIMITER:Limit\n  Variable = Y\n  Value = 0.5 [m]\n  END\n"
+        "END\nISOSURFACE:Warm\n  Variable = Temperature\n  Value = 1000000 [K]\nEND\n"
+        "PLANE:Cut\n  X = 1.8 [m]\nEND\n");
+    const struct {
+        const char* expression;
+        double value;
+    } cases[] = {{"area()@CASE:short.High", 1},
+                 {"area()@CASE:duct.High", 0},
+                 {"area()@CASE:short.Part", 0.5},
+                 {"area()@CASE:duct.Part", 0},
+                 {"massFlow()@CASE:duct.High", 0},
+                 {"volume()@CASE:duct.Highest", 0},
+                 {"areaInt(Pressure)@CASE:duct.High", 0},
+                 {"areaAve(Pressure)@CASE:duct.High", UNDEFINED},
+                 {"maxVal(Pressure)@CASE:duct.High", UNDEFINED},
+                 {"area()@CASE:machine.Warm", 0},
+                 {"area()@CASE:duct.Warm", UNDEFINED}};
+    for (const auto& [expression, value] : cases)
+        EXPECT_NEAR(evaluate(expression), value, 1e-4) << expression;
+    EXPECT_NEAR(evaluate("area()@High"), 0, 1e-4) << "of the active case, whatever the other has";
+    run("> load case=Case short\n");
+    EXPECT_NEAR(evaluate("area()@High"), 1, 1e-4);
+    EXPECT_NEAR(evaluate("area()@Cut"), 1, 1e-4) << "of the only case that reaches there";
+}
+
 // The pump shows timestep 3, the machine, which is active, timestep 9.
 TEST_F(VariableObjects, OfTheUserTakeTimeAndSpeedOfTheirCase) {
     load("pump.res", resultswriter::writePump);
