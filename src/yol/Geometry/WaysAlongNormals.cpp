@@ -6,7 +6,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
-#include <numbers>
+#include <map>
 
 namespace yol {
 namespace {
@@ -41,39 +41,28 @@ bool haveBacks(std::span<const Corner> corners) {
     });
 }
 
-// How wide the space behind a face opens around its side `toAfter`, up to another face with that side: half a turn
-// where both lie in a plane, a whole one from one side of a sheet to the other.
-double getOpening(const Corner& corner, const Corner& other) {
-    constexpr double narrowest = 0.17; // less is none: two meshes follow a curve in different steps
-    const TripletD inwards = corner.normal.cross(corner.toAfter), there = corner.toAfter.cross(other.normal);
-    const double angle = std::atan2(-corner.normal.dot(there), inwards.dot(there));
-    return angle < narrowest ? angle + 2 * std::numbers::pi : angle;
-}
-
 // Where the surface goes on beyond the side `toAfter`; null where it ends. Of several faces, as where a sheet stands on
 // a wall, it is the first one around that side.
 const Corner* findNext(const Corner& corner, std::span<const Corner> corners) {
-    constexpr double sharpest = 0.01; // edge of a body with a thickness
-    constexpr double sameWay = 0.99;  // the cosine of an angle
-    const auto find = [&](auto hasSameSide, bool& isFound) {
+    constexpr double sameWay = 0.99; // the cosine of an angle
+    bool isFound = false;
+    const auto find = [&](auto hasSameSide) {
         const Corner* next = nullptr;
-        double least = 0;
+        double least = DBL_MAX;
         for (const Corner& other : corners)
             if (hasArea(other) && hasSameSide(other)) {
                 isFound = true;
-                const double opening = getOpening(corner, other);
-                const bool isBack = std::fabs(opening - 2 * std::numbers::pi) < sharpest;
-                if (!isBack && (!next || opening < least)) {
+                if (const double opening = getOpening(corner.normal, corner.toAfter, other.normal).value_or(DBL_MAX);
+                    opening < least) {
                     next = &other;
                     least = opening;
                 }
             }
         return next;
     };
-    bool isFound = false;
-    const Corner* next = find([&](const Corner& other) { return other.before == corner.after; }, isFound);
+    const Corner* next = find([&](const Corner& other) { return other.before == corner.after; });
     if (!isFound) // the faces beyond have another size
-        next = find([&](const Corner& other) { return other.toBefore.dot(corner.toAfter) > sameWay; }, isFound);
+        next = find([&](const Corner& other) { return other.toBefore.dot(corner.toAfter) > sameWay; });
     return next;
 }
 

@@ -1,6 +1,7 @@
 #include "yol/Geometry/WaysAlongNormals.h"
 
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/JointNormals.h"
 
 using namespace yol;
 
@@ -64,4 +65,17 @@ TEST(WaysAlongNormals, PartTheSidesOfWallsAndNothingElse) {
                 EXPECT_LT((direction - directions[f]).length(), 1e-4) << name << ", face " << f << ": " << direction;
             }
         }
+}
+
+// A ridge in two blocks, of a fluid below and of a solid above.
+TEST(JointNormals, KeepTheSidesOfAWallApart) {
+    const Face right = {{0, 0, 0}, {1, 0, -0.5f}, {1, 1, -0.5f}, {0, 1, 0}},
+               left = {{0, 0, 0}, {0, 1, 0}, {-1, 1, -0.5f}, {-1, 0, -0.5f}};
+    const Geometry parts[] = {makeSurface({right}, true), makeSurface({reversed(right)}, true),
+                              makeSurface({left}, true), makeSurface({reversed(left)}, true)};
+    const JointNormals joints({&parts[0], &parts[1], &parts[2], &parts[3]});
+    for (const size_t part : {0u, 1u, 2u, 3u}) {
+        const Triplet normal = joints.getNormal(parts[part], 0);
+        EXPECT_LT((normal - Triplet(0, 0, part % 2 == 0 ? 1 : -1)).length(), 1e-5) << part << normal;
+    }
 }
