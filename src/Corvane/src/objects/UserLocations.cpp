@@ -247,42 +247,68 @@ void takeContourBand(GeometricZAQObject& surface) {
 
 // --- From other surfaces
 
-// The parts of a surface that another one is made of. Where a wall has a side in two domains, as that of a pipe in the
-// fluid and in the metal, those count that the new one knows.
-std::vector<std::shared_ptr<Geometry>> leaveOutBacks(const GeometricZAQObject& surface,
-                                                     const std::vector<Geometry*>& parts) {
-    const AvailableDomains available(surface);
-    const auto isKnown = [&](const Geometry* part) {
-        return part->getDomain().empty() || available.contains(part->getDomain());
+using Sources = std::vector<std::shared_ptr<Geometry>>; // the parts of the surface that another one is made of
+
+// Where a wall has a side in two domains, as that of a pipe in the fluid and in the metal, those count that the new
+// surface knows.
+Sources leaveOutBacks(const std::vector<Geometry*>& parts, const AvailableDomains& domains) {
+    const auto isKnown = [&](const Geometry& part) {
+        return part.getDomain().empty() || domains.contains(part.getDomain());
     };
     std::vector<const Geometry*> known;
-    std::ranges::copy_if(parts, std::back_inserter(known), isKnown);
-    std::vector<std::shared_ptr<Geometry>> sides;
+    std::ranges::copy_if(parts, std::back_inserter(known), [&](const Geometry* part) { return isKnown(*part); });
+    Sources sources;
     for (Geometry* part : parts) {
         std::shared_ptr<Geometry> rest =
-            isKnown(part) || known.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, known);
-        sides.push_back(rest ? std::move(rest) : std::shared_ptr<Geometry>(std::shared_ptr<void>(), part));
+            isKnown(*part) || known.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, known);
+        if (!rest)
+            sources.emplace_back(std::shared_ptr<void>(), part); // not owned
+        else if (rest->getNumVertices() > 0)
+            sources.push_back(std::move(rest));
     }
-    return sides;
+    return sources;
+}
+
+// The parts themselves, for a surface that hasn't moved: where a wall has two sides, each has its own values. None when
+// something is to be looked up: what has no domain, or one that the surface doesn't know, and a part of one case in
+// another.
+Parts takeUnmoved(const GeometricZAQObject& surface, const Sources& sources, const AvailableDomains& domains) {
+    Parts parts;
+    std::set<std::string> cases;
+    for (const auto& source : sources) {
+        const std::string& domain = source->getDomain();
+        if (domain.empty() || !domains.contains(domain))
+            return {};
+        parts[domain] = std::make_unique<Geometry>(*source);
+        cases.insert(ZAQPath(domain).getParentPath());
+    }
+    const auto isMissing = [&](const std::string& domain) { return !cases.contains(ZAQPath(domain).getParentPath()); };
+    return std::ranges::any_of(surface.getAvailableDomainNameList(), isMissing) ? Parts() : std::move(parts);
 }
 
 // Copies a surface with all its vertices moved. Values come from where it stands then.
-void moveSurface(
-    GeometricZAQObject& surface,
-    const std::function<void(Geometry& whole, const std::vector<std::shared_ptr<Geometry>>& parts)>& move) {
+void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry& whole, const Sources& parts)>& move) {
     GeometricZAQObject& source = getLocation(surface, "Surface Name");
+    const AvailableDomains domains(surface);
     Parts ofCases;
-    for (const auto& [path, all] : getPartsByCase(source)) {
-        const std::vector<std::shared_ptr<Geometry>> parts = leaveOutBacks(surface, all);
+    Sources sources;
+    bool hasMoved = false;
+    for (const auto& [path, parts] : getPartsByCase(source)) {
+        const Sources ofCase = leaveOutBacks(parts, domains);
         SurfaceGroupGeometry whole;
-        for (const auto& part : parts)
+        for (const auto& part : ofCase)
             whole.addPart(*part);
-        move(whole, parts);
+        const TripletYOLVector before = whole.getVertices();
+        move(whole, ofCase);
+        hasMoved |= !std::ranges::equal(before, std::span(whole.getVertices().data(), before.size()));
+        std::ranges::copy(ofCase, std::back_inserter(sources));
         if (whole.getNumVertices() > 0)
             ofCases[path] = std::make_unique<CutPart>(std::move(whole)); // one surface again
     }
     surface.deleteAllGeometry();
-    if (!ofCases.empty())
+    if (Parts unmoved = hasMoved ? Parts() : takeUnmoved(surface, sources, domains); !unmoved.empty())
+        setDomainGeometry(surface, std::move(unmoved));
+    else if (!ofCases.empty())
         setSampledGeometry(surface, std::move(ofCases));
     explainIfEmpty(surface, {&source}, UserMsg(""));
 }
@@ -409,7 +435,8 @@ std::unique_ptr<Geometry> makePartInMeshes(Geometry& surface, const std::vector<
     const GeometricZAQObject* object = GeometricZAQObject::find(surface.getName());
     constexpr std::string_view withPlacesOnly[] = {"From STL File", "Transformed Surface", "Offset From Surface"};
     if (!object || object->getType() != "USER SURFACE" ||
-        std::ranges::find(withPlacesOnly, object->getValue("Option")) == std::end(withPlacesOnly))
+        std::ranges::find(withPlacesOnly, object->getValue("Option")) == std::end(withPlacesOnly) ||
+        !dynamic_cast<const ExternalInterpolant*>(surface.getInterpolant()))
         return nullptr;
     const auto endsWithMesh = [&](const std::string& name) {
         const Variable* values = surface.getVariable(name);

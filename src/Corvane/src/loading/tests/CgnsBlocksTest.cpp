@@ -968,6 +968,10 @@ TEST_F(CgnsBlocks, HaveEachSideOfAWallOffsetIntoItsOwnBlock) {
         EXPECT_NEAR(evaluate("minVal(X)@Near"), least, 1e-5) << domains;
         EXPECT_NEAR(evaluate("maxVal(X)@Near"), greatest, 1e-5) << domains;
     }
+    run("USER SURFACE: Near\n  Offset Distance = 0 [m]\n  Domain List = All Domains\nEND\n");
+    for (const char* value : {"areaAve(Pressure)@", "areaInt_x(Pressure)@"}) // of cells, which differ by 1 Pa
+        EXPECT_NEAR(evaluate(std::string(value) + "Near"), evaluate(std::string(value) + "Baffle"), 1e-4) << value;
+    EXPECT_NEAR(evaluate("areaInt_x(Pressure)@Near"), -4, 1e-4);
 }
 
 // The wall covers one row of cells: all corners of its faces lie in the joint, or on the outside.
