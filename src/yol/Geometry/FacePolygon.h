@@ -2,6 +2,7 @@
 
 #include "yol/Geometry/Shape.h"
 
+#include <numbers>
 #include <optional>
 
 namespace yol {
@@ -96,6 +97,21 @@ inline Triplet getNormal(std::span<const int> face, const TripletYOLVector& vert
 inline bool areOnSameSide(const Triplet& normal, const Triplet& other) {
     constexpr double rounding = 1e-3; // a right angle is the edge of one surface
     return normal.isUndefined() || other.isUndefined() || normal.dot(other) > -rounding;
+}
+
+// How wide the space behind a face opens around one of its sides, up to another face that runs along it the other way:
+// half a turn where both lie in a plane, and for a face without an area. None where they are the two sides of a sheet,
+// or of a wall between two domains, so that no surface goes from one to the other. All directions have the length 1.
+inline std::optional<double> getOpening(const TripletD& normal, const TripletD& along, const TripletD& otherNormal) {
+    constexpr double turn = 2 * std::numbers::pi;
+    constexpr double narrowest = 0.17; // less is a whole turn: two meshes follow a curve in different steps
+    constexpr double sharpest = 0.01;  // edge of a body with a thickness
+    const TripletD inwards = normal.cross(along), there = along.cross(otherNormal);
+    if (!(inwards.length() > 0 && there.length() > 0))
+        return turn / 2;
+    const double angle = std::atan2(-normal.dot(there), inwards.dot(there));
+    const double opening = angle < narrowest ? angle + turn : angle;
+    return std::fabs(opening - turn) < sharpest ? std::nullopt : std::optional(opening);
 }
 
 } // namespace yol

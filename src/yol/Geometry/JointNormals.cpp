@@ -22,6 +22,35 @@ struct Match {
     std::pair<int, int> ends; // of the other, in the order of the own side
 };
 
+// Leaves the face on which a surface goes on, of those that meet at one of its sides: where a wall has faces on both
+// sides, as between a fluid and a solid, four do. Faces that all run the same way tell nothing.
+void leaveOutBacks(const SurfaceRims& rims, std::vector<Match>& matches, size_t first) {
+    const auto getNormal = [&](const SurfaceRims::Rim& rim) {
+        return FacePolygon(rim.side.face, rims.getVertices(rim)).normal().value_or(TripletD());
+    };
+    const Match* next = nullptr;
+    double least = DBL_MAX;
+    bool isFound = false;
+    for (size_t i = first; i < matches.size(); ++i) {
+        const auto& [own, other, ends] = matches[i];
+        if (ends.first != other->side.second)
+            continue;
+        isFound = true;
+        const TripletYOLVector& vertices = rims.getVertices(*own);
+        TripletD along(vertices[size_t(own->side.second)] - vertices[size_t(own->side.first)]);
+        along.normalize();
+        if (const double opening = getOpening(getNormal(*own), along, getNormal(*other)).value_or(DBL_MAX);
+            opening < least) {
+            next = &matches[i];
+            least = opening;
+        }
+    }
+    if (next)
+        matches[first] = *next;
+    if (isFound)
+        matches.resize(first + (next ? 1 : 0));
+}
+
 // A group keeps the seams between its own parts, but not those at which one of them closes on itself.
 std::vector<Match> findMatches(const SurfaceRims& rims, const std::vector<const Geometry*>& parts) {
     std::vector<const SurfaceGroupGeometry*> groups; // null for a single surface
@@ -38,6 +67,7 @@ std::vector<Match> findMatches(const SurfaceRims& rims, const std::vector<const 
     constexpr size_t grain = 1 << 10;
     std::vector<std::vector<Match>> found((all.size() + grain - 1) / grain);
     const auto findBeside = [&](const SurfaceRims::Rim& own, std::vector<Match>& matches) {
+        const size_t count = matches.size();
         const TripletD from = placeOf(own, own.side.first), to = placeOf(own, own.side.second);
         const TripletD middle = (from + to) * 0.5;
         const double greatest = std::max({std::fabs(middle.x()), std::fabs(middle.y()), std::fabs(middle.z())});
@@ -51,6 +81,7 @@ std::vector<Match> findMatches(const SurfaceRims& rims, const std::vector<const 
                     (placeOf(other, ends.second) - to).length() <= reach)
                     return matches.push_back({&own, &other, ends});
         });
+        leaveOutBacks(rims, matches, count);
     };
     parallelFor(all.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)

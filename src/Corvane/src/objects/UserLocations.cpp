@@ -15,16 +15,17 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
+#include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/EndsAtWalls.h"
 #include "yol/Geometry/OnSurface.h"
-#include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceBends.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
+#include "yol/Geometry/WaysAlongNormals.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/FilesRead.h"
@@ -291,24 +292,68 @@ void takeContourBand(GeometricZAQObject& surface) {
 
 // --- From other surfaces
 
+using Sources = std::vector<std::shared_ptr<Geometry>>; // the parts of the surface that another one is made of
+
+// Where a wall has a side in two domains, as that of a pipe in the fluid and in the metal, those count that the new
+// surface knows.
+Sources leaveOutBacks(const std::vector<Geometry*>& parts, const AvailableDomains& domains) {
+    const auto isKnown = [&](const Geometry& part) {
+        return part.getDomain().empty() || domains.contains(part.getDomain());
+    };
+    std::vector<const Geometry*> known;
+    std::ranges::copy_if(parts, std::back_inserter(known), [&](const Geometry* part) { return isKnown(*part); });
+    Sources sources;
+    for (Geometry* part : parts) {
+        std::shared_ptr<Geometry> rest =
+            isKnown(*part) || known.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, known);
+        if (!rest)
+            sources.emplace_back(std::shared_ptr<void>(), part); // not owned
+        else if (rest->getNumVertices() > 0)
+            sources.push_back(std::move(rest));
+    }
+    return sources;
+}
+
+// The parts themselves, for a surface that hasn't moved: where a wall has two sides, each has its own values. None when
+// something is to be looked up: what has no domain, or one that the surface doesn't know, and a part of one case in
+// another.
+Parts takeUnmoved(const GeometricZAQObject& surface, const Sources& sources, const AvailableDomains& domains) {
+    Parts parts;
+    std::set<std::string> cases;
+    for (const auto& source : sources) {
+        const std::string& domain = source->getDomain();
+        if (domain.empty() || !domains.contains(domain))
+            return {};
+        parts[domain] = std::make_unique<Geometry>(*source);
+        cases.insert(ZAQPath(domain).getParentPath());
+    }
+    const auto isMissing = [&](const std::string& domain) { return !cases.contains(ZAQPath(domain).getParentPath()); };
+    return std::ranges::any_of(surface.getAvailableDomainNameList(), isMissing) ? Parts() : std::move(parts);
+}
+
 // Copies a surface with all its vertices moved. Values come from where it stands then.
-void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&, TripletYOLVector& moved)>& move) {
+void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry& whole, const Sources& parts)>& move) {
     GeometricZAQObject& source = getLocation(surface, "Surface Name");
+    const AvailableDomains domains(surface);
     Parts ofCases;
+    Sources sources;
+    bool hasMoved = false;
     for (const auto& [path, parts] : getPartsByCase(source)) {
+        const Sources ofCase = leaveOutBacks(parts, domains);
         SurfaceGroupGeometry whole;
-        for (Geometry* part : parts) {
-            const auto first = static_cast<long>(whole.getVertices().size());
+        for (const auto& part : ofCase)
             whole.addPart(*part);
-            TripletYOLVector moved = part->getVertices();
-            move(*part, moved);
-            std::ranges::copy(moved, whole.getVertices().begin() + first);
-        }
+        const TripletYOLVector before = whole.getVertices();
+        move(whole, ofCase);
+        hasMoved |= !std::ranges::equal(before, std::span(whole.getVertices().data(), before.size()));
+        std::ranges::copy(ofCase, std::back_inserter(sources));
         if (whole.getNumVertices() > 0)
             ofCases[path] = std::make_unique<CutPart>(std::move(whole)); // one surface again
     }
     surface.deleteAllGeometry();
-    if (!ofCases.empty())
+    if (Parts unmoved = hasMoved ? Parts() : takeUnmoved(surface, sources, domains); !unmoved.empty())
+        setDomainGeometry(surface, std::move(unmoved));
+    else if (!ofCases.empty())
         setSampledGeometry(surface, std::move(ofCases));
     explainIfEmpty(surface, {&source}, UserMsg(""));
 }
@@ -322,44 +367,11 @@ void transformSurface(GeometricZAQObject& surface) {
     const double angle = turns ? surface.getFloatValue("Rotation Angle", "radian") : 0;
     const Triplet shift =
         surface.getBoolValue("Apply Translation") ? surface.getTriplet("Translation Vector") : Triplet();
-    moveSurface(surface, [&](const Geometry&, TripletYOLVector& moved) {
-        for (Triplet& point : moved)
+    moveSurface(surface, [&](Geometry& whole, const auto&) {
+        for (Triplet& point : whole.getVertices())
             point = (turns ? axis.turn(point * scale, angle) : point * scale) + shift;
     });
 }
-
-// One direction for all vertices at a place, also where parts in several domains touch: there each has only a part of
-// the faces, and where a cut passes through nodes of the mesh, some of them have only faces without an area.
-class CommonNormals {
-  public:
-    explicit CommonNormals(const std::vector<Geometry*>& parts) : places_(1e-6f * getSize(parts)) {
-        for (const Geometry* part : parts)
-            for (size_t i = 0; i < part->getVertices().size(); ++i) {
-                const uint32_t place = places_.number(part->getVertices()[i]);
-                sums_.resize(places_.size());
-                sums_[place] += part->getVertexAreaVectors()[i];
-            }
-    }
-    TripletYOLVector at(const Geometry& part) {
-        TripletYOLVector normals(part.getVertices().size());
-        for (size_t i = 0; i < normals.size(); ++i) {
-            normals[i] = sums_[places_.number(part.getVertices()[i])];
-            normals[i].normalize();
-        }
-        return normals;
-    }
-
-  private:
-    static float getSize(const std::vector<Geometry*>& parts) {
-        float size = 0;
-        for (const Geometry* part : parts)
-            size = std::max(size, part->getExtents().diagonal());
-        return size;
-    }
-
-    PointNumbers places_;
-    std::vector<Triplet> sums_;
-};
 
 // Other numbers make a relief of a variable, which the user may want, but they are no distances.
 void warnUnlessLength(const GeometricZAQObject& surface, const std::string& variable) {
@@ -403,15 +415,19 @@ void offsetSurface(GeometricZAQObject& surface) {
     const bool byVariable = surface.getValue("Offset Mode") == "Variable";
     const float distance = surface.getFloatValue("Offset Distance");
     VertexValues values(surface.getValue("Offset Variable"), VarType::Current);
-    CommonNormals normals(alongNormals ? getLocation(surface, "Surface Name").getGeometry() : std::vector<Geometry*>());
-    moveSurface(surface, [&](Geometry& part, TripletYOLVector& moved) {
-        FloatYOLVectorConcrete distances(moved.size(), distance);
-        if (byVariable)
-            distances = values.at(part);
-        const TripletYOLVector directions = alongNormals ? normals.at(part) : TripletYOLVector(moved.size(), direction);
+    moveSurface(surface, [&](Geometry& whole, const auto& parts) {
+        std::vector<float> distances(byVariable ? 0 : whole.getVertices().size(), distance);
+        for (size_t i = 0; i < parts.size() && byVariable; ++i)
+            std::ranges::copy(values.at(*parts[i]), std::back_inserter(distances));
+        WaysAlongNormals ways;
+        if (alongNormals)
+            ways = partAlongNormals(whole);
+        for (const int vertex : ways.copied)
+            distances.push_back(distances[size_t(vertex)]);
+        TripletYOLVector& moved = whole.getVertices();
         for (size_t i = 0; i < moved.size(); ++i)
             if (isDefined(distances[i])) // else the point stays
-                moved[i] += directions[i] * double(distances[i]);
+                moved[i] += (alongNormals ? ways.directions[i] : direction) * double(distances[i]);
     });
     values.requireSome();
     if (byVariable)
@@ -464,7 +480,8 @@ std::unique_ptr<Geometry> makePartInMeshes(Geometry& surface, const std::vector<
     const GeometricZAQObject* object = GeometricZAQObject::find(surface.getName());
     constexpr std::string_view withPlacesOnly[] = {"From STL File", "Transformed Surface", "Offset From Surface"};
     if (!object || object->getType() != "USER SURFACE" ||
-        std::ranges::find(withPlacesOnly, object->getValue("Option")) == std::end(withPlacesOnly))
+        std::ranges::find(withPlacesOnly, object->getValue("Option")) == std::end(withPlacesOnly) ||
+        !dynamic_cast<const ExternalInterpolant*>(surface.getInterpolant()))
         return nullptr;
     const auto endsWithMesh = [&](const std::string& name) {
         const Variable* values = surface.getVariable(name);

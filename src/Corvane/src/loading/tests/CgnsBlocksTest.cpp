@@ -961,6 +961,27 @@ TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
     }
 }
 
+TEST_F(CgnsBlocks, HaveEachSideOfAWallOffsetIntoItsOwnBlock) {
+    openWithBaffle({.blocks = {2, 1, 1}, .hasJoints = false}, {1, 1}, {3, 3});
+    struct Case {
+        const char* domains;
+        double area, least, greatest;
+    };
+    for (const auto& [domains, area, least, greatest] :
+         {Case{"All Domains", 8, 1.5, 2.5}, Case{"Block 1", 4, 1.5, 1.5}, Case{"Block 2", 4, 2.5, 2.5}}) {
+        run(std::string("USER SURFACE: Near\n  Option = Offset From Surface\n  Surface Name = Baffle\n"
+                        "  Offset Distance = -0.5 [m]\n  Domain List = ") +
+            domains + "\nEND\n");
+        EXPECT_NEAR(evaluate("area()@Near"), area, 1e-5) << domains;
+        EXPECT_NEAR(evaluate("minVal(X)@Near"), least, 1e-5) << domains;
+        EXPECT_NEAR(evaluate("maxVal(X)@Near"), greatest, 1e-5) << domains;
+    }
+    run("USER SURFACE: Near\n  Offset Distance = 0 [m]\n  Domain List = All Domains\nEND\n");
+    for (const char* value : {"areaAve(Pressure)@", "areaInt_x(Pressure)@"}) // of cells, which differ by 1 Pa
+        EXPECT_NEAR(evaluate(std::string(value) + "Near"), evaluate(std::string(value) + "Baffle"), 1e-4) << value;
+    EXPECT_NEAR(evaluate("areaInt_x(Pressure)@Near"), -4, 1e-4);
+}
+
 // The wall covers one row of cells: all corners of its faces lie in the joint, or on the outside.
 TEST_F(CgnsBlocks, KeepAThinWallInTheirVolume) {
     openWithBaffle({.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasJoints = false}, {2, 1}, {3, 4});

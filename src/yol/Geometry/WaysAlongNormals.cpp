@@ -1,0 +1,196 @@
+#include "WaysAlongNormals.h"
+
+#include "FacePolygon.h"
+#include "Geometry.h"
+#include "PointNumbers.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <map>
+
+namespace yol {
+namespace {
+
+// Of a face, in a place where the surface is bent.
+struct Corner {
+    uint32_t place;
+    int vertex;
+    ShapeSet* set;
+    size_t face, number;        // where the vertex stands in the set
+    TripletD area;              // its share of the face
+    TripletD normal;            // of length 1; none for a face without an area
+    TripletD toBefore, toAfter; // along the sides that meet here, of length 1
+    uint32_t before, after;     // the places there
+    size_t side = 0;            // equal for those that move together
+};
+
+TripletD toUnit(TripletD vector) {
+    vector.normalize();
+    return vector;
+}
+
+bool hasArea(const Corner& corner) {
+    return corner.normal.length() > 0;
+}
+
+bool haveBacks(std::span<const Corner> corners) {
+    constexpr double opposite = -0.9;
+    return std::ranges::any_of(corners, [&](const Corner& one) {
+        return std::ranges::any_of(corners,
+                                   [&](const Corner& other) { return one.normal.dot(other.normal) < opposite; });
+    });
+}
+
+// Where the surface goes on beyond the side `toAfter`; null where it ends. Of several faces, as where a sheet stands on
+// a wall, it is the first one around that side.
+const Corner* findNext(const Corner& corner, std::span<const Corner> corners) {
+    constexpr double sameWay = 0.99; // the cosine of an angle
+    bool isFound = false;
+    const auto find = [&](auto hasSameSide) {
+        const Corner* next = nullptr;
+        double least = DBL_MAX;
+        for (const Corner& other : corners)
+            if (hasArea(other) && hasSameSide(other)) {
+                isFound = true;
+                if (const double opening = getOpening(corner.normal, corner.toAfter, other.normal).value_or(DBL_MAX);
+                    opening < least) {
+                    next = &other;
+                    least = opening;
+                }
+            }
+        return next;
+    };
+    const Corner* next = find([&](const Corner& other) { return other.before == corner.after; });
+    if (!isFound) // the faces beyond have another size
+        next = find([&](const Corner& other) { return other.toBefore.dot(corner.toAfter) > sameWay; });
+    return next;
+}
+
+// Tells the sides of the faces in one place apart.
+void findSides(std::span<Corner> corners) {
+    if (!haveBacks(corners))
+        return;
+    for (size_t i = 0; i < corners.size(); ++i)
+        corners[i].side = i;
+    const auto join = [&](size_t one, size_t other) {
+        for (Corner& corner : corners)
+            if (corner.side == one)
+                corner.side = other;
+    };
+    for (const Corner& corner : corners)
+        if (const Corner* next = hasArea(corner) ? findNext(corner, corners) : nullptr)
+            join(corner.side, next->side);
+    for (Corner& corner : corners)
+        if (!hasArea(corner)) { // it goes with a neighbour
+            const auto isBeside = [&](const Corner& other) { return hasArea(other) && other.vertex == corner.vertex; };
+            const auto beside = std::ranges::find_if(corners, isBeside);
+            corner.side = (beside == corners.end() ? std::ranges::find_if(corners, hasArea) : beside)->side;
+        }
+}
+
+class Places {
+  public:
+    explicit Places(const Geometry& surface) : numbers_(surface.getVertices().size()) {
+        PointNumbers numbers(1e-6f * surface.getExtents().diagonal());
+        for (size_t i = 0; i < numbers_.size(); ++i) {
+            numbers_[i] = numbers.number(surface.getVertices()[i]);
+            areas_.resize(numbers.size());
+            areas_[numbers_[i]].vector += TripletD(surface.getVertexAreaVectors()[i]);
+            areas_[numbers_[i]].size += double(surface.getVertexAreas()[i]);
+        }
+    }
+    uint32_t operator[](int vertex) const { return numbers_[size_t(vertex)]; }
+    TripletD getArea(int vertex) const { return areas_[(*this)[vertex]].vector; }
+    bool isBent(int vertex) const {
+        constexpr double smooth = 0.99;
+        const Area& area = areas_[(*this)[vertex]];
+        return area.vector.length() < smooth * area.size;
+    }
+
+  private:
+    struct Area {
+        TripletD vector;
+        double size = 0;
+    };
+    std::vector<uint32_t> numbers_; // by vertex
+    std::vector<Area> areas_;
+};
+
+// Those at bent places, place after place.
+std::vector<Corner> findCorners(Geometry& surface, const Places& places) {
+    std::vector<Corner> corners;
+    for (const std::string& name : surface.getFaceSetNames()) {
+        ShapeSet& set = *surface.getFaceSet(name);
+        for (size_t f = 0; f < set.size(); ++f) {
+            const std::span<const int> nodes = set.getVertices(f);
+            if (std::ranges::none_of(nodes, [&](int vertex) { return places.isBent(vertex); }))
+                continue;
+            const FacePolygon polygon(std::as_const(set)[f], surface.getVertices());
+            const TripletD normal = polygon.normal().value_or(TripletD());
+            const auto findOther = [&](size_t k, size_t step) { // corners of a face may lie in one place
+                size_t other = (k + step) % nodes.size();
+                while (other != k && places[nodes[other]] == places[nodes[k]])
+                    other = (other + step) % nodes.size();
+                return other;
+            };
+            for (size_t k = 0; k < nodes.size() && polygon.isDefined(); ++k)
+                if (places.isBent(nodes[k])) {
+                    const size_t before = findOther(k, nodes.size() - 1), after = findOther(k, 1);
+                    corners.push_back({places[nodes[k]], nodes[k], &set, f, k, polygon.weight(k), normal,
+                                       toUnit(polygon[before] - polygon[k]), toUnit(polygon[after] - polygon[k]),
+                                       places[nodes[before]], places[nodes[after]]});
+                }
+        }
+    }
+    std::ranges::stable_sort(corners, {}, &Corner::place);
+    return corners;
+}
+
+// Where the sides of one place go. A vertex that several have in common stays with the first of them.
+void partSides(std::span<Corner> corners, Geometry& surface, WaysAlongNormals& ways) {
+    std::map<size_t, TripletD> areas; // by side
+    for (const Corner& corner : corners)
+        areas[corner.side] += corner.area;
+    if (areas.size() < 2)
+        return;
+    std::map<int, std::map<size_t, int>> vertices; // for each side, by the one of the surface
+    for (const Corner& corner : corners) {
+        std::map<size_t, int>& ofSides = vertices[corner.vertex];
+        const auto [own, isNew] = ofSides.try_emplace(corner.side, corner.vertex);
+        if (isNew && ofSides.size() > 1) {
+            own->second = surface.getNumVertices();
+            surface.getVertices().push_back(Triplet(surface.getVertices()[size_t(corner.vertex)]));
+            ways.directions.push_back({});
+            ways.copied.push_back(corner.vertex);
+        }
+        (*corner.set)[corner.face].setVertex(int(corner.number), own->second);
+        ways.directions[size_t(own->second)] = Triplet(toUnit(areas[corner.side]));
+    }
+}
+
+} // namespace
+
+WaysAlongNormals partAlongNormals(Geometry& surface) {
+    const Places places(surface);
+    WaysAlongNormals ways{TripletYOLVector(surface.getVertices().size()), {}};
+    for (int i = 0; i < surface.getNumVertices(); ++i)
+        ways.directions[size_t(i)] = Triplet(toUnit(places.getArea(i)));
+
+    std::vector<Corner> corners = findCorners(surface, places);
+    std::vector<std::span<Corner>> inOnePlace;
+    for (size_t begin = 0, end = 0; begin < corners.size(); begin = end) {
+        while (end < corners.size() && corners[end].place == corners[begin].place)
+            ++end;
+        inOnePlace.push_back(std::span(corners).subspan(begin, end - begin));
+    }
+    parallelFor(inOnePlace.size(), 1 << 8, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            findSides(inOnePlace[i]);
+    });
+    for (const std::span<Corner> some : inOnePlace)
+        partSides(some, surface, ways);
+    surface.clearCache();
+    return ways;
+}
+
+} // namespace yol

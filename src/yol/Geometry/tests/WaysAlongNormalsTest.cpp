@@ -1,0 +1,81 @@
+#include "yol/Geometry/WaysAlongNormals.h"
+
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/JointNormals.h"
+
+using namespace yol;
+
+namespace {
+
+using Face = std::vector<Triplet>;
+
+Face reversed(const Face& face) { // from the same corner
+    return {face[0], face[3], face[2], face[1]};
+}
+
+Geometry makeSurface(const std::vector<Face>& faces, bool haveCommonVertices) {
+    Geometry surface;
+    ShapeSet* quads = surface.addFaceSet("QUAD", ShapeType::Quadrilateral, faces.size());
+    for (size_t f = 0; f < faces.size(); ++f)
+        for (size_t k = 0; k < 4; ++k) {
+            const auto known = std::ranges::find(surface.getVertices(), faces[f][k]);
+            const auto number = int(known - surface.getVertices().begin());
+            const bool isNew = !haveCommonVertices || known == surface.getVertices().end();
+            (*quads)[f].setVertex(int(k), isNew ? surface.getNumVertices() : number);
+            if (isNew)
+                surface.getVertices().push_back(faces[f][k]);
+        }
+    return surface;
+}
+
+} // namespace
+
+// The flow lies behind the faces. The first corner of each is the origin.
+TEST(WaysAlongNormals, PartTheSidesOfWallsAndNothingElse) {
+    const Face right = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}},
+               left = {{0, 0, 0}, {0, 1, 0}, {-1, 1, 0}, {-1, 0, 0}},
+               front = {{0, 0, 0}, {0, -1, 0}, {1, -1, 0}, {1, 0, 0}},
+               narrowLeft = {{0, 0, 0}, {0, 0.5f, 0}, {-1, 0.5f, 0}, {-1, 0, 0}},
+               hanging = {{0, 0, 0}, {0, 1, 0}, {0, 1, -1}, {0, 0, -1}},
+               slope = {{0, 0, 0}, {0, 1, 0}, {1, 1, -0.1f}, {1, 0, -0.1f}};
+    const float s = std::sqrt(0.5f);
+    const Triplet up(0, 0, 1), down(0, 0, -1), upLeft(-s, 0, s), upRight(s, 0, s);
+    struct Case {
+        const char* name;
+        std::vector<Face> faces;
+        std::vector<Triplet> directions;
+    };
+    for (const auto& [name, faces, directions] :
+         {Case{"a sheet", {right, reversed(right)}, {up, down}},
+          Case{"a wall between a fluid and a solid",
+               {right, reversed(left), left, reversed(right), front, reversed(front)},
+               {up, down, up, down, up, down}},
+          Case{"blocks with other cells", {right, narrowLeft, reversed(right)}, {up, up, down}},
+          Case{"a sheet on a wall", {right, left, hanging, reversed(hanging)}, {upLeft, upRight, upLeft, upRight}},
+          Case{"a corner", {right, hanging}, {upLeft, upLeft}},
+          Case{"the edge of a blade", {reversed(right), reversed(slope)}, {{1, 0, 0}, {1, 0, 0}}},
+          Case{"the end of a gap", {right, slope}, {{-1, 0, 0}, {-1, 0, 0}}}})
+        for (const bool haveCommonVertices : {false, true}) {
+            Geometry surface = makeSurface(faces, haveCommonVertices);
+            const WaysAlongNormals ways = partAlongNormals(surface);
+            ASSERT_EQ(ways.directions.size(), surface.getVertices().size());
+            for (size_t f = 0; f < faces.size(); ++f) {
+                const int vertex = surface.getFaceSet("QUAD")->getVertices(f)[0];
+                const Triplet direction = ways.directions[size_t(vertex)];
+                EXPECT_LT((direction - directions[f]).length(), 1e-4) << name << ", face " << f << ": " << direction;
+            }
+        }
+}
+
+// A ridge in two blocks, of a fluid below and of a solid above.
+TEST(JointNormals, KeepTheSidesOfAWallApart) {
+    const Face right = {{0, 0, 0}, {1, 0, -0.5f}, {1, 1, -0.5f}, {0, 1, 0}},
+               left = {{0, 0, 0}, {0, 1, 0}, {-1, 1, -0.5f}, {-1, 0, -0.5f}};
+    const Geometry parts[] = {makeSurface({right}, true), makeSurface({reversed(right)}, true),
+                              makeSurface({left}, true), makeSurface({reversed(left)}, true)};
+    const JointNormals joints({&parts[0], &parts[1], &parts[2], &parts[3]});
+    for (const size_t part : {0u, 1u, 2u, 3u}) {
+        const Triplet normal = joints.getNormal(parts[part], 0);
+        EXPECT_LT((normal - Triplet(0, 0, part % 2 == 0 ? 1 : -1)).length(), 1e-5) << part << normal;
+    }
+}
