@@ -204,8 +204,12 @@ class PointSearch {
         const TripletD place = mixPlaces({element.shape.getVertices(), weights.size()}, weights.data(),
                                          domains_[domain]->getVertices().data());
         const auto distance = float((place - TripletD(point)).length());
+        const auto isMeant = [&] {
+            return outside_ != ExternalInterpolant::Outside::Undefined ||
+                   isMeantOnSide(*domains_[domain], place, TripletD(point) - place);
+        };
         return outside_ == ExternalInterpolant::Outside::NearestBoundary ||
-                       isAtSide(distance, domain, element.shape, weights)
+                       (isAtSide(distance, domain, element.shape, weights) && isMeant())
                    ? Nearest{element, distance}
                    : Nearest();
     }
