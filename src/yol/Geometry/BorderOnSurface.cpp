@@ -172,6 +172,36 @@ void leaveOutInclined(std::vector<BorderFace>& faces, const Geometry& mesh, cons
     }
 }
 
+// In a thin film the sides lie near many planes that pass through it.
+void leaveOutSidesOfFilms(std::vector<BorderFace>& faces, const Geometry& mesh,
+                          const BorderOnSurface::Distances& plane) {
+    const auto findFarthest = [&](const BorderFace& face) {
+        double farthest = 0;
+        for (size_t i = 0; i < face.corners.size(); ++i)
+            farthest = std::max(farthest, std::fabs(plane.at(face.node(i))));
+        return farthest;
+    };
+    if (std::ranges::all_of(faces, [&](const BorderFace& face) {
+            const Triplet& corner = mesh.getVertices()[static_cast<size_t>(face.node(0))];
+            return isRounding(findFarthest(face), TripletD(corner));
+        }))
+        return;
+    mesh.prepareSearch();
+    std::vector<char> isMeant(faces.size());
+    parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const BorderFace& face = faces[i];
+            TripletD middle;
+            for (size_t k = 0; k < face.corners.size(); ++k)
+                middle += TripletD(mesh.getVertices()[static_cast<size_t>(face.node(k))]);
+            middle *= 1 / static_cast<double>(face.corners.size());
+            isMeant[i] = isMeantOnSide(mesh, middle, face.area * (findFarthest(face) / face.area.length()));
+        }
+    });
+    size_t next = 0;
+    std::erase_if(faces, [&](const BorderFace&) { return !isMeant[next++]; });
+}
+
 // Faces of the border that lie upon each other, as where a mesh is in two pieces, or has a wall without thickness.
 class Neighbours {
   public:
@@ -321,6 +351,8 @@ BorderOnSurface::BorderOnSurface(const Geometry& mesh, const std::vector<Element
             faces[i] = findPlaceOf(elements[nearFaces[i].element], nearFaces[i].face, mesh, distances);
     });
     std::erase_if(faces, [](const BorderFace& face) { return face.corners.empty(); });
+    if (distances.normal)
+        leaveOutSidesOfFilms(faces, mesh, distances);
     if (distances.normal && !distances.isMeantAtEdges)
         leaveOutInclined(faces, mesh, distances);
     const Neighbours neighbours(mesh, faces);

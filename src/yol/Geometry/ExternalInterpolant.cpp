@@ -208,8 +208,8 @@ class PointSearch {
         nearest.element.shape.calcExtents(domains_[fluid]->getVertices(), low, high);
         if (nearest.distance > mostBulge * (high - low).length())
             return {};
-        const Triplet way = point - nearest.place;
-        const Bulge bulge = findBulge(fluidMeshes_, nearest.place, way / nearest.distance, point);
+        const Triplet place(nearest.place), way = point - place;
+        const Bulge bulge = findBulge(fluidMeshes_, place, way / nearest.distance, point);
         return bulge.height + bulge.doubt >= 0 ? nearest.element : shapeIndex();
     }
 
@@ -241,7 +241,7 @@ class PointSearch {
     struct Nearest {
         shapeIndex element; // invalid when the domain is too far off
         float distance = 0;
-        Triplet place{};
+        TripletD place{};
     };
     Nearest findBorder(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
         const shapeIndex element = domains_[domain]->findNearestElement(point, farthest, weights);
@@ -249,7 +249,7 @@ class PointSearch {
             return {};
         const TripletD place = mixPlaces({element.shape.getVertices(), weights.size()}, weights.data(),
                                          domains_[domain]->getVertices().data());
-        return {element, float((place - TripletD(point)).length()), Triplet(place)};
+        return {element, float((place - TripletD(point)).length()), place};
     }
 
     // Only what counts as lying on its side.
@@ -262,10 +262,12 @@ class PointSearch {
         if (reach == 0)
             return {};
         const Nearest nearest = findBorder(point, domain, weights, std::min(reach, farthest));
-        return nearest.element.isValid() && (outside_ == ExternalInterpolant::Outside::NearestBoundary ||
-                                             isAtSide(nearest.distance, domain, nearest.element.shape, weights))
-                   ? nearest
-                   : Nearest();
+        if (!nearest.element.isValid() || outside_ == ExternalInterpolant::Outside::NearestBoundary)
+            return nearest;
+        const bool isMeant = isAtSide(nearest.distance, domain, nearest.element.shape, weights) &&
+                             (outside_ != ExternalInterpolant::Outside::Undefined ||
+                              isMeantOnSide(*domains_[domain], nearest.place, TripletD(point) - nearest.place));
+        return isMeant ? nearest : Nearest();
     }
 
     // Of the face on which the nearest place lies.

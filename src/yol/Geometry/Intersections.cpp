@@ -160,8 +160,9 @@ shapeIndex findElementAt(const Geometry& domain, const Triplet& point, double sl
     const TripletD way =
         TripletD(point) - mixPlaces({nearest.shape.getVertices(), weights.size()}, weights.data(), vertices.data());
     const double length = way.length();
-    return length == 0 || length <= getBeside(nearest.shape, nearest.shape.lengthScale(vertices), vertices,
-                                              {domain.getExtents(), way * (1 / length)})
+    return length == 0 || (length <= getBeside(nearest.shape, nearest.shape.lengthScale(vertices), vertices,
+                                               {domain.getExtents(), way * (1 / length)}) &&
+                           isMeantOnSide(domain, TripletD(point) - way, way))
                ? nearest
                : shapeIndex();
 }

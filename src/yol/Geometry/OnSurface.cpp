@@ -45,6 +45,16 @@ double getSlack(const Extents& mesh, const TripletD& normal) {
     return std::max(findOwnSlack(mesh, normal), findOwnSlack(commonBox, normal));
 }
 
+bool isMeantOnSide(const Geometry& mesh, const TripletD& side, const TripletD& out) {
+    constexpr double deeper = 1000;
+    if (isRounding(out.length(), side))
+        return true;
+    const Triplet below(side - out * deeper); // it may lie in another side
+    std::vector<float> weights;
+    return mesh.findElement(below, weights, {}).isValid() ||
+           mesh.findNearestElement(below, out.length(), weights).isValid();
+}
+
 static double getDiagonal(const Extents& box) {
     return isDefined(box.max[0]) ? box.diagonal() : 0;
 }

@@ -36,6 +36,14 @@ class CommonRounding {
     const Extents before_;
 };
 
+// Whether a distance from a place may be due to single precision alone.
+inline bool isRounding(double distance, const TripletD& place) {
+    return distance <= 4 * FLT_EPSILON * place.length();
+}
+// Whether a place beside a mesh, on the way `out` from its side, may be meant to lie on that. In an oil film a few
+// digits are a part of its thickness: the mesh must be much deeper there. Its search is to be prepared.
+bool isMeantOnSide(const Geometry& mesh, const TripletD& side, const TripletD& out);
+
 // How far beside a mesh a place may lie and still count as on its side: users type six digits. It is a small part of
 // the mesh, also where that lies thousands of kilometres from the origin, as a town in the coordinates of a map.
 double getSlack(const Extents& mesh);

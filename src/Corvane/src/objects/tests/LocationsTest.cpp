@@ -320,6 +320,43 @@ TEST_F(Film, LeavesOutACylinderWhereItIsTooThin) {
     }
 }
 
+// Oil between two plates of 30 by 30 mm. It is 0.2 mm thick, and half of that at the far end.
+std::string writeWedge(const std::string& fileName, int64_t) {
+    using namespace resultswriter;
+    BlockMesh mesh;
+    mesh.cells = {30, 12, 10};
+    mesh.position = [](double x, double y, double z) {
+        return Position{0.12 + 0.03 * x, 0.03 + 2e-4 * (1 - x / 2) * y, 0.03 * z - 0.08};
+    };
+    mesh.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
+    Model model;
+    model.zones = {mesh.makeZone("Oil", {"body"})};
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1, 0, 1});
+    results.write(variables::pressure, 0, 1, [](const Position&) { return 1.f; });
+    results.close();
+    return "";
+}
+
+// They would run on beside the upper plate, which is only 3 mm/m steeper. The height passes through nodes in its side.
+TEST_F(Film, EndsCutsWhereItsSidesAre) {
+    load("wedge.res", writeWedge, "", 0);
+    for (const double micrometres : {120, 150, 183}) {
+        const double length = 0.03 * (2 - micrometres / 100);
+        const std::string height = std::to_string(30 + micrometres / 1000) + " [mm]";
+        run("PLANE:Cut\n  Option = ZX Plane\n  Y = " + height +
+            "\nEND\n"
+            "ISOSURFACE:Level\n  Variable = Y\n  Value = " +
+            height +
+            "\nEND\n"
+            "LINE:Line\n  Line Type = Cut\n  Point 1 = 0 [m], " +
+            height + ", -70 [mm]\n  Point 2 = 1 [m], " + height + ", -70 [mm]\nEND\n");
+        EXPECT_NEAR(evaluate("area()@Cut"), 0.03 * length, 3e-4 * length) << micrometres;
+        EXPECT_NEAR(evaluate("area()@Level"), 0.03 * length, 3e-4 * length) << micrometres;
+        EXPECT_NEAR(evaluate("length()@Line"), length, 0.01 * length) << micrometres;
+    }
+}
+
 using Assembly = EngineFixture;
 
 // Faces that lay in both would carry the water into the wall.
