@@ -74,8 +74,8 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     virtual std::string getColourVariableName() const; // "" for a constant colour
     virtual VarType getColourVariableType() const;
     virtual std::pair<float, float> getColourVariableRange(); // in base units
-    // The values of its lines, if it has any. With bands, each has one colour between two of them; else colours run into
-    // each other.
+    // The values of its lines, if it has any. With bands, each has one colour between two of them; else colours run
+    // into each other.
     virtual std::vector<float> getLevels() { return {}; }
     virtual bool hasBands() const { return false; }
     // A value of the variable that the user has written. Throws data::invalid when its units are those of something

@@ -28,6 +28,7 @@
 #include "yol/Geometry/WaysAlongNormals.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectNames.h"
 

@@ -12,6 +12,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
+#include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -40,6 +41,23 @@ Triplet toTriplet(const float (&point)[3]) {
 std::string toText(const Triplet& point) {
     const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
     return StringUtilities::numbersToString(std::array{point.x(), point.y(), point.z()}, ", ", units);
+}
+
+// "X", "Y" or "Z"; "" for another line.
+std::string findPrincipalAxis(const AxisLine& line) {
+    for (size_t i = 0; i < 3 && line.point == TripletD(); ++i)
+        if (line.direction[i] == 1)
+            return {"XYZ"[i]};
+    return "";
+}
+
+std::string describeLine(const AxisLine& line) {
+    const auto list = [](const TripletD& numbers, auto write) {
+        return "(" + write("X", numbers.x()) + ", " + write("Y", numbers.y()) + ", " + write("Z", numbers.z()) + ")";
+    };
+    const auto writePlace = [](const char* name, double value) { return describeValue(name, float(value)); };
+    const auto writePart = [](const char*, double part) { return StringUtilities::toString(part, "%.4g"); };
+    return UserMsg("%1 along %2").arg(list(line.point, writePlace)).arg(list(line.direction, writePart)).str();
 }
 
 void writePoint(ZAQObject& domain, const char* parameter, const Triplet& point) {
@@ -128,17 +146,27 @@ void CTransform::findMissingAxis() {
             concerned.push_back(dynamic_cast<DomainGeometricZAQObject*>(object));
     if (concerned.empty())
         return;
-    const std::string found = findAxisByShape(OpenCases::getCasePath(caseName_)), axis = found.empty() ? "Z" : found;
-    warn(UserMsg(found.empty()
-                     ? "The results of '%1' name no axis of rotation, so the %2 axis is taken. Choose another "
-                       "one with 'Define Global Rotation Axis' on the tab 'Turbo'."
-                     : "The results of '%1' name no axis of rotation. Their walls run round the %2 axis, so "
-                       "that is taken. Choose another one with 'Define Global Rotation Axis' on the tab "
-                       "'Turbo'.")
+    const std::optional<AxisLine> found = findAxisByShape(OpenCases::getCasePath(caseName_));
+    const std::string principal = found ? findPrincipalAxis(*found) : "Z";
+    const UserMsg another("Choose another one with 'Define Global Rotation Axis' on the tab 'Turbo'.");
+    warn((!found ? UserMsg("The results of '%1' name no axis of rotation, so the %2 axis is taken. %3")
+          : principal.empty()
+              ? UserMsg("The results of '%1' name no axis of rotation. Their walls run round the line through %2, so "
+                        "that is taken. %3")
+              : UserMsg("The results of '%1' name no axis of rotation. Their walls run round the %2 axis, so that is "
+                        "taken. %3"))
              .arg(caseName_)
-             .arg(axis));
-    for (DomainGeometricZAQObject* domain : concerned)
-        domain->setFromResults("Principal Axis", axis);
+             .arg(principal.empty() ? describeLine(*found) : principal)
+             .arg(another));
+    for (DomainGeometricZAQObject* domain : concerned) {
+        if (!principal.empty()) {
+            domain->setFromResults("Principal Axis", principal);
+            continue;
+        }
+        domain->setFromResults("Rotation Axis Type", "Rotation Axis");
+        domain->setFromResults("Rotation Axis From", toText(Triplet(found->point)));
+        domain->setFromResults("Rotation Axis To", toText(Triplet(found->point + found->direction)));
+    }
 }
 
 bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier, bool mayHaveChanged) {

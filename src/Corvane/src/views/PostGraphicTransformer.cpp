@@ -2,8 +2,11 @@
 
 #include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
@@ -15,6 +18,7 @@
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 #include <memory>
+#include <sstream>
 
 namespace yol {
 
@@ -72,6 +76,43 @@ void readTurnAndMirror(const ZAQObject& settings, TransformBase& transform) {
     }
     if (settings.getBoolValue("Apply Reflection"))
         transform.reflection = readMirror(settings);
+}
+
+Triplet readPoint(std::istream& text) {
+    Triplet point;
+    text >> point[0] >> point[1] >> point[2];
+    return point;
+}
+
+// Does a direction along an axis of coordinates point another way in the copies?
+bool isChanged(size_t axis, const InstanceTransform& copies) {
+    constexpr float slight = 1e-3f; // part of a direction
+    const auto getPart = [axis](const Triplet& way) { return std::abs(way[axis]) / way.length(); };
+    if (copies.reflection != "OFF") {
+        std::istringstream mirror(copies.reflection);
+        const Triplet a = readPoint(mirror), b = readPoint(mirror), c = readPoint(mirror);
+        if (getPart((b - a).cross(c - a)) > slight)
+            return true;
+    }
+    std::istringstream line(copies.rotationAxis);
+    const Triplet from = readPoint(line), to = readPoint(line);
+    return copies.copies > 1 && copies.rotationAngle != 0 && getPart(to - from) < 1 - slight;
+}
+
+// Copies change the picture alone: what is blue where the flow goes down stays blue where it then goes up.
+void tellOfComponents(const GeometricZAQObject& object, const InstanceTransform& copies) {
+    const std::string name = object.getColourVariableName();
+    const ZAQObject* variable = name.empty() ? nullptr : DataStorage::instance()->getVariableObject(name);
+    if (!variable || variable->getValue("Recipe") != "Vector Component")
+        return;
+    const int axis = variable->getIntValue("Component Index") - 1;
+    if (axis >= 0 && axis < 3 && isChanged(size_t(axis), copies) &&
+        WarningsOnce::isNew(object.getPath() + " has copies coloured by " + name))
+        warn(
+            UserMsg("The copies of '%1' have the colours of the original, but '%2' has other values there, as they are "
+                    "turned or mirrored.")
+                .arg(object.getName())
+                .arg(name));
 }
 
 } // namespace
@@ -141,6 +182,7 @@ void PostGraphicTransformer::addInstances(const GeometricZAQObject& object, Grap
     copies.rotationAngle = drawn.angle;
     copies.translation = write(drawn.shift);
     graphic.setInstanceTransform(copies);
+    tellOfComponents(object, copies);
 }
 
 } // namespace yol

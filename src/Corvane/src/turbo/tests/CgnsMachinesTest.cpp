@@ -366,3 +366,34 @@ TEST_F(CgnsMachines, RunRoundTheAxisOfTheirWalls) {
     run("> turbo setup_cyl\n");
     EXPECT_TRUE(wasTold("name no axis of rotation, so the Z axis is taken"));
 }
+
+// A whole ring tells its axis wherever it lies. A passage or a ring that is bent leaves several.
+TEST_F(CgnsMachines, TellAnAxisThatTheirWallsSurround) {
+    const auto bend = [](const Triplet& p) {
+        const double angle = p.z(), radius = 5 - p.x();
+        return Triplet(float(7 - radius * std::cos(angle)), p.y() + 3, float(radius * std::sin(angle)));
+    };
+    const struct {
+        const char* name;
+        std::string (*write)(const std::string&, int64_t);
+        std::function<Triplet(const Triplet&)> place;
+        const char* told;
+    } rows[] = {{"stage", resultswriter::writeStage, slant, "run round the line through ("},
+                {"bent", resultswriter::writeStage, bend, "so the Z axis is taken"},
+                {"passage", resultswriter::writePassage, slant, "so the Z axis is taken"}};
+    for (const auto& [name, write, place, told] : rows) {
+        SCOPED_TRACE(name);
+        loadMachine(name, write, 20000);
+        run("> turbo init\n");
+        const Numbers own = measure({"minVal(Radius)@Rotor", "maxVal(Radius)@Rotor"});
+        MachineAsCgns machine;
+        machine.place = place;
+        machine.write(folder + "elsewhere.cgns", caseName);
+        run("> load filename=" + folder + "elsewhere.cgns\n> turbo setup_cyl\n");
+        EXPECT_TRUE(wasTold(told));
+        if (std::string(told).starts_with("run")) {
+            EXPECT_NEAR(evaluate("minVal(Radius)@Rotor"), own.at("minVal(Radius)@Rotor"), 1e-4);
+            EXPECT_NEAR(evaluate("maxVal(Radius)@Rotor"), own.at("maxVal(Radius)@Rotor"), 1e-4);
+        }
+    }
+}

@@ -53,3 +53,27 @@ TEST_F(ObjectMovement, ACaseSaysThatItCanOnlyBeShifted) {
         EXPECT_EQ(warnings.size(), size_t(count)) << setting;
     }
 }
+
+// A direction along the mirror or the axis stays what it is.
+TEST_F(ObjectMovement, TellsOfComponentsThatAreOthersInCopies) {
+    load("duct.res", resultswriter::writeDuct);
+    const std::string mirrored = "Apply Rotation = Off\nApply Reflection = On\nReflection Plane Option = ZX Plane\n",
+                      turned = "Apply Reflection = Off\nApply Rotation = On\nPrincipal Axis = Y\nFull Circle = On\n"
+                               "Number of Copies = 4\n";
+    const struct {
+        const char* variable;
+        bool isOtherInMirror, isOtherWhenTurned;
+    } cases[] = {{"Velocity u", false, true}, {"Velocity v", true, false}, {"Velocity", false, false}};
+    for (const auto& [variable, isOtherInMirror, isOtherWhenTurned] : cases)
+        for (const bool isMirrored : {true, false}) {
+            run("DEFAULT INSTANCE TRANSFORM:Default Transform\nInstancing Info From Domain = Off\n" +
+                (isMirrored ? mirrored : turned) +
+                "END\nPLANE:Plane 1\nColour Mode = Variable\nColour Variable = " + variable + "\nEND\n");
+            warnings.clear();
+            GraphicObject graphic;
+            graphic.setDomain("/DATA READER/CASE:Case duct/DOMAIN:Duct");
+            PostGraphicTransformer().addTransform(GeometricZAQObject::find("/PLANE:Plane 1"), &graphic);
+            EXPECT_EQ(warnings.size(), size_t(isMirrored ? isOtherInMirror : isOtherWhenTurned))
+                << variable << isMirrored;
+        }
+}
