@@ -135,10 +135,9 @@ double findMost(const Corners& corners, const Paraboloid& round) {
 
 } // namespace
 
-Bulge findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place, const Triplet& normal,
-                const Triplet& point) {
-    const Triplet way = point - place;
-    const Bulge flat{-normal.dot(way)};
+std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place,
+                                                     const Triplet& normal) {
+    const auto flat = [=](const Triplet& point) { return Bulge{-normal.dot(point - place)}; };
     std::vector<Face> faces = findFaces(meshes, place);
     std::erase_if(faces, [&](const Face& face) { return !areAlike(normal, face.normal); });
     if (faces.empty())
@@ -157,7 +156,10 @@ Bulge findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place
         most = std::max(most, findMost(face.corners, round));
     if (round.getRest() >= most)
         return flat;
-    return {round.getHeight(way) - upwards.dot(way), most / 2 + round.getRest()};
+    return [=, doubt = most / 2 + round.getRest()](const Triplet& point) {
+        const Triplet way = point - place;
+        return Bulge{round.getHeight(way) - upwards.dot(way), doubt};
+    };
 }
 
 } // namespace yol
