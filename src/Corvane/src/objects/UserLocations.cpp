@@ -19,6 +19,7 @@
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointNumbers.h"
+#include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/SurfaceBends.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -129,6 +130,7 @@ void takeFluidsFrom(const Geometry& surface, Geometry& part) {
     };
     const std::vector<char> isSolidThere = listSolids(known), isSolidHere = listSolids(own);
     std::vector<int> fluids(vertices.size(), -1); // to which vertices change, as the surface counts them
+    TripletYOLVector normals(vertices.size());
     surface.getFaceTree();
     parallelFor(vertices.size(), 256, [&](size_t begin, size_t end) {
         std::vector<float> weights;
@@ -137,6 +139,7 @@ void takeFluidsFrom(const Geometry& surface, Geometry& part) {
             if (const int domain = own.getDomainNumber(i); domain < 0 || !isSolidHere[size_t(domain)])
                 continue;
             const Shape face = surface.findNearestFace(vertices[i], place, weights).shape;
+            face.getNormal(surface.getVertices(), normals[i]);
             bool isAtSolid = false; // where the surface really goes into it
             for (size_t k = 0; k < weights.size(); ++k)
                 if (const int domain = known.getDomainNumber(size_t(face.getVertex(int(k))));
@@ -163,9 +166,19 @@ void takeFluidsFrom(const Geometry& surface, Geometry& part) {
     auto all = std::make_unique<HybridInterpolant>();
     HybridInterpolantData data;
     std::string domain;
+    const auto crossesJoint = [&](size_t i) {
+        constexpr double steepest = 0.77;
+        const TripletYOLVector& nodes = DataStorageBase::instance()->getGeometry(domain)->getVertices();
+        const TripletD way = mixPlaces(data.nodes, data.weights.data(), nodes.data()) - TripletD(vertices[i]);
+        return way.length() > getReachOfRounding(part.getExtents()) &&
+               std::abs(way.dot(TripletD(normals[i]))) < steepest * way.length();
+    };
     for (size_t i = 0; i < vertices.size(); ++i) {
         const auto* const inFluid = fluids[i] < 0 ? nullptr : places[size_t(fluids[i])].get();
-        (inFluid ? *inFluid : own).getInternalData(inFluid ? numbers[i] : i, data, domain);
+        if (inFluid)
+            inFluid->getInternalData(numbers[i], data, domain);
+        if (!inFluid || crossesJoint(i))
+            own.getInternalData(i, data, domain);
         all->pushVertex(data, domain);
     }
     part.setInterpolant(std::move(all));
