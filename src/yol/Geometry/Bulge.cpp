@@ -30,30 +30,32 @@ std::vector<Face> findFaces(const std::vector<const Geometry*>& meshes, const Tr
 }
 
 // More is an edge. A bar with eight sides isn't round.
-bool areAlike(const Triplet& normal, const Triplet& other) {
-    constexpr float sharpest = 0.766f; // 40 degrees
-    return !other.isUndefined() && std::abs(normal.dot(other)) > sharpest;
+constexpr float sharpestCosine = 0.766f; // 40 degrees
+
+bool areAlike(const Triplet& normal, const Triplet& other, float leastCosine = sharpestCosine) {
+    return !other.isUndefined() && std::abs(normal.dot(other)) > leastCosine;
 }
 
-// The corners of faces at a place and of those around them that go on from there without an edge.
-Corners findCornersAround(const std::vector<const Geometry*>& meshes, const std::vector<Face>& faces) {
-    Corners known, corners;
-    const auto comesBefore = [](const Triplet& a, const Triplet& b) {
-        return std::tuple(a.x(), a.y(), a.z()) < std::tuple(b.x(), b.y(), b.z());
-    };
-    const auto leaveOutRepeated = [&](Corners& some) {
-        std::ranges::sort(some, comesBefore);
-        some.erase(std::ranges::unique(some).begin(), some.end());
-    };
+Corners listCorners(const std::vector<Face>& faces) {
+    Corners corners;
     for (const Face& face : faces)
-        known.insert(known.end(), face.corners.begin(), face.corners.end());
-    leaveOutRepeated(known);
-    for (const Triplet& corner : known)
-        for (const Face& next : findFaces(meshes, corner))
-            if (std::ranges::any_of(faces, [&](const Face& face) { return areAlike(face.normal, next.normal); }))
-                corners.insert(corners.end(), next.corners.begin(), next.corners.end());
-    leaveOutRepeated(corners);
+        corners.insert(corners.end(), face.corners.begin(), face.corners.end());
+    std::ranges::sort(corners, {},
+                      [](const Triplet& corner) { return std::tuple(corner.x(), corner.y(), corner.z()); });
+    corners.erase(std::ranges::unique(corners).begin(), corners.end());
     return corners;
+}
+
+// The faces at the corners of some, these among them, which go on from there without an edge.
+std::vector<Face> addNeighbours(const std::vector<const Geometry*>& meshes, const std::vector<Face>& faces,
+                                float leastCosine) {
+    std::vector<Face> all;
+    for (const Triplet& corner : listCorners(faces))
+        for (Face& next : findFaces(meshes, corner))
+            if (std::ranges::any_of(faces,
+                                    [&](const Face& face) { return areAlike(face.normal, next.normal, leastCosine); }))
+                all.push_back(std::move(next));
+    return all;
 }
 
 // A surface that bends evenly, fitted to points around a place. It goes by ways in the place's plane, which count from
@@ -133,10 +135,9 @@ double findMost(const Corners& corners, const Paraboloid& round) {
 
 } // namespace
 
-Bulge findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place, const Triplet& normal,
-                const Triplet& point) {
-    const Triplet way = point - place;
-    const Bulge flat{-normal.dot(way)};
+std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place,
+                                                     const Triplet& normal) {
+    const auto flat = [=](const Triplet& point) { return Bulge{-normal.dot(point - place)}; };
     std::vector<Face> faces = findFaces(meshes, place);
     std::erase_if(faces, [&](const Face& face) { return !areAlike(normal, face.normal); });
     if (faces.empty())
@@ -146,13 +147,19 @@ Bulge findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place
     for (const Face& face : faces)
         upwards += face.normal * std::copysign(1.f, face.normal.dot(normal));
     upwards.normalize();
-    const Paraboloid round(findCornersAround(meshes, faces), place, upwards);
+    constexpr float flatCosine = 0.99999f;
+    const bool hasTriangle = std::ranges::any_of(faces, [](const Face& face) { return face.corners.size() == 3; });
+    const std::vector<Face> whole = hasTriangle ? addNeighbours(meshes, faces, flatCosine) : faces; // halves of one
+    const Paraboloid round(listCorners(addNeighbours(meshes, whole, sharpestCosine)), place, upwards);
     double most = 0;
     for (const Face& face : faces)
         most = std::max(most, findMost(face.corners, round));
     if (round.getRest() >= most)
         return flat;
-    return {round.getHeight(way) - upwards.dot(way), most / 2 + round.getRest()};
+    return [=, doubt = most / 2 + round.getRest()](const Triplet& point) {
+        const Triplet way = point - place;
+        return Bulge{round.getHeight(way) - upwards.dot(way), doubt};
+    };
 }
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "yol/DataHandling/Triplet.h"
 
+#include <functional>
 #include <vector>
 
 namespace yol {
@@ -14,10 +15,11 @@ struct Bulge {
     double doubt = 0;  // how far that may be off
 };
 
-// Takes a point near a place on the outer faces of one of the meshes, or on surfaces, of which others may continue
-// them. The normal there has length 1 and may point either way: heights count along it. All corners around the place
-// must lie on one smooth curve: flat sides with an edge between them stay flat. Search trees must be there already.
-Bulge findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place, const Triplet& normal,
-                const Triplet& point);
+// Around a place on the outer faces of one of the meshes, or on surfaces, of which others may continue them. Tells the
+// bulge at points near it. The normal there has length 1 and may point either way: heights count along it. All corners
+// around the place must lie on one smooth curve: flat sides with an edge between them stay flat. Search trees must be
+// there already.
+std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place,
+                                                     const Triplet& normal);
 
 } // namespace yol

@@ -125,6 +125,9 @@ class PointSearch {
         // Points that lie in none of the domains so far, and their places in the range.
         std::vector<Triplet> points{};
         std::vector<size_t> places{};
+        // The last face of the drawing. The next point is probably on it, too.
+        Shape drawnFace{};
+        std::function<Bulge(const Triplet& point)> drawnBulge{};
     };
 
     void findRange(size_t begin, size_t end) {
@@ -147,7 +150,7 @@ class PointSearch {
             range.points, [&](size_t i, const shapeIndex& element, const std::vector<float>& weights) {
                 Found& found = range.found[range.places[i]];
                 if (isSolid(domain))
-                    found = findFluidAt(range.points[i], element.shape.lengthScale(vertices), range.corners);
+                    found = findFluidAt(range.points[i], element.shape.lengthScale(vertices), range);
                 if (found.domain < 0)
                     found = keep(range.corners, domain, element, weights);
             });
@@ -162,27 +165,27 @@ class PointSearch {
     }
 
     // A point of a solid may lie in its joint with a fluid. Domain -1 elsewhere.
-    Found findFluidAt(const Triplet& point, double sizeOfSolid, CornerStore& store) {
+    Found findFluidAt(const Triplet& point, double sizeOfSolid, Range& range) {
         const double reach = 0.5 * sizeOfSolid; // its layer may be thin
         std::vector<float> weights;
         const auto findFirst = [&](auto find) -> Found {
             for (size_t d = 0; d < fluids_.count; ++d)
                 if (const shapeIndex element = isUsable_[d] ? find(d) : shapeIndex(); element.isValid())
-                    return keep(store, d, element, weights);
+                    return keep(range.corners, d, element, weights);
             return {nullptr, 0, -1};
         };
         if (!fluids_.drawing)
             return findFirst([&](size_t d) { return findInJoint(point, d, weights, reach); });
         const Found beside = findFirst([&](size_t d) { return findNearest(point, d, weights, reach).element; });
-        const std::optional<Triplet> round = beside.domain < 0 ? findRoundPlace(point) : std::nullopt;
+        const std::optional<Triplet> round = beside.domain < 0 ? findRoundPlace(point, range) : std::nullopt;
         return !round ? beside : findFirst([&](size_t d) {
             const shapeIndex element = domains_[d]->findElement(*round, weights, {});
             return element.isValid() ? element : findNearest(*round, d, weights, reach).element;
         });
     }
 
-    // The flat faces of a round drawing cut through a solid that it was drawn around. None far from all fluids.
-    std::optional<Triplet> findRoundPlace(const Triplet& point) const {
+    // The flat faces of a round drawing cut through a solid that it was drawn around. None elsewhere.
+    std::optional<Triplet> findRoundPlace(const Triplet& point, Range& range) const {
         const Geometry& drawing = *fluids_.drawing;
         Triplet place, normal, low, high;
         std::vector<float> weights;
@@ -191,10 +194,21 @@ class PointSearch {
             return std::nullopt;
         face.calcExtents(drawing.getVertices(), low, high);
         const double reach = mostBulge * (high - low).length();
-        for (size_t d = 0; d < fluids_.count; ++d)
-            if (isUsable_[d] && domains_[d]->findNearestElement(point, reach, weights).isValid())
-                return point + normal * findBulge({&drawing}, place, normal, place).height;
-        return std::nullopt;
+        const auto runsAlong = [&](size_t fluid) { // and doesn't cross the joint
+            constexpr float steepest = 0.77f;
+            const Nearest border = findBorder(point, fluid, weights, reach);
+            return border.element.isValid() && std::abs(normal.dot(Triplet(border.place) - point)) >= steepest * border.distance;
+        };
+        bool isAtJoint = false;
+        for (size_t d = 0; d < fluids_.count && !isAtJoint; ++d)
+            isAtJoint = isUsable_[d] && runsAlong(d);
+        if (!isAtJoint)
+            return std::nullopt;
+        if (face != range.drawnFace) {
+            range.drawnFace = face;
+            range.drawnBulge = findBulge({&drawing}, face.calcCentroid(drawing.getVertices()), normal);
+        }
+        return point + normal * range.drawnBulge(place).height;
     }
 
     // But for digits, or as far as the flat faces of a round joint may lie off it.
@@ -209,7 +223,7 @@ class PointSearch {
         if (nearest.distance > mostBulge * (high - low).length())
             return {};
         const Triplet place(nearest.place), way = point - place;
-        const Bulge bulge = findBulge(fluidMeshes_, place, way / nearest.distance, point);
+        const Bulge bulge = findBulge(fluidMeshes_, place, way / nearest.distance)(point);
         return bulge.height + bulge.doubt >= 0 ? nearest.element : shapeIndex();
     }
 
@@ -230,7 +244,7 @@ class PointSearch {
                         sizeOfSolid = nearest.element.shape.lengthScale(domains_[d]->getVertices());
                 }
             if (found.domain >= 0 && isSolid(size_t(found.domain)))
-                if (const Found fluid = findFluidAt(range.points[i], sizeOfSolid, range.corners); fluid.domain >= 0)
+                if (const Found fluid = findFluidAt(range.points[i], sizeOfSolid, range); fluid.domain >= 0)
                     found = fluid;
         }
     }

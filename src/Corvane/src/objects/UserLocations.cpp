@@ -22,11 +22,13 @@
 #include "yol/Geometry/EndsAtWalls.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/SurfaceBends.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Geometry/WaysAlongNormals.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/FilesRead.h"
@@ -122,6 +124,73 @@ void readTriangles(GeometricZAQObject& surface) {
     setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn, finerAtRim), Beyond::Undefined, drawn.get());
 }
 
+// The wide faces of a round drawing cut through a solid that it was drawn around. The surface knows that it shows the
+// fluid there; its part shall, too.
+void takeFluidsFrom(const Geometry& surface, Geometry& part) {
+    const Interpolant &known = *surface.getInterpolant(), &own = *part.getInterpolant();
+    const TripletYOLVector& vertices = part.getVertices();
+    const auto listSolids = [](const Interpolant& places) {
+        std::vector<char> areSolid;
+        for (const std::string& domain : places.getDomains())
+            areSolid.push_back(isSolid(domain));
+        return areSolid;
+    };
+    const std::vector<char> isSolidThere = listSolids(known), isSolidHere = listSolids(own);
+    std::vector<int> fluids(vertices.size(), -1); // to which vertices change, as the surface counts them
+    TripletYOLVector normals(vertices.size());
+    surface.getFaceTree();
+    parallelFor(vertices.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<float> weights;
+        Triplet place;
+        for (size_t i = begin; i < end; ++i) {
+            if (const int domain = own.getDomainNumber(i); domain < 0 || !isSolidHere[size_t(domain)])
+                continue;
+            const Shape face = surface.findNearestFace(vertices[i], place, weights).shape;
+            face.getNormal(surface.getVertices(), normals[i]);
+            bool isAtSolid = false; // where the surface really goes into it
+            for (size_t k = 0; k < weights.size(); ++k)
+                if (const int domain = known.getDomainNumber(size_t(face.getVertex(int(k))));
+                    domain >= 0 && weights[k] > 0) {
+                    isAtSolid = isAtSolid || isSolidThere[size_t(domain)];
+                    fluids[i] = isAtSolid ? -1 : domain;
+                }
+        }
+    });
+    std::vector<std::unique_ptr<ExternalInterpolant>> places(known.getDomains().size());
+    std::vector<size_t> numbers(vertices.size()); // among those of their fluid
+    for (size_t domain = 0; domain < places.size(); ++domain) {
+        TripletYOLVector points;
+        for (size_t i = 0; i < vertices.size(); ++i)
+            if (fluids[i] == int(domain)) {
+                numbers[i] = points.size();
+                points.push_back(vertices[i]);
+            }
+        if (!points.empty())
+            places[domain] = ExternalInterpolant::make(
+                points, {DataStorageBase::instance()->getGeometry(known.getDomains()[domain])},
+                ExternalInterpolant::Outside::NearestBoundary);
+    }
+    auto all = std::make_unique<HybridInterpolant>();
+    HybridInterpolantData data;
+    std::string domain;
+    const auto crossesJoint = [&](size_t i) {
+        constexpr double steepest = 0.77;
+        const TripletYOLVector& nodes = DataStorageBase::instance()->getGeometry(domain)->getVertices();
+        const TripletD way = mixPlaces(data.nodes, data.weights.data(), nodes.data()) - TripletD(vertices[i]);
+        return way.length() > getReachOfRounding(part.getExtents()) &&
+               std::abs(way.dot(TripletD(normals[i]))) < steepest * way.length();
+    };
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        const auto* const inFluid = fluids[i] < 0 ? nullptr : places[size_t(fluids[i])].get();
+        if (inFluid)
+            inFluid->getInternalData(numbers[i], data, domain);
+        if (!inFluid || crossesJoint(i))
+            own.getInternalData(i, data, domain);
+        all->pushVertex(data, domain);
+    }
+    part.setInterpolant(std::move(all));
+}
+
 // What lies in the meshes of a surface from a drawing; null when nothing does. Finding it takes longer than using it:
 // the last ones are kept while all stays as it is.
 const Geometry* findPartInMeshes(const Geometry& surface, const std::vector<std::string>& domains) {
@@ -137,8 +206,11 @@ const Geometry* findPartInMeshes(const Geometry& surface, const std::vector<std:
     const auto last = std::find_if(known.begin(), std::prev(known.end()),
                                    [&](const Known& one) { return one.revisions == revisions; });
     std::rotate(known.begin(), last, std::next(last));
-    if (known[0].revisions != revisions)
+    if (known[0].revisions != revisions) {
         known[0] = {std::move(revisions), keepInDomains(surface, domains)};
+        if (known[0].part && surface.getInterpolant() && std::ranges::any_of(domains, isSolid))
+            takeFluidsFrom(surface, *known[0].part);
+    }
     return known[0].part.get();
 }
 

@@ -57,15 +57,16 @@ class RoundJoints : public EngineFixture {
         run("> load filename=" + path + "\n");
     }
 
-    // An open cylinder of flat strips from one end of the mesh to the other.
-    void drawCylinder(const std::string& name, double r, int strips) {
+    // An open cylinder of flat strips from one end of the mesh to the other, or beyond both.
+    void drawCylinder(const std::string& name, double r, int strips, double beyond = 0) {
         std::ofstream file(folder + name + ".stl");
         file << "solid " << name << "\n";
         const auto addTriangle = [&](std::initializer_list<std::pair<int, int>> corners) {
             file << "facet normal 0 0 0\nouter loop\n";
             for (const auto& [strip, z] : corners)
                 file << "vertex " << r * std::cos(2 * std::numbers::pi * strip / strips) << " "
-                     << r * std::sin(2 * std::numbers::pi * strip / strips) << " " << 2 * z << "\n";
+                     << r * std::sin(2 * std::numbers::pi * strip / strips) << " " << (z ? 2 + beyond : -beyond)
+                     << "\n";
             file << "endloop\nendfacet\n";
         };
         for (int i = 0; i < strips; ++i) {
@@ -119,6 +120,8 @@ TEST_F(RoundJoints, HaveTheValuesOfTheFluidOnCoarseDrawings) {
             drawCylinder("joint" + std::to_string(strips), radius, strips);
             EXPECT_NEAR(evaluate("areaAve(Temperature)@joint" + std::to_string(strips)), ofFluid, 1e-3) << strips;
         }
+        drawCylinder("longer", radius, 14, 0.5);
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@longer"), ofFluid, 0.1);
         drawCylinder("inside", isPin ? radius - 0.3 : radius + 0.3, 12);
         EXPECT_NEAR(evaluate("areaAve(Temperature)@inside"), ofSolid, 1e-3);
     }
