@@ -2,8 +2,10 @@
 
 #include "BoxTree.h"
 #include "DerivedGeometry.h"
+#include "FacePolygon.h"
 #include "JointNormals.h"
 #include "PointNumbers.h"
+#include "SideTable.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 
@@ -377,27 +379,41 @@ Place middleOf(size_t part, std::span<const int> nodes) {
         part, {nodes.begin(), nodes.end()}, std::vector<double>(nodes.size(), 1.0 / static_cast<double>(nodes.size()))};
 }
 
-// Two at the same place are a joint, or the seam of a block that meets itself.
+// Two at the same place are a joint, or the seam of a block that meets itself, unless they are those of the two sides
+// of a wall.
 std::vector<Place> findFreeEdges(const Source& source) {
+    struct Edge {
+        size_t part;
+        Side side;
+        TripletD along, normal; // of the side and of its face, of length 1
+        const std::vector<size_t>* inSamePlace;
+    };
     PointNumbers points = source.makePointNumbers();
-    std::map<Ends, int> uses;
-    std::vector<std::pair<Place, const int*>> edges;
-    for (size_t part = 0; part < source.parts.size(); ++part) {
-        YOLVector<Edge> own;
-        source.parts[part]->getFreeEdges(own);
-        for (const Edge& edge : own) {
-            const std::array nodes = {edge.firstVertex(), edge.secondVertex()};
-            int& count = uses[inOrder(
-                {points.number(source.vertex(part, nodes[0])), points.number(source.vertex(part, nodes[1]))})];
-            ++count;
-            edges.emplace_back(middleOf(part, nodes), &count);
+    std::map<Ends, std::vector<size_t>> places;
+    std::vector<Edge> edges;
+    for (size_t part = 0; part < source.parts.size(); ++part)
+        for (const Side& side : SideTable(source.parts[part]->getFaceSets()).getFreeSides()) {
+            const Triplet &first = source.vertex(part, side.first), &second = source.vertex(part, side.second);
+            std::vector<size_t>& place = places[inOrder({points.number(first), points.number(second)})];
+            place.push_back(edges.size());
+            TripletD along = TripletD(second) - TripletD(first);
+            along.normalize();
+            const FacePolygon face(side.face, source.parts[part]->getVertices());
+            edges.push_back({part, side, along, face.normal().value_or(TripletD()), &place});
         }
-    }
-    std::vector<Place> places;
-    for (auto& [place, count] : edges)
-        if (*count == 1)
-            places.push_back(std::move(place));
-    return places;
+    const auto isFree = [&](const Edge& edge) {
+        const auto runsBack = [&](size_t other) { return edges[other].along.dot(edge.along) < 0; };
+        if (std::ranges::none_of(*edge.inSamePlace, runsBack)) // faces that all run the same way tell nothing
+            return edge.inSamePlace->size() == 1;
+        return std::ranges::none_of(*edge.inSamePlace, [&](size_t other) {
+            return runsBack(other) && getOpening(edge.normal, edge.along, edges[other].normal);
+        });
+    };
+    std::vector<Place> found;
+    for (const Edge& edge : edges)
+        if (isFree(edge))
+            found.push_back(middleOf(edge.part, std::array{edge.side.first, edge.side.second}));
+    return found;
 }
 
 // Those on a joint count once.

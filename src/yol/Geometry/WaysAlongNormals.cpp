@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 
 namespace yol {
 namespace {
@@ -88,13 +89,20 @@ void findSides(std::span<Corner> corners) {
         }
 }
 
+std::vector<uint32_t> numberPlaces(const Geometry& surface) {
+    PointNumbers points(1e-6f * surface.getExtents().diagonal());
+    std::vector<uint32_t> numbers;
+    for (const Triplet& vertex : surface.getVertices())
+        numbers.push_back(points.number(vertex));
+    return numbers;
+}
+
 class Places {
   public:
-    explicit Places(const Geometry& surface) : numbers_(surface.getVertices().size()) {
-        PointNumbers numbers(1e-6f * surface.getExtents().diagonal());
+    // The numbers are those of the vertices' places.
+    Places(const Geometry& surface, std::vector<uint32_t> numbers)
+        : numbers_(std::move(numbers)), areas_(numbers_.size()) {
         for (size_t i = 0; i < numbers_.size(); ++i) {
-            numbers_[i] = numbers.number(surface.getVertices()[i]);
-            areas_.resize(numbers.size());
             areas_[numbers_[i]].vector += TripletD(surface.getVertexAreaVectors()[i]);
             areas_[numbers_[i]].size += double(surface.getVertexAreas()[i]);
         }
@@ -168,10 +176,7 @@ void partSides(std::span<Corner> corners, Geometry& surface, WaysAlongNormals& w
     }
 }
 
-} // namespace
-
-WaysAlongNormals partAlongNormals(Geometry& surface) {
-    const Places places(surface);
+WaysAlongNormals part(Geometry& surface, const Places& places) {
     WaysAlongNormals ways{TripletYOLVector(surface.getVertices().size()), {}};
     for (int i = 0; i < surface.getNumVertices(); ++i)
         ways.directions[size_t(i)] = Triplet(toUnit(places.getArea(i)));
@@ -189,8 +194,21 @@ WaysAlongNormals partAlongNormals(Geometry& surface) {
     });
     for (const std::span<Corner> some : inOnePlace)
         partSides(some, surface, ways);
-    surface.clearCache();
+    if (!ways.copied.empty())
+        surface.clearCache();
     return ways;
+}
+
+} // namespace
+
+WaysAlongNormals partAlongNormals(Geometry& surface) {
+    return part(surface, Places(surface, numberPlaces(surface)));
+}
+
+IntYOLVector partCommonVertices(Geometry& surface) {
+    std::vector<uint32_t> numbers(surface.getVertices().size()); // each vertex for itself
+    std::iota(numbers.begin(), numbers.end(), 0);
+    return part(surface, Places(surface, std::move(numbers))).copied;
 }
 
 } // namespace yol

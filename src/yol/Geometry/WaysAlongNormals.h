@@ -16,4 +16,8 @@ struct WaysAlongNormals {
 };
 WaysAlongNormals partAlongNormals(Geometry& surface);
 
+// Gives each side of a sheet without thickness vertices of its own, also along its rim. They come last; the result are
+// those that they are copies of.
+IntYOLVector partCommonVertices(Geometry& surface);
+
 } // namespace yol

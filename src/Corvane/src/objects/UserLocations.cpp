@@ -367,22 +367,50 @@ void takeContourBand(GeometricZAQObject& surface) {
 
 using Sources = std::vector<std::shared_ptr<Geometry>>; // the parts of the surface that another one is made of
 
+// Which faces are the back of a wall whose front others have. Two meshes follow a curve in different steps.
+std::vector<char> findBacks(const Geometry& part, const std::vector<const Geometry*>& others) {
+    constexpr double farthest = 0.1; // of a face's length
+    for (const Geometry* other : others)
+        other->getFaceTree(); // made before many threads search it
+    const TripletYOLVector &centres = part.getFaceCenters(), &normals = part.getFaceNormals();
+    std::vector<char> areBacks;
+    for (const ShapeSet* set : part.getFaceSets()) {
+        const size_t first = areBacks.size();
+        areBacks.resize(first + set->size());
+        parallelFor(set->size(), 1 << 8, [&](size_t begin, size_t end) {
+            std::vector<float> weights;
+            Triplet place;
+            for (size_t i = begin; i < end; ++i) {
+                const Triplet &centre = centres[first + i], &normal = normals[first + i];
+                double length = 0;
+                for (const int corner : set->getVertices(i))
+                    length = std::max(length, 2 * double((part.getVertices()[size_t(corner)] - centre).length()));
+                areBacks[first + i] = std::ranges::any_of(others, [&](const Geometry* other) {
+                    return other->findNearestFaceAgainst(normal, farthest * length, centre, place, weights).isValid();
+                });
+            }
+        });
+    }
+    return areBacks;
+}
+
 // Where a wall has a side in two domains, as that of a pipe in the fluid and in the metal, those count that the new
 // surface knows.
 Sources leaveOutBacks(const std::vector<Geometry*>& parts, const AvailableDomains& domains) {
-    const auto isKnown = [&](const Geometry& part) {
-        return part.getDomain().empty() || domains.contains(part.getDomain());
+    const auto isKnown = [&](const Geometry* part) {
+        return part->getDomain().empty() || domains.contains(part->getDomain());
     };
     std::vector<const Geometry*> known;
-    std::ranges::copy_if(parts, std::back_inserter(known), [&](const Geometry* part) { return isKnown(*part); });
+    std::ranges::copy_if(parts, std::back_inserter(known), isKnown);
     Sources sources;
     for (Geometry* part : parts) {
-        std::shared_ptr<Geometry> rest =
-            isKnown(*part) || known.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, known);
-        if (!rest)
+        const std::vector<char> areBacks =
+            isKnown(part) || known.empty() ? std::vector<char>() : findBacks(*part, known);
+        const auto isFront = [&](size_t face, std::span<const int>) { return !areBacks[face]; };
+        if (std::ranges::find(areBacks, char(true)) == areBacks.end())
             sources.emplace_back(std::shared_ptr<void>(), part); // not owned
-        else if (rest->getNumVertices() > 0)
-            sources.push_back(std::move(rest));
+        else if (std::ranges::find(areBacks, char(false)) != areBacks.end())
+            sources.push_back(SurfaceOps::select(*part, isFront, nullptr));
     }
     return sources;
 }

@@ -12,6 +12,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/SurfaceOps.h"
+#include "yol/Geometry/WaysAlongNormals.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -267,13 +268,16 @@ GeometryAutoPtr RegionMesh::finish() {
         region->insertElementSet(Geometry::getElementSetName(static_cast<int>(i)), std::move(elements_[i]));
     if (!hasFaces)
         region->calculateFaces();
+    region->clearCache();
+    if (elements_.empty())
+        for (const int vertex : partCommonVertices(*region))
+            nodes.push_back(int(nodes[vertex]));
 
     auto interpolant = std::make_unique<VertexInterpolant>(mesh_.getName());
     interpolant->swapInternalData(nodes);
     region->addInterpolant(std::move(interpolant));
     if (!elements_.empty() && mesh_.getVariableSearchLocation() == VarLocation::Element)
         region->addInterpolant(std::make_unique<ElementInterpolant>(mesh_.getName(), std::move(elementOrigins_)));
-    region->clearCache();
     return region;
 }
 

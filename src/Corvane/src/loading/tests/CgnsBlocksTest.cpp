@@ -950,6 +950,8 @@ TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
     openWithBaffle({.blocks = {2, 1, 1}, .hasJoints = false}, {1, 1}, {3, 3});
     EXPECT_EQ(evaluate("count()@Baffle"), 8) << "faces, as the values are in the cells";
     EXPECT_NEAR(evaluate("sum(Area)@Baffle"), 8, 1e-5);
+    run("POINT CLOUD: Rim\n  Location List = Baffle\n  Locator Sampling Method = Free Edge\nEND\n");
+    EXPECT_EQ(evaluate("count()@Rim"), 2 * 8);
 
     run("PLANE: Section\n  Option = XY Plane\nEND\nPOLYLINE: Around\n  Option = Boundary Intersection\n"
         "  Boundary List = Baffle\n  Location = Section\nEND\n");

@@ -53,6 +53,8 @@ TEST_F(CgnsWriters, GiveAWallWithoutThicknessTheCellsOnBothSides) {
     openWith({condition("Fence", "FaceCenter", {3, 4})});
     EXPECT_NEAR(evaluate("force_x()@Fence"), 10, 1e-3);
     EXPECT_NEAR(evaluate("area()@Fence"), 2, 1e-6);
+    EXPECT_NEAR(evaluate("areaAve(abs(Normal X))@Fence"), 1, 1e-6);
+    EXPECT_NEAR(evaluate("areaInt(Normal X)@Fence"), 0, 1e-6);
 }
 
 // Whatever lies where such a range is cut off, it isn't what was meant.
