@@ -204,12 +204,8 @@ class PointSearch {
         const TripletD place = mixPlaces({element.shape.getVertices(), weights.size()}, weights.data(),
                                          domains_[domain]->getVertices().data());
         const auto distance = float((place - TripletD(point)).length());
-        const auto isMeant = [&] {
-            return outside_ != ExternalInterpolant::Outside::Undefined ||
-                   isMeantOnSide(*domains_[domain], place, TripletD(point) - place);
-        };
         return outside_ == ExternalInterpolant::Outside::NearestBoundary ||
-                       (isAtSide(distance, domain, element.shape, weights) && isMeant())
+                       isAtSide(distance, domain, element.shape, weights)
                    ? Nearest{element, distance}
                    : Nearest();
     }
