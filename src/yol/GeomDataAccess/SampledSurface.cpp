@@ -9,6 +9,8 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CurvedWalls.h"
 #include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/OnSurface.h"
+#include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -63,7 +65,8 @@ class Domains {
             for (size_t i = begin; i < end; ++i) {
                 const int mesh = inside ? inside->getDomainNumber(i) : -1;
                 const bool isInOthers = insideOthers && insideOthers->getDomainNumber(i) >= 0;
-                isHeld[i] = areForBent_ ? isWithinWalls(points[i], bends[i], mesh, isInOthers) : mesh >= 0;
+                isHeld[i] = areForBent_ ? isWithinWalls(points[i], bends[i], mesh, isInOthers)
+                                       : mesh >= 0 && isInOrMeant(points[i], *meshes_[size_t(mesh)]);
             }
         });
         return isHeld;
@@ -89,6 +92,19 @@ class Domains {
                     isFound = true;
         });
         return isFound;
+    }
+
+    // Not only beside it by the tolerance.
+    static bool isInOrMeant(const Triplet& point, const Geometry& mesh) {
+        std::vector<float> weights;
+        if (mesh.findElement(point, weights, {}).isValid())
+            return true;
+        const shapeIndex nearest = mesh.findNearestElement(point, FLT_MAX, weights);
+        if (!nearest.isValid())
+            return false;
+        const TripletD side =
+            mixPlaces({nearest.shape.getVertices(), weights.size()}, weights.data(), mesh.getVertices().data());
+        return isMeantOnSide(mesh, side, TripletD(point) - side);
     }
 
     // The mesh is the first that has the point, if any.

@@ -351,10 +351,10 @@ BorderOnSurface::BorderOnSurface(const Geometry& mesh, const std::vector<Element
             faces[i] = findPlaceOf(elements[nearFaces[i].element], nearFaces[i].face, mesh, distances);
     });
     std::erase_if(faces, [](const BorderFace& face) { return face.corners.empty(); });
-    if (distances.normal)
+    if (distances.normal && !distances.isMeantAtEdges) {
         leaveOutSidesOfFilms(faces, mesh, distances);
-    if (distances.normal && !distances.isMeantAtEdges)
         leaveOutInclined(faces, mesh, distances);
+    }
     const Neighbours neighbours(mesh, faces);
     std::vector<std::vector<Part>> parts((faces.size() + grain - 1) / grain);
     parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {

@@ -10,17 +10,80 @@
 namespace yol {
 namespace {
 
+// Drawings are made of flat pieces, with which their rim goes back and forth on a wall that they leave at a small
+// angle. Here it runs straight on.
+class SmoothRim {
+  public:
+    SmoothRim(const TripletYOLVector& points) : points_(points) {}
+
+    void add(int from, int to) {
+        for (const auto& [end, other] : {std::pair(from, to), std::pair(to, from)})
+            if (auto& [first, second] = beside_.try_emplace(end, -1, -1).first->second; first < 0)
+                first = other;
+            else
+                second = second == -1 ? other : branch;
+    }
+
+    // The mean over a reach to both sides; less near an end, and the point itself at one and in a corner.
+    Triplet getPoint(int vertex, double reach) const {
+        const Triplet& point = points_[size_t(vertex)];
+        const auto beside = beside_.find(vertex);
+        if (beside == beside_.end() || beside->second.second < 0)
+            return point;
+        const auto [first, second] = beside->second;
+        const double common = std::min(walk(vertex, first, reach).length, walk(vertex, second, reach).length);
+        const Way ahead = walk(vertex, first, common), back = walk(vertex, second, common);
+        constexpr double straight = -0.8;
+        const TripletD there = ahead.end - TripletD(point), behind = back.end - TripletD(point);
+        if (!(common > 0) || there.dot(behind) > straight * there.length() * behind.length())
+            return point;
+        return Triplet((ahead.sum + back.sum) * (1 / (2 * common)));
+    }
+
+  private:
+    static constexpr int branch = -2;
+
+    struct Way {
+        double length = 0;
+        TripletD end, sum; // of all places on it, times their length
+    };
+    Way walk(int vertex, int next, double farthest) const {
+        Way way{0, TripletD(points_[size_t(vertex)]), {}};
+        for (const int start = vertex; next >= 0 && next != start && way.length < farthest;) {
+            const TripletD side = TripletD(points_[size_t(next)]) - way.end;
+            const double length = side.length(), part = std::min(length, farthest - way.length);
+            if (length > 0) {
+                const TripletD end = way.end + side * (part / length);
+                way.sum += (way.end + end) * (part / 2);
+                way.end = end;
+                way.length += part;
+            }
+            const auto [first, second] = beside_.at(next);
+            vertex = std::exchange(next, second == branch ? branch : first == vertex ? second : first);
+        }
+        return way;
+    }
+
+    const TripletYOLVector& points_;
+    std::unordered_map<int, std::pair<int, int>> beside_; // -1: none
+};
+
 class LinesOfRim {
   public:
     LinesOfRim(const Geometry& faces, const Geometry& surface, const Geometry& mesh)
         : faces_(faces), surface_(surface), bends_(findBends(surface)), walls_(mesh, surface.getExtents()),
-          lines_(faces) {}
+          rim_(surface.getVertices()), lines_(faces) {}
 
     std::unique_ptr<Geometry> find() {
-        for (const Side& side : findRim(surface_, findFreeSides(surface_)))
-            if (const auto [from, to] = findPartAtFaces(side); from < to) {
-                const int first = addPlace(side, from);
-                lines_.addLine(first, addPlace(side, to), findNormal(side));
+        const std::vector<Side> sides = findRim(surface_, findFreeSides(surface_));
+        std::vector<std::pair<float, float>> parts;
+        for (const Side& side : sides)
+            if (parts.push_back(findPartAtFaces(side)); parts.back() == std::pair(0.f, 1.f))
+                rim_.add(side.first, side.second);
+        for (size_t i = 0; i < sides.size(); ++i)
+            if (const auto [from, to] = parts[i]; from < to) {
+                const int first = addPlace(sides[i], from);
+                lines_.addLine(first, addPlace(sides[i], to), findNormal(sides[i]));
             }
         return lines_.finish();
     }
@@ -74,55 +137,60 @@ class LinesOfRim {
         return startsThere ? std::pair(0.f, at) : std::pair(at, 1.f);
     }
 
-    bool isOnFaces(const Triplet& place) const {
-        constexpr float accuracy = 1e-3f; // of a face
-        Triplet nearest, low, high;
+    struct Foot { // the nearest place on the faces; without a face when there are none
+        Shape face;
+        Triplet place;
         std::vector<float> weights;
-        const shapeIndex face = faces_.findNearestFace(place, nearest, weights);
-        if (!face.isValid())
-            return false;
-        face.shape.calcExtents(faces_.getVertices(), low, high);
-        return (nearest - place).length() <= accuracy * (high - low).length();
+        std::span<const int> getCorners() const { return face.getSet()->getVertices(face.getIndex()); }
+    };
+    Foot findFoot(const Triplet& point) const {
+        Foot foot;
+        foot.face = faces_.findNearestFace(point, foot.place, foot.weights).shape;
+        return foot;
+    }
+    float getSize(const Shape& face) const {
+        Triplet low, high;
+        face.calcExtents(faces_.getVertices(), low, high);
+        return (high - low).length();
     }
 
-    // On the plane of the nearest face, straight below or above the surface.
-    Triplet findPlaceBelow(const Place& place) const {
-        constexpr float steepest = 0.7f;
-        Triplet nearest;
-        std::vector<float> weights;
-        const Shape face = faces_.findNearestFace(place.point, nearest, weights).shape;
-        const Triplet normal = getNormal(face.getSet()->getVertices(face.getIndex()), faces_.getVertices());
-        const float slope = normal.dot(place.bend.normal);
-        return std::abs(slope) > steepest
-                   ? place.point - place.bend.normal * ((place.point - nearest).dot(normal) / slope)
-                   : place.point;
+    bool isOnFaces(const Triplet& place) const {
+        constexpr float accuracy = 1e-3f; // of a face
+        const Foot foot = findFoot(place);
+        return foot.face.getSet() && (foot.place - place).length() <= accuracy * getSize(foot.face);
     }
 
     int addPlace(const Side& side, float share) {
         const int vertex = share == 0 ? side.first : share == 1 ? side.second : -1;
         if (const auto place = known_.find(vertex); place != known_.end())
             return place->second;
-        Triplet nearest;
-        std::vector<float> weights;
-        const Shape face = faces_.findNearestFace(findPlaceBelow(getPlace(side, share)), nearest, weights).shape;
-        const std::span<const int> corners = face.getSet()->getVertices(face.getIndex());
-        const int place = lines_.addMixture({corners.begin(), corners.end()}, {weights.begin(), weights.end()});
+        constexpr float steepest = 0.7f, reach = 0.4f; // of a face
+        auto [point, bend] = getPlace(side, share);
+        Foot foot = findFoot(point);
+        const Triplet normal = getNormal(foot.getCorners(), faces_.getVertices());
+        if (const float slope = normal.dot(bend.normal); std::abs(slope) > steepest) {
+            if (vertex >= 0)
+                point = rim_.getPoint(vertex, reach * getSize(foot.face));
+            // Straight below or above the surface: the nearest place would lie further on.
+            foot = findFoot(point - bend.normal * ((point - foot.place).dot(normal) / slope));
+        }
+        const std::span<const int> corners = foot.getCorners();
+        const int place =
+            lines_.addMixture({corners.begin(), corners.end()}, {foot.weights.begin(), foot.weights.end()});
         if (vertex >= 0)
             known_[vertex] = place;
         return place;
     }
 
     Triplet findNormal(const Side& side) const {
-        Triplet nearest;
-        std::vector<float> weights;
-        const Triplet middle = (getPoint(side.first) + getPoint(side.second)) * 0.5f;
-        const Shape face = faces_.findNearestFace(middle, nearest, weights).shape;
-        return getNormal(face.getSet()->getVertices(face.getIndex()), faces_.getVertices());
+        return getNormal(findFoot((getPoint(side.first) + getPoint(side.second)) * 0.5f).getCorners(),
+                         faces_.getVertices());
     }
 
     const Geometry &faces_, &surface_;
     const std::vector<Bend> bends_;
     const CurvedWalls walls_;
+    SmoothRim rim_;
     DerivedGeometry lines_;
     std::unordered_map<int, int> known_; // places of the surface's vertices on the faces
 };

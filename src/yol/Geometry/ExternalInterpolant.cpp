@@ -197,7 +197,7 @@ class PointSearch {
         const auto runsAlong = [&](size_t fluid) { // and doesn't cross the joint
             constexpr float steepest = 0.77f;
             const Nearest border = findBorder(point, fluid, weights, reach);
-            return border.element.isValid() && std::abs(normal.dot(Triplet(border.place) - point)) >= steepest * border.distance;
+            return border.element.isValid() && std::abs(normal.dot(border.place - point)) >= steepest * border.distance;
         };
         bool isAtJoint = false;
         for (size_t d = 0; d < fluids_.count && !isAtJoint; ++d)
@@ -222,8 +222,8 @@ class PointSearch {
         nearest.element.shape.calcExtents(domains_[fluid]->getVertices(), low, high);
         if (nearest.distance > mostBulge * (high - low).length())
             return {};
-        const Triplet place(nearest.place), way = point - place;
-        const Bulge bulge = findBulge(fluidMeshes_, place, way / nearest.distance)(point);
+        const Triplet way = point - nearest.place;
+        const Bulge bulge = findBulge(fluidMeshes_, nearest.place, way / nearest.distance)(point);
         return bulge.height + bulge.doubt >= 0 ? nearest.element : shapeIndex();
     }
 
@@ -255,7 +255,7 @@ class PointSearch {
     struct Nearest {
         shapeIndex element; // invalid when the domain is too far off
         float distance = 0;
-        TripletD place{};
+        Triplet place{};
     };
     Nearest findBorder(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
         const shapeIndex element = domains_[domain]->findNearestElement(point, farthest, weights);
@@ -263,7 +263,7 @@ class PointSearch {
             return {};
         const TripletD place = mixPlaces({element.shape.getVertices(), weights.size()}, weights.data(),
                                          domains_[domain]->getVertices().data());
-        return {element, float((place - TripletD(point)).length()), place};
+        return {element, float((place - TripletD(point)).length()), Triplet(place)};
     }
 
     // Only what counts as lying on its side.
@@ -276,12 +276,10 @@ class PointSearch {
         if (reach == 0)
             return {};
         const Nearest nearest = findBorder(point, domain, weights, std::min(reach, farthest));
-        if (!nearest.element.isValid() || outside_ == ExternalInterpolant::Outside::NearestBoundary)
-            return nearest;
-        const bool isMeant = isAtSide(nearest.distance, domain, nearest.element.shape, weights) &&
-                             (outside_ != ExternalInterpolant::Outside::Undefined ||
-                              isMeantOnSide(*domains_[domain], nearest.place, TripletD(point) - nearest.place));
-        return isMeant ? nearest : Nearest();
+        return nearest.element.isValid() && (outside_ == ExternalInterpolant::Outside::NearestBoundary ||
+                                             isAtSide(nearest.distance, domain, nearest.element.shape, weights))
+                   ? nearest
+                   : Nearest();
     }
 
     // Of the face on which the nearest place lies.

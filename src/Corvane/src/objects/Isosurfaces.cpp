@@ -40,7 +40,8 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
             return nullptr;
         return [&, variable, angle](GeometryAutoPtr& result) {
             if (angle  ? GeometryIntersector::intersectWithHalfPlane(result, path, mesh, angle->getIsosurface(value))
-                : axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value)
+                : axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value,
+                                                                    GeometryIntersector::End::atSides)
                        : GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value))
                 result = std::make_unique<CutPart>(std::move(*result), true);
         };
