@@ -66,7 +66,7 @@ class Domains {
                 const int mesh = inside ? inside->getDomainNumber(i) : -1;
                 const bool isInOthers = insideOthers && insideOthers->getDomainNumber(i) >= 0;
                 isHeld[i] = areForBent_ ? isWithinWalls(points[i], bends[i], mesh, isInOthers)
-                                       : mesh >= 0 && isInOrMeant(points[i], *meshes_[size_t(mesh)]);
+                                        : mesh >= 0 && isInOrMeant(points[i], *meshes_[size_t(mesh)]);
             }
         });
         return isHeld;
