@@ -134,6 +134,7 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
     const Point trial{target, *velocity, current_.time + step_};
     const double length = (target - current_.position).length();
     const FlowProbe::Measures reached = there.measureElement(*velocity);
+    // At the edge of a fast jet, short steps are no sign that the line comes to rest, as they are at a wall.
     const bool goesOn = velocity->dot(current_.velocity) > 0 && velocity->length() > 0.99 * current_.velocity.length();
     const Outcome shorter = goesOn ? Outcome::triesFiner : Outcome::triesAgain;
     // Behind coarse elements, fine ones are approached in halves.

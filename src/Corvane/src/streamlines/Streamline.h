@@ -28,7 +28,7 @@ class Streamline {
         TripletD velocity;
         double time = 0; // negative along a backward line
     };
-    enum class Outcome { goesOn, ends, triesAgain, triesFiner }; // finer: where the flow grows much faster
+    enum class Outcome { goesOn, ends, triesAgain, triesFiner }; // finer: where the flow doesn't slow down
 
     Streamline(std::span<const StreamDomainInfo> domains, const StreamSeed& seed, const StreamSettings& settings,
                std::span<StreamPoints> output);
