@@ -203,6 +203,35 @@ void trim(SignalAnalysis::Curve& curve, double lowest, double highest) {
         curve = std::move(kept);
 }
 
+void tellWhatBandsLack(SignalAnalysis analysis, std::span<const double> values, double interval,
+                       const SignalAnalysis::Curve& bands) {
+    analysis.xFunction = XFunction::frequency;
+    analysis.yFunction = YFunction::power;
+    const auto [frequencies, powers] = analysis.getSpectrum(values, interval);
+    double whole = 0, shown = 0;
+    for (size_t i = 1; i < frequencies.size(); ++i) { // without the mean
+        whole += powers[i];
+        if (frequencies[i] > bands.x.front() * (1 - 1e-6) && frequencies[i] < bands.x.back() * (1 - 1e-6))
+            shown += powers[i];
+    }
+    if (shown < whole / 2)
+        reportChartWarning(
+            UserMsg("Most of the signal's power lies outside of the frequency bands, which reach from %1 to %2 Hz.")
+                .arg(bands.x.front())
+                .arg(bands.x.back()));
+}
+
+// Bands that hold no frequency of the spectrum leave a gap.
+void breakAtGaps(XYData& bands) {
+    XYData broken{{bands.x.name, bands.x.units}, {bands.y.name, bands.y.units}};
+    for (size_t i = 0; i < bands.size(); ++i) {
+        if (i > 0 && i % 2 == 0 && bands.x.values[i] != bands.x.values[i - 1])
+            broken.addBreak();
+        broken.add(bands.x.values[i], bands.y.values[i]);
+    }
+    bands = std::move(broken);
+}
+
 // --- Peaks
 
 struct Extremes {
@@ -285,6 +314,10 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
     if (options.trims && analysis.xFunction == XFunction::frequency) {
         trim(spectrum, 1 / span, 0.5 / interval);
         show();
+    }
+    if (analysis.hasBands()) {
+        tellWhatBandsLack(analysis, values, interval, spectrum);
+        breakAtGaps(curve);
     }
 }
 

@@ -134,31 +134,25 @@ SignalAnalysis::Curve getLines(const SignalAnalysis& analysis, const std::vector
     return curve;
 }
 
-// From the first to the last band that the lines resolve.
-std::span<const FrequencyBand> selectBands(const BandChoice& choice, double spacing, double highest) {
-    const auto isResolved = [&](const FrequencyBand& band) {
-        return band.lower < highest && band.centre >= choice.lowestCentre && band.centre <= choice.highestCentre &&
-               band.lower > spacing && band.upper - band.lower > spacing;
-    };
-    const auto first = std::ranges::find_if(choice.bands, isResolved);
-    if (first == choice.bands.end())
-        throw data::invalid(std::string("The range of frequencies does not fall in the ") + choice.range + " range.\n");
-    return {first, std::find_if(choice.bands.rbegin(), choice.bands.rend(), isResolved).base()};
-}
-
+// Each line counts in the band that holds it. A band between two lines has no points.
 SignalAnalysis::Curve getBands(const SignalAnalysis& analysis, const std::vector<double>& powers, double period) {
     const auto firstLineFrom = [&](double frequency) {
         const double line = std::ceil(frequency * period * (1 - edgeTolerance));
         return powers.begin() + std::ptrdiff_t(std::min(line, double(powers.size())));
     };
+    const BandChoice& choice = bandChoices.at(analysis.xFunction);
     SignalAnalysis::Curve curve;
-    const double highest = double(powers.size() - 1) / period;
-    for (const FrequencyBand& band : selectBands(bandChoices.at(analysis.xFunction), 1 / period, highest)) {
-        const double power = std::accumulate(firstLineFrom(band.lower), firstLineFrom(band.upper), 0.);
+    for (const FrequencyBand& band : choice.bands) {
+        const auto from = firstLineFrom(band.lower), to = firstLineFrom(band.upper);
+        if (from == to || band.centre < choice.lowestCentre || band.centre > choice.highestCentre)
+            continue;
+        const double power = std::accumulate(from, to, 0.);
         const double weighting = analysis.isWeighted() ? band.weighting[int(analysis.yFunction)] : 0;
         curve.x.insert(curve.x.end(), {float(band.lower), float(band.upper)});
         curve.y.insert(curve.y.end(), 2, float(valueOf(analysis, power, power, 2 * power) + weighting));
     }
+    if (curve.x.empty())
+        throw data::invalid(std::string("The range of frequencies does not fall in the ") + choice.range + " range.\n");
     return curve;
 }
 

@@ -122,8 +122,31 @@ std::optional<TripletD> FlowProbe::getVelocity() const {
     return sum;
 }
 
-// Both by the theorem of Gauss, from the faces.
-FlowProbe::Measures FlowProbe::measureElement() const {
+// The element counts as the ellipsoid with the spread of its vertices, and no smaller than its volume.
+double FlowProbe::findReach(const TripletD& velocity, double volume) const {
+    const Triplet* const vertices = domain_->mesh->getVertices().data();
+    const double share = 1.0 / static_cast<double>(nodes_.size());
+    const TripletD origin(vertices[nodes_[0]]);
+    TripletD middle, x, y, z; // the rows of the covariance
+    for (const int node : nodes_) {
+        const TripletD arm = TripletD(vertices[node]) - origin;
+        middle += arm * share;
+        x += arm * (arm.x() * share);
+        y += arm * (arm.y() * share);
+        z += arm * (arm.z() * share);
+    }
+    x -= middle * middle.x();
+    y -= middle * middle.y();
+    z -= middle * middle.z();
+    const TripletD yz = y.cross(z);
+    const TripletD spread(yz.dot(velocity), z.cross(x).dot(velocity), x.cross(y).dot(velocity));
+    const double determinant = x.dot(yz);
+    return velocity.length() * std::max(std::cbrt(volume * determinant), 2 * std::sqrt(determinant)) /
+           std::sqrt(spread.dot(velocity));
+}
+
+// Volume and vorticity by the theorem of Gauss, from the faces.
+FlowProbe::Measures FlowProbe::measureElement(const TripletD& velocity) const {
     const Triplet* const vertices = domain_->mesh->getVertices().data();
     const Triplet* const velocities = domain_->velocity.data();
     const TripletD origin(vertices[nodes_[0]]);
@@ -132,20 +155,23 @@ FlowProbe::Measures FlowProbe::measureElement() const {
     for (int f = 0, count = element_.shape.getNumFaces(); f < count; ++f) {
         const std::span<const LocalNode> face = element_.shape.getFace(f);
         const TripletD first(vertices[nodes_[face[0]]]);
-        TripletD area, middle, velocity, before;
+        TripletD area, middle, flow, before;
         for (const LocalNode corner : face) {
             const TripletD side = TripletD(vertices[nodes_[corner]]) - first;
             area += before.cross(side);
             middle += before = side;
-            velocity += TripletD(velocities[nodes_[corner]]);
+            flow += TripletD(velocities[nodes_[corner]]);
         }
         const double share = 1.0 / static_cast<double>(face.size());
         volume += (first - origin + middle * share).dot(area) / 6;
-        circulation += area.cross(velocity) * (share / 2);
+        circulation += area.cross(flow) * (share / 2);
     }
     const bool isKnown =
         volume != 0 && std::ranges::none_of(nodes_, [&](int node) { return velocities[node].hasInvalidComponent(); });
-    return {std::cbrt(std::fabs(volume)), isKnown ? circulation * (1 / volume) : TripletD()};
+    const double thickness = domain_->sheetThickness;
+    const double size = thickness > 0 ? std::sqrt(std::fabs(volume) / thickness) : std::cbrt(std::fabs(volume));
+    const double reach = findReach(velocity, std::fabs(volume));
+    return {size, reach < size ? reach : size, isKnown ? circulation * (1 / volume) : TripletD()};
 }
 
 const StreamBoundary* FlowProbe::findBoundary(const TripletD& direction) const {

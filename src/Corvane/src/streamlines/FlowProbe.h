@@ -31,10 +31,11 @@ class FlowProbe {
     std::optional<TripletD> getVelocity() const; // none where it is undefined
 
     struct Measures {
-        double size = 0; // the cube root of the volume
+        double size = 0;  // the cube root of the volume; in a sheet the root of the area
+        double reach = 0; // how far it goes on along the flow; in long elements no more than their size
         TripletD vorticity;
     };
-    Measures measureElement() const;
+    Measures measureElement(const TripletD& velocity) const; // the flow here
 
     // The boundary through which a line leaves here in a direction; null when there is none.
     const StreamBoundary* findBoundary(const TripletD& direction) const;
@@ -45,6 +46,7 @@ class FlowProbe {
         Triplet min{1}, max{-1};
     };
     double weigh(const shapeIndex& element, const TripletD& place); // how far outside it is
+    double findReach(const TripletD& velocity, double volume) const;
     void remember();
 
     const StreamDomainInfo* domain_;

@@ -33,6 +33,7 @@ struct StreamDomainInfo {
     std::string casePath; // lines never leave their case
     const Geometry* mesh = nullptr;
     TripletYOLVector velocity;                             // at the vertices
+    double sheetThickness = 0;                             // of two-dimensional results; else 0
     const DomainGeometryBase* boundaryFaces = nullptr;     // null: nothing is told of any face
     std::map<std::string, StreamBoundary> boundaries = {}; // by path
     std::shared_ptr<const StreamWalls> walls = {};         // its closed boundaries; null: none

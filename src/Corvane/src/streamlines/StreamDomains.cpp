@@ -150,6 +150,7 @@ void flattenInSheet(StreamDomainInfo& domain) {
     if (!results || !results->isTwoDimensional() || vertices.size() < 2)
         return;
     Triplet across = vertices[vertices.size() / 2] - vertices[0]; // from one copy of the plane to the other
+    domain.sheetThickness = across.length();
     across.normalize();
     TripletYOLVector inPlane(domain.velocity.size());
     for (size_t i = 0; i < inPlane.size(); ++i) {

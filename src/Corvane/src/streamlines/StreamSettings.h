@@ -37,10 +37,10 @@ struct StreamSeed {
 };
 
 // Where a point is after a time, which may be negative. velocityAt(place) gives an optional velocity; where a stage of
-// the method finds none, the point moves straight on.
+// the method finds none, the point moves straight on. `halfway` gets the velocity there from a method that reads it.
 template <class F>
 TripletD integrate(StreamSettings::Method method, const TripletD& from, const TripletD& velocity, double time,
-                   F velocityAt) {
+                   F velocityAt, std::optional<TripletD>* halfway = nullptr) {
     const TripletD straightOn = from + velocity * time;
     if (method == StreamSettings::Method::euler)
         return straightOn;
@@ -50,6 +50,8 @@ TripletD integrate(StreamSettings::Method method, const TripletD& from, const Tr
     }
     const std::optional<TripletD> second = velocityAt(from + velocity * (time / 2));
     const std::optional<TripletD> third = second ? velocityAt(from + *second * (time / 2)) : std::nullopt;
+    if (halfway)
+        *halfway = third;
     const std::optional<TripletD> fourth = third ? velocityAt(from + *third * time) : std::nullopt;
     return fourth ? from + (velocity + (*second + *third) * 2 + *fourth) * (time / 6) : straightOn;
 }

@@ -7,7 +7,7 @@ namespace yol {
 
 namespace {
 
-constexpr double longestStep = 2;      // in elements
+constexpr double longestStep = 2;      // in elements that lie one behind the other along the flow
 constexpr int mostPeriodsInPlace = 4;  // more than meet in a corner: the flow of both sides presses on the boundary
 constexpr double seedTolerance = 1e-5; // how far rounding may put a seed outside, as a part of the domain's size
 
@@ -45,7 +45,7 @@ void Streamline::trace(const std::atomic<bool>& isStopped) {
     if (!start())
         return;
     if (const double speed = current_.velocity.length(); speed > 0 && elementSize_ > 0) {
-        step_ = (seed_.isForward ? 1 : -1) * elementSize_ / speed;
+        step_ = (seed_.isForward ? 1 : -1) * reach_ / speed;
         for (int segments = 0; segments < settings_.maximumSegments && !isStopped && doStep();)
             ++segments;
     }
@@ -61,7 +61,7 @@ bool Streamline::start() {
     }
     const std::optional<TripletD> velocity = probe_.getVelocity();
     if (velocity)
-        accept({position, *velocity, 0}, false);
+        accept({position, *velocity, 0}, probe_.measureElement(*velocity), false);
     return velocity.has_value();
 }
 
@@ -69,20 +69,25 @@ bool Streamline::doStep() {
     if (settings_.isOutOfTime(current_.time))
         return false;
     step_ = settings_.limitStep(step_, current_.time);
-    const double tolerance = settings_.getTolerance(elementSize_);
+    const double tolerance = settings_.getTolerance(reach_);
+    double shortest = tolerance;
     Outcome outcome = Outcome::triesAgain; // always with a shorter step
-    while (outcome == Outcome::triesAgain) {
+    while (outcome == Outcome::triesAgain || outcome == Outcome::triesFiner) {
         const auto velocityAt = [&](const TripletD& place) {
             const FlowProbe* there = findProbe(place, tolerance / 2);
             return there ? there->getVelocity() : std::nullopt;
         };
-        const TripletD target = integrate(settings_.method, current_.position, current_.velocity, step_, velocityAt);
+        std::optional<TripletD> halfway;
+        const TripletD target =
+            integrate(settings_.method, current_.position, current_.velocity, step_, velocityAt, &halfway);
         const double length = (target - current_.position).length();
-        if (!(length >= tolerance && length > 0) || target.hasInvalidComponent())
+        if (!(length >= shortest && length > 0) || target.hasInvalidComponent())
             return false;
         FlowProbe* there = findProbe(target, tolerance / 2);
-        outcome = there ? stepInside(*there, left_.empty() ? target : there->getPlace(), tolerance)
+        outcome = there ? stepInside(*there, left_.empty() ? target : there->getPlace(), halfway, tolerance)
                         : stepToBoundary(target, tolerance);
+        if (outcome == Outcome::triesFiner)
+            shortest = 0.01 * tolerance;
     }
     return outcome == Outcome::goesOn;
 }
@@ -101,20 +106,54 @@ FlowProbe* Streamline::findProbe(const TripletD& place, double reach) {
     return nullptr;
 }
 
+// What is thinner than a given tolerance may be stepped over: shorter steps would end the line.
+double Streamline::getReach(const FlowProbe::Measures& element) const {
+    const double least = settings_.isGridRelative ? 0 : 2 * settings_.tolerance;
+    return std::min(element.size, std::max(element.reach, least));
+}
+
+// Within elements the velocity changes evenly. Where it isn't the mean of both ends halfway, something else lies
+// between them, such as a jet.
+double Streamline::findErrorBetween(const Point& end, std::optional<TripletD> halfway) {
+    if (!halfway)
+        if (const FlowProbe* there = findProbe((current_.position + end.position) * 0.5, 0))
+            halfway = there->getVelocity();
+    if (!halfway)
+        return 0;
+    const TripletD deviation = *halfway - (current_.velocity + end.velocity) * 0.5;
+    return deviation.length() * std::fabs(end.time - current_.time) * (2. / 3);
+}
+
 // The error of a step is by how much the way back misses its start.
-Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& target, double tolerance) {
+Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& target,
+                                           const std::optional<TripletD>& halfway, double tolerance) {
     const std::optional<TripletD> velocity = there.getVelocity();
     if (!velocity)
         return Outcome::ends;
     const shapeIndex element = there.getElement();
     const Point trial{target, *velocity, current_.time + step_};
+    const double length = (target - current_.position).length();
+    const FlowProbe::Measures reached = there.measureElement(*velocity);
+    // At the edge of a fast jet, short steps are no sign that the line comes to rest, as they are at a wall.
+    const bool goesOn = velocity->dot(current_.velocity) > 0 && velocity->length() > 0.99 * current_.velocity.length();
+    const Outcome shorter = goesOn ? Outcome::triesFiner : Outcome::triesAgain;
+    // Behind coarse elements, fine ones are approached in halves.
+    if (length > 2 * longestStep * std::max(getReach(reached), tolerance)) {
+        step_ /= 2;
+        return shorter;
+    }
     const TripletD back = integrate(settings_.method, target, *velocity, -step_, [&](const TripletD& place) {
         return there.moveTo(place) ? there.getVelocity() : std::nullopt;
     });
     const double excess = (back - current_.position).length() / tolerance;
     if (!(excess <= 1)) {
         step_ /= excess < 10 ? std::max(excess, 1.1) : 10;
-        return Outcome::triesAgain;
+        return shorter;
+    }
+    const double between = findErrorBetween(trial, halfway) / tolerance;
+    if (between > 1 && length > 4 * tolerance) {
+        step_ /= 2;
+        return shorter;
     }
     if (&there == &probe_ && leadsThroughWall(target)) { // which is approached in halves
         step_ /= 2;
@@ -124,9 +163,11 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
         return Outcome::ends;
     if (!probe_.moveInto(element, target))
         return Outcome::ends;
-    accept(trial, true);
-    const double wanted = std::fabs(step_) * (excess < 0.33 ? 2 : (1 / excess + 1) / 2);
-    step_ = std::copysign(std::min(wanted, longestStep * elementSize_ / velocity->length()), step_);
+    accept(trial, reached, true);
+    const double worst = std::max(excess, std::min(between, 1.));
+    const double wanted = std::max(std::fabs(step_) * (worst < 0.33 ? 2 : (1 / worst + 1) / 2),
+                                   goesOn ? 3 * tolerance / velocity->length() : 0); // else it would end the line
+    step_ = std::copysign(std::min(wanted, longestStep * reach_ / velocity->length()), step_);
     return Outcome::goesOn;
 }
 
@@ -173,15 +214,18 @@ Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double to
 
     // A wall is approached in halves, and so is any boundary while the straight way to it is too far from the true one.
     const double time = step_ * part;
-    const double error = (*velocity - current_.velocity).length() * std::fabs(time) / 2;
+    const Point end{probe_.getPlace(), *velocity, current_.time + time};
+    const FlowProbe border = probe_;
+    const double between = findErrorBetween(end);
+    probe_ = border;
+    const double error = std::max((*velocity - current_.velocity).length() * std::fabs(time) / 2, between);
     const bool isNear = way.length() * part / 2 < tolerance;
     if (boundary->kind == StreamBoundary::Kind::closed || (error > tolerance && !isNear)) {
         step_ = time / 2;
         return Outcome::triesAgain;
     }
-    const TripletD place = probe_.getPlace();
-    if ((place - current_.position).length() > 1e-4 * elementSize_) // else it stands there already
-        accept({place, *velocity, current_.time + time}, true);
+    if ((end.position - current_.position).length() > 1e-4 * elementSize_) // else it stands there already
+        accept(end, probe_.measureElement(*velocity), true);
     return pass(*boundary);
 }
 
@@ -257,13 +301,12 @@ bool Streamline::enter(FlowProbe& there) {
     if (!velocity)
         return false;
     probe_ = there;
-    accept({probe_.getPlace(), *velocity, current_.time}, false);
-    step_ = std::copysign(elementSize_ / velocity->length(), step_);
+    accept({probe_.getPlace(), *velocity, current_.time}, probe_.measureElement(*velocity), false);
+    step_ = std::copysign(reach_ / velocity->length(), step_);
     return true;
 }
 
-void Streamline::accept(const Point& point, bool isJoined) {
-    const FlowProbe::Measures element = probe_.measureElement();
+void Streamline::accept(const Point& point, const FlowProbe::Measures& element, bool isJoined) {
     const double speed = point.velocity.length();
     const double spin = speed > 0 ? element.vorticity.dot(point.velocity) / (2 * speed) : 0;
     getOutput().add({Triplet(point.position), Triplet(point.velocity), static_cast<float>(point.time),
@@ -271,6 +314,7 @@ void Streamline::accept(const Point& point, bool isJoined) {
                     probe_.getNodes(), probe_.getWeights());
     current_ = point;
     elementSize_ = element.size;
+    reach_ = getReach(element);
     if (isJoined) {
         periodsInPlace_ = 0;
         left_.clear();

@@ -28,17 +28,20 @@ class Streamline {
         TripletD velocity;
         double time = 0; // negative along a backward line
     };
-    enum class Outcome { goesOn, ends, triesAgain };
+    enum class Outcome { goesOn, ends, triesAgain, triesFiner }; // finer: where the flow doesn't slow down
 
     Streamline(std::span<const StreamDomainInfo> domains, const StreamSeed& seed, const StreamSettings& settings,
                std::span<StreamPoints> output);
     void trace(const std::atomic<bool>& isStopped);
     bool start();
     bool doStep(); // false: the line has ended
-    Outcome stepInside(FlowProbe& there, const TripletD& target, double tolerance);
+    Outcome stepInside(FlowProbe& there, const TripletD& target, const std::optional<TripletD>& halfway,
+                       double tolerance);
     bool leadsThroughWall(const TripletD& target) const;
     Outcome stepToBoundary(const TripletD& target, double tolerance);
     double findBorder(const TripletD& way);
+    double getReach(const FlowProbe::Measures& element) const;
+    double findErrorBetween(const Point& end, std::optional<TripletD> halfway = {}); // moves the probe
     Outcome pass(const StreamBoundary& boundary);
     bool passPeriodic(const StreamBoundary& boundary);
     bool leaveFor(std::span<const StreamDomainInfo> domains,
@@ -46,7 +49,8 @@ class Streamline {
     bool enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint);
     bool enter(FlowProbe& there);
     FlowProbe* findProbe(const TripletD& place, double reach); // that stands there; null outside
-    void accept(const Point& point, bool isJoined);            // the probe stands there
+    // The probe stands there, in that element.
+    void accept(const Point& point, const FlowProbe::Measures& element, bool isJoined);
     StreamPoints& getOutput() { return output_[static_cast<size_t>(&probe_.getDomain() - domains_.data())]; }
 
     std::span<const StreamDomainInfo> domains_;
@@ -56,6 +60,7 @@ class Streamline {
     FlowProbe probe_;
     Point current_;
     double elementSize_ = 0;      // at the current point
+    double reach_ = 0;            // there, of one element along the flow
     double step_ = 0;             // a time; negative for a backward line
     std::vector<FlowProbe> left_; // of the domains that the line has left since the last step
     int periods_ = 0;

@@ -5,6 +5,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 
 #include <numbers>
+#include <numeric>
 
 namespace yol {
 
@@ -106,6 +107,33 @@ TEST_F(SpectrumTest, AToneOnAnEdgeCountsInTheBandAbove) {
     ASSERT_EQ(spectrum.curve.x.values, (ChartNumbers{11, 22, 22, 45, 45, 90, 90, 180, 180, 355, 355, 710}));
     EXPECT_LT(spectrum.curve.y.values[5], 0);
     EXPECT_NEAR(spectrum.curve.y.values[6], 93.98 - 16.1, 0.01);
+}
+
+// With few periods, the frequencies of the spectrum are farther apart than the low bands are wide.
+TEST_F(SpectrumTest, BandsHoldAllPowerHoweverShortTheSignal) {
+    for (const Window window : {Window::none, Window::hanning})
+        for (const XFunction function :
+             {XFunction::octaveFull, XFunction::octavePref, XFunction::thirdFull, XFunction::thirdPref}) {
+            SignalAnalysis analysis{.window = window, .yFunction = YFunction::powerSpectralDensity};
+            const XYData signal = sine(125, 128, 1 / 4000.);
+            const ChartSpectrum lines(signal, {analysis});
+            analysis.xFunction = function;
+            const ChartSpectrum bands(signal, {analysis});
+            double sum = 0, loudest = 0;
+            for (size_t i = 0; i < bands.curve.size(); ++i)
+                if (bands.curve.hasPoint(i)) {
+                    sum += bands.curve.y.values[i] / 2;
+                    if (bands.curve.x.values[i] == (analysis.xFunction < XFunction::thirdFull ? 90 : 112))
+                        loudest = bands.curve.y.values[i + 1];
+                }
+            const ChartNumbers& powers = lines.curve.y.values;
+            EXPECT_NEAR(sum, std::accumulate(powers.begin(), powers.end(), 0.) * 4000 / 128, 1e-5);
+            EXPECT_GT(loudest, 0.6 * sum);
+        }
+    EXPECT_TRUE(warnings.empty());
+    const ChartSpectrum rumble(sine(5, 1000, 0.001), {{.xFunction = XFunction::octavePref}});
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("from 11 to 710 Hz"), std::string::npos) << warnings[0];
 }
 
 TEST_F(SpectrumTest, AnAmplitudeOfOnePascalHas94Decibels) {

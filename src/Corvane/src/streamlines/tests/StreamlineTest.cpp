@@ -120,6 +120,25 @@ void writeCascade(const std::string& file, double pitch, const std::string& side
     results.close();
 }
 
+// A block that is one metre long, with an inlet at its start.
+void writeBlock(const std::string& file, const std::array<int, 3>& cells, const resultswriter::Position& size,
+                bool isSheet = false) {
+    using namespace resultswriter;
+    BlockMesh mesh;
+    mesh.cells = cells;
+    mesh.position = [&](double i, double j, double k) { return Position{i * size[0], j * size[1], k * size[2]}; };
+    mesh.surface = [](BlockMesh::Side side, int, int, int) { return side == BlockMesh::iLow ? "inlet" : "outside"; };
+    Model model;
+    model.zones = {mesh.makeZone("Block", {"body"})};
+    model.boundaries = {{"Inlet", "Block", "INLET", {"inlet"}}, {"Outside", "Block", "OPENING", {"outside"}}};
+    ResultsWriter results(file, model);
+    if (isSheet)
+        results.setSetting("Two Dimensional", "true");
+    results.addTimestep({1});
+    results.writeConstant(variables::velocity, 0, 1, {1, 0, 0});
+    results.close();
+}
+
 } // namespace
 
 TEST_F(Streamlines, CrossPeriodicBoundariesAsFarAsAllowed) {
@@ -233,6 +252,46 @@ TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {
         set("Location List = Across; Number of Samples = 1");
         expectRange("X", 1, 2, 1e-5);
     }
+}
+
+// Cells that are thin along the flow have much volume, which must not make the steps long.
+TEST_F(Streamlines, SeeJetsThatAreNarrowerThanTheirCellsAreWide) {
+    const struct {
+        std::array<int, 3> cells;
+        resultswriter::Position size;
+        bool isSheet;
+        double halfWidth, speed, offset; // of the jet at X = 0.5; along Y behind it
+    } cases[] = {
+        {{100, 4, 4}, {1, 4, 4}, false, 0.035, 3, 0.21},      // 7 layers
+        {{100, 4, 4}, {1, 4, 4}, false, 0.005, 20, 0.2},      // a single one
+        {{1000, 4, 1}, {1, 40, 10}, false, 0.0035, 500, 3.5}, // a fast one in a room where the air is still
+        {{100, 100, 1}, {1, 1, 1}, true, 0.035, 3, 0.21},
+    };
+    for (const auto& jet : cases) {
+        writeBlock(folder + "block.res", jet.cells, jet.size, jet.isSheet);
+        run("> load filename=" + folder + "block.res\n");
+        run("USER VECTOR VARIABLE: Flow\n  X Expression = 1 [m s^-1]\n  Y Expression = if(abs(X - 0.5 [m]) < " +
+            std::to_string(jet.halfWidth) + " [m], " + std::to_string(jet.speed) +
+            " [m s^-1], 0 [m s^-1])\n  Z Expression = 0 [m s^-1]\nEND\nPOINT: Seed\n  Point = 0.003, 0.1, 0.4\nEND\n");
+        for (const char* solver : {"Euler", "RungeKutta2", "RungeKutta4"}) {
+            set(std::string("Location List = Seed; Variable = Flow; Streamline Solver Type = ") + solver);
+            SCOPED_TRACE(std::string(solver) + " at " + std::to_string(jet.speed));
+            expectRange("X", 0.003, 1, 1e-5);
+            expectRange("Y", 0.1, 0.1 + jet.offset, 0.01 * jet.offset);
+        }
+    }
+}
+
+// The flow leaves their layers at a small angle, and they are a thousand times as long as thick.
+TEST_F(Streamlines, TakeLongStepsAlongFlatCells) {
+    writeBlock(folder + "block.res", {10, 100, 10}, {1, 0.01, 1});
+    run("> load filename=" + folder +
+        "block.res\nPOINT: Seed\n  Point = 0.01, 0.002, 0.4\nEND\n"
+        "USER VECTOR VARIABLE: Flow\n  X Expression = 1 [m s^-1]\n  Y Expression = 0.002 [m s^-1]\n"
+        "  Z Expression = 0 [m s^-1]\nEND\n");
+    set("Location List = Seed; Variable = Flow");
+    EXPECT_NEAR(measure().length, 0.99, 1e-4);
+    EXPECT_GT(measure().longestSegment, 0.019);
 }
 
 // Steps may be longer than a fence is thick, as at cells of some metres.
