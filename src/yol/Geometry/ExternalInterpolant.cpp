@@ -180,7 +180,7 @@ class PointSearch {
         const std::optional<Triplet> round = beside.domain < 0 ? findRoundPlace(point, range) : std::nullopt;
         return !round ? beside : findFirst([&](size_t d) {
             const shapeIndex element = domains_[d]->findElement(*round, weights, {});
-            return element.isValid() ? element : findNearest(*round, d, weights, reach).element;
+            return element.isValid() ? element : findInJoint(*round, d, weights, reach);
         });
     }
 
