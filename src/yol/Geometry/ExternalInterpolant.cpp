@@ -180,7 +180,7 @@ class PointSearch {
         const std::optional<Triplet> round = beside.domain < 0 ? findRoundPlace(point, range) : std::nullopt;
         return !round ? beside : findFirst([&](size_t d) {
             const shapeIndex element = domains_[d]->findElement(*round, weights, {});
-            return element.isValid() ? element : findNearest(*round, d, weights, reach).element;
+            return element.isValid() ? element : findInJoint(*round, d, weights, reach);
         });
     }
 
@@ -192,23 +192,24 @@ class PointSearch {
         const Shape face = drawing.findNearestFace(point, place, weights).shape;
         if (!face || !face.getNormal(drawing.getVertices(), normal))
             return std::nullopt;
-        face.calcExtents(drawing.getVertices(), low, high);
-        const double reach = mostBulge * (high - low).length();
-        const auto runsAlong = [&](size_t fluid) { // and doesn't cross the joint
+        const auto runsAlongFluid = [&](double reach) { // and doesn't cross the joint
             constexpr float steepest = 0.77f;
-            const Nearest border = findBorder(point, fluid, weights, reach);
-            return border.element.isValid() && std::abs(normal.dot(border.place - point)) >= steepest * border.distance;
+            for (size_t d = 0; d < fluids_.count; ++d)
+                if (const Nearest border = isUsable_[d] ? findBorder(point, d, weights, reach) : Nearest();
+                    border.element.isValid() &&
+                    std::abs(normal.dot(border.place - point)) >= steepest * border.distance)
+                    return true;
+            return false;
         };
-        bool isAtJoint = false;
-        for (size_t d = 0; d < fluids_.count && !isAtJoint; ++d)
-            isAtJoint = isUsable_[d] && runsAlong(d);
-        if (!isAtJoint)
-            return std::nullopt;
         if (face != range.drawnFace) {
+            face.calcExtents(drawing.getVertices(), low, high);
+            if (!runsAlongFluid(mostBulge * (high - low).length()))
+                return std::nullopt;
             range.drawnFace = face;
             range.drawnBulge = findBulge({&drawing}, face.calcCentroid(drawing.getVertices()), normal);
         }
-        return point + normal * range.drawnBulge(place).height;
+        const double height = range.drawnBulge(place).height;
+        return runsAlongFluid(1.5 * std::abs(height)) ? std::optional(point + normal * height) : std::nullopt;
     }
 
     // But for digits, or as far as the flat faces of a round joint may lie off it.
