@@ -217,7 +217,7 @@ TEST_F(WallGradients, HoldInRoundWallsThatMakeHeat) {
 // From one side to the other there are two values, while the field bends along the wall.
 TEST_F(WallGradients, HoldInPipesOfTwoCells) {
     constexpr double height = 0.04;
-    for (const char* shape : {"hexahedra", "tetrahedra", "polyhedra"}) {
+    for (const char* shape : {"hexahedra", "tetrahedra", "pyramids", "polyhedra"}) {
         openWithSlope({.height = height, .ratio = 0.5, .shape = shape, .isInCells = true, .up = 2, .growth = 1},
                       [](double depth, double x) { return depth / (height * radius) + 4 * std::cos(x / radius * 6); });
         const double half = Layers::along / 2 * std::sqrt(0.5 * height); // an angle
