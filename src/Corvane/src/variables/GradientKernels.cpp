@@ -140,9 +140,9 @@ void addSectors(std::span<const LocalNode> face, Corners& corners, double value)
 }
 
 // The nearer a vertex lies to the middle of the element, the more the element's gradient counts there.
-inline void addByDistance(const Triplet& gradient, const TripletD& offset, WeightedSum& sum) {
+inline void addByDistance(const Triplet& gradient, const TripletD& offset, WeightedSum& sum, double share = 1) {
     if (const double square = offset.dot(offset); square > 0)
-        sum += WeightedSum(gradient, 1 / std::sqrt(square));
+        sum += WeightedSum(gradient, share / std::sqrt(square));
 }
 
 } // namespace
@@ -478,9 +478,13 @@ bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<V
 }
 
 // The slope between the samples at the corners of an element. In a thin layer at a curved wall all samples lie below
-// the wall's tangent by the same height as the elements do, and the slope across the layer stays what it is.
-TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const SharedArray<Sample>& samples) {
+// the wall's tangent by the same height as the elements do, and the slope across the layer stays what it is. Those of a
+// pyramid may come to lie nearly in a plane, as its tip is no node of the layer: the flatter, the less it counts.
+TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const SharedArray<Sample>& samples,
+                   double& share) {
     constexpr double flatness = 1e-10; // thinner than any layer whose places the mesh can tell
+    constexpr double onWall = 0.25;    // the volume between the samples of a pyramid there, as a part of its own
+    constexpr double least = 0.01;     // some share has each, as all around a node may be like it
     const std::span<const int> nodes = nodesOf(element);
     ValuedCorner<1> few[8];
     ValuedCorners<1> many(nodes.size() > std::size(few) ? nodes.size() : 0);
@@ -505,6 +509,9 @@ TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const
                 return true;
             }))
             faces = sumFaces<1>(element, corners);
+        if (element.getType() == ShapeType::Pyramid)
+            if (const double whole = onWall * std::abs(double(element.volume(vertices))); whole > 0)
+                share = std::clamp(std::abs(faces.volume()) / whole, least, 1.);
         return std::abs(faces.volume()) > flatness * longest * longest * longest && faces.solve(slope);
     };
     if (!isWhole || (!solve() && !(thicken(element, vertices, corners) && solve()))) {
@@ -527,13 +534,13 @@ TripletYOLVector spread(const Geometry& mesh, JointSums& joints, F find) {
         if (undefined.isIn(element))
             return;
         const TripletD first(vertices[size_t(element.getVertex(0))]);
-        find(element, [&](auto slopeAt) {
+        find(element, [&](auto slopeAt, double share) {
             const bool isEven = element.getType() != ShapeType::Polyhedron && element.getType() != ShapeType::Pyramid;
             const TripletD centre = isEven ? wayToMeanOfNodes(element, vertices, first) // near enough to tell distances
                                            : wayToCentre(element, vertices, first);
             for (const int node : nodesOf(element)) {
                 const TripletD way = TripletD(vertices[size_t(node)]) - first - centre;
-                addByDistance(Triplet(slopeAt(node, way)), way, sums[node]);
+                addByDistance(Triplet(slopeAt(node, way)), way, sums[node], share);
             }
         });
     };
@@ -592,13 +599,14 @@ TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int compo
     return spread(mesh, joints, [&](const Shape& element, auto take) {
         if (!isDefined(values[element]))
             return;
-        const TripletD slope = findSlope(element, vertices, samples);
+        double share = 1;
+        const TripletD slope = findSlope(element, vertices, samples, share);
         if (const std::optional<Quadratic> field = layers.find(element, valueOf))
-            take([&](int node, const TripletD& way) {
-                return slope + (field->slopeAt(way) - slope) * layers.shareAt(node);
-            });
+            take([&](int node,
+                     const TripletD& way) { return slope + (field->slopeAt(way) - slope) * layers.shareAt(node); },
+                 share);
         else
-            take([&](int, const TripletD&) { return slope; });
+            take([&](int, const TripletD&) { return slope; }, share);
     });
 }
 

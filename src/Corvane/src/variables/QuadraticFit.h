@@ -31,5 +31,9 @@ struct ValueAt {
 // By least squares, in whatever proportions the places lie. A field is taken to be linear along directions in which
 // they don't tell how it bends, and constant along those in which they all lie in one place.
 Quadratic fitQuadratic(std::span<const ValueAt> places);
+// With shares of two more functions, by their values at the places. The second is left out where they hardly tell it,
+// as bends are. Both should be about 1, or less where they tell little.
+Quadratic fitQuadratic(std::span<const ValueAt> places, std::span<const std::array<double, 2>> more,
+                       std::array<double, 2>& shares);
 
 } // namespace yol

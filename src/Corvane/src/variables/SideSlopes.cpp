@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/SideSlopes.h"
 
 #include "Corvane/src/variables/GradientSums.h"
+#include "Corvane/src/variables/SideBends.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -19,7 +20,8 @@ TripletD wayTo(const Triplet& place, const Triplet& from) {
 enum Place : char { elsewhere, onSide, besideSide };
 
 // Where a mesh is a single layer it has no sides: its elements tell the slope across as well as any.
-std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>& joints) {
+std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>& joints,
+                              std::vector<DomainGeometry::ElementFace>& sides) {
     std::vector<Place> places(mesh.getVertices().size(), elsewhere);
     std::vector<char> isJoint(joints.empty() ? 0 : places.size());
     for (const int node : joints)
@@ -67,6 +69,9 @@ std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>
                 if (joints.empty() || !isJoint[size_t(node)]) // there half of what is around them isn't here
                     mark(node, besideSide);
     });
+    for (size_t i = 0; i < faces.size(); ++i)
+        if (isOfSide[i])
+            sides.push_back(faces[i]);
     return places;
 }
 
@@ -80,6 +85,21 @@ void makeUnique(std::vector<T>& numbers) {
 void collectNodes(const ElementsAround& around, int node, std::vector<int>& nodes) {
     nodes.clear();
     for (const uint32_t element : around.at(node))
+        nodes.insert(nodes.end(), nodesOf(around[element]).begin(), nodesOf(around[element]).end());
+    makeUnique(nodes);
+}
+
+// The tip of a pyramid may have no others than the corners of its block around it: they don't tell how a field bends.
+constexpr size_t fewest = 12;
+bool hasPyramids(const Geometry& mesh) {
+    return std::ranges::any_of(mesh.getElementSets(),
+                               [](const ShapeSet* set) { return set->getType() == ShapeType::Pyramid; });
+}
+
+void addFartherNodes(const ElementsAround& around, std::vector<int>& nodes) {
+    thread_local std::vector<uint32_t> elements;
+    around.collect(nodes, elements);
+    for (const uint32_t element : elements)
         nodes.insert(nodes.end(), nodesOf(around[element]).begin(), nodesOf(around[element]).end());
     makeUnique(nodes);
 }
@@ -206,13 +226,14 @@ int findNearest(int node, const std::vector<int>& others, const std::vector<Plac
 
 // How much of the bend that a field has around a point is there a layer farther inside, too. The values in the elements
 // beyond tell; `layer` is the way to their near side.
-double findBendInside(const Quadratic& field, const TripletD& layer, std::span<const ValueAt> beyond) {
+double findBendInside(const BentField& field, const TripletD& inwards, std::span<const ValueAt> beyond) {
     constexpr double slanted = 0.1, faint = 1e-4;
-    const TripletD change = field.slopeAt(layer) - field.slope;
+    const TripletD layer = field.layers().flatten(inwards);
+    const TripletD change = field.flat().slopeAt(layer) - field.flat().slope;
     const double square = layer.dot(layer), bend = change.dot(layer),
-                 slope = std::max(field.slope.length(), field.bend() * std::sqrt(square)),
+                 slope = std::max(field.slope().length(), field.flat().bend() * std::sqrt(square)),
                  least = square * (slanted * change.dot(change) + faint * slope * slope);
-    const auto depthOf = [&](const ValueAt& place) { return place.offset.dot(layer) / square; };
+    const auto depthOf = [&](const ValueAt& place) { return field.layers().flatten(place.offset).dot(layer) / square; };
     double nearest = DBL_MAX; // these are among those that the field comes from
     for (const ValueAt& place : beyond)
         nearest = std::min(nearest, depthOf(place));
@@ -244,21 +265,35 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
     if (mesh.hasUndefinedVertices())
         return;
     const TripletYOLVector& vertices = mesh.getVertices();
-    const std::vector<Place> places = findPlaces(mesh, joints);
+    std::vector<DomainGeometry::ElementFace> sides;
+    const std::vector<Place> places = findPlaces(mesh, joints, sides);
+    const SideBends bends(mesh, sides);
     collectNodesAt(besideSide, places, nexts_);
     collectNodesAt(onSide, places, sides_);
     std::vector<char> isWanted(places.begin(), places.end());
     if (values == Values::inElements)
         isWanted = addNeighbours(mesh, addNeighbours(mesh, isWanted));
+    else if (hasPyramids(mesh))
+        isWanted = addNeighbours(mesh, isWanted);
     const ElementsAround around(mesh, isWanted);
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
-        std::vector<int> nodes, inner;
+        std::vector<int> nodes, inner, side;
         std::vector<uint32_t> elements;
         for (size_t i = begin; i < end; ++i) {
             Next& next = nexts_[i];
             next.like = uint32_t(i);
             collectNodes(around, next.node, nodes);
-            next.trust = findTrust(vertices[size_t(next.node)], nodes, vertices);
+            if (nodes.size() < fewest)
+                addFartherNodes(around, nodes);
+            side.clear();
+            std::ranges::copy_if(nodes, std::back_inserter(side),
+                                 [&](int node) { return places[size_t(node)] == onSide; });
+            next.layers = bends.find(next.node, around, side);
+            if (values == Values::inElements && SideBends::isWithinElements(next.layers, around, next.node, vertices))
+                next.layers = {};
+            if (values == Values::inElements && !next.layers.isBent())
+                collectNodes(around, next.node, nodes);
+            next.trust = next.layers.isBent() ? 1 : findTrust(vertices[size_t(next.node)], nodes, vertices);
             const auto findInner = [&] {
                 inner.clear();
                 std::ranges::copy_if(nodes, std::back_inserter(inner),
@@ -397,17 +432,17 @@ SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector
                                         std::span<const ValueAt> beyond) const {
     constexpr double faint = 0.1, fainter = 1e-3, smooth = 0.4, rough = 0.8;
     const auto wayToNode = [&](size_t node) { return wayTo(vertices[node], vertices[size_t(next.node)]); };
-    Quadratic field = fitQuadratic(places);
+    BentField field(places, next.layers);
     // Beside a jump the slopes of the others don't go on in the same way.
     double off = 0, all = 0, along = 0, bends = 0;
     for (const uint32_t node : next.inner) {
         if (slopes[node].isUndefined())
             continue;
-        const TripletD way = wayToNode(node), expected = field.slopeAt(way), change = expected - field.slope,
+        const TripletD way = wayToNode(node), expected = field.slopeAt(way), change = expected - field.slope(),
                        difference = TripletD(slopes[node]) - expected;
-        const double rounding = fainter * field.bend() * way.length();
+        const double rounding = fainter * field.flat().bend() * way.length();
         off += difference.dot(difference);
-        all += change.dot(change) + faint * faint * field.slope.dot(field.slope) + rounding * rounding;
+        all += change.dot(change) + faint * faint * field.slope().dot(field.slope()) + rounding * rounding;
         along += difference.dot(change);
         bends += change.dot(change) + rounding * rounding;
     }
@@ -418,8 +453,14 @@ SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector
                                               : 1 + (more > 0 ? 1.2 : 2) * more;
     // In uneven meshes the slopes inside are a little off. At the side they are so, too: a step between them would be
     // large beside what the slopes change by within a thin layer.
-    if (next.anchor >= 0 && !slopes[size_t(next.anchor)].isUndefined())
-        field.slope += TripletD(slopes[size_t(next.anchor)]) - field.slopeAt(wayToNode(size_t(next.anchor)));
+    if (next.anchor >= 0 && !slopes[size_t(next.anchor)].isUndefined()) {
+        // They are means along the layer, too: the more so, the more cells they come from.
+        const double share = (values_ == Values::atVertices ? 0.7 : 1.1) / static_cast<double>(next.inner.count);
+        TripletD expected = field.slopeAt(wayToNode(size_t(next.anchor)));
+        for (const uint32_t node : next.layers.isBent() ? next.inner : List{})
+            expected += field.changeAlong(wayToNode(node)) * share;
+        field.addSlope(TripletD(slopes[size_t(next.anchor)]) - expected);
+    }
     return {field, double(next.trust) * std::clamp((rough - part) / (rough - smooth), 0., 1.), bendInside};
 }
 
@@ -470,9 +511,9 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             const TripletD start = side.beside.empty() ? TripletD(found[i]) : meanOf(slopes, side.beside);
             TripletD slope = start;
             for (const uint32_t next : side.nexts) {
-                const Quadratic& field = fields[next].aroundNext;
                 const TripletD way = wayTo(vertices[size_t(side.node)], vertices[size_t(nexts_[next].node)]);
-                slope += (field.slopeAt(way) - start) * (trustIn(next) / static_cast<double>(side.nexts.count));
+                slope += (fields[next].aroundNext.slopeAt(way) - start) *
+                         (trustIn(next) / static_cast<double>(side.nexts.count));
             }
             found[i] = Triplet(slope);
         }
@@ -484,7 +525,7 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
     parallelFor(values_ == Values::inElements ? nexts_.size() : 0, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (Triplet& slope = slopes[size_t(nexts_[i].node)]; !slope.isUndefined())
-                slope = Triplet(TripletD(slope) + (fields[i].aroundNext.slope - TripletD(slope)) * trustIn(i));
+                slope = Triplet(TripletD(slope) + (fields[i].aroundNext.slope() - TripletD(slope)) * trustIn(i));
     });
 }
 

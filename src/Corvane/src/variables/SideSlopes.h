@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/variables/BentField.h"
 #include "Corvane/src/variables/ElementsAround.h"
-#include "Corvane/src/variables/QuadraticFit.h"
 #include "yol/DataHandling/SharedArray.h"
 
 #include <tbb/enumerable_thread_specific.h>
@@ -46,10 +46,11 @@ class SideSlopes {
         int node;
         int anchor;    // the nearest one whose slope no side spoils; -1 when there is none
         uint32_t like; // in edges and corners another one, whose anchor it has; else itself
-        float trust;   // less in thin layers that are bent
-        List places;   // vertices or elements around it
-        List inner;    // vertices around the anchor that don't lie on sides
-        List beyond;   // elements behind the anchor
+        LayerBend layers;
+        float trust; // less in thin layers that stay bent
+        List places; // vertices or elements around it
+        List inner;  // vertices around the anchor that don't lie on sides
+        List beyond; // elements behind the anchor
     };
     struct Side {
         int node;
@@ -57,7 +58,7 @@ class SideSlopes {
         List beside; // for a node whose elements have all their nodes on sides: others on the side
     };
     struct Field {
-        Quadratic aroundNext;
+        BentField aroundNext;
         double trust = 0;
         double bendInside = 1; // as a part of that here, a layer farther inside
     };

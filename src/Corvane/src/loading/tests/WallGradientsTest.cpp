@@ -200,6 +200,31 @@ TEST_F(WallGradients, HoldWhereColumnsOfCellsLean) {
     }
 }
 
+// With heat made within, so that what leaves through the wall is the difference of two large parts.
+TEST_F(WallGradients, HoldInRoundWallsThatMakeHeat) {
+    constexpr double height = 0.02;
+    for (const char* shape : {"hexahedra", "prisms", "pyramids", "tetrahedra", "polyhedra"})
+        for (const bool isInCells : {false, true}) {
+            openWithSlope({.height = height, .ratio = 1, .shape = shape, .isInCells = isInCells, .growth = 1},
+                          [](double depth, double) {
+                              const double layers = depth / (height * radius);
+                              return layers - layers * layers / 8;
+                          });
+            EXPECT_NEAR(calculate("areaAve", "Wall", "Slope") * height * radius, 1, 0.03) << shape << isInCells;
+        }
+}
+
+// From one side to the other there are two values, while the field bends along the wall.
+TEST_F(WallGradients, HoldInPipesOfTwoCells) {
+    constexpr double height = 0.04;
+    for (const char* shape : {"hexahedra", "tetrahedra", "pyramids", "polyhedra"}) {
+        openWithSlope({.height = height, .ratio = 0.5, .shape = shape, .isInCells = true, .up = 2, .growth = 1},
+                      [](double depth, double x) { return depth / (height * radius) + 4 * std::cos(x / radius * 6); });
+        const double half = Layers::along / 2 * std::sqrt(0.5 * height); // an angle
+        EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Y") * height * radius, -std::sin(half) / half, 0.02) << shape;
+    }
+}
+
 // Where the first layer has other cells than the next.
 TEST_F(WallGradients, HoldBelowOtherCells) {
     constexpr double height = 1e-3;

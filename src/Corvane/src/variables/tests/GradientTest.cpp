@@ -34,3 +34,20 @@ TEST(Gradient, DoesntComeFromRounding) {
     for (const Quadratic& field : {inLayer, fitQuadratic(places)})
         EXPECT_LT((field.slope - TripletD(0.3, 2, 0)).length(), 0.05) << field.slope.z();
 }
+
+// Two layers of cells tell the slope across a plate, but not how it bends. However the plate lies, what bends along it
+// doesn't show in that slope.
+TEST(Gradient, HoldsAcrossTwoLayers) {
+    for (const double angle : {0., 0.2, 0.6}) {
+        const TripletD across(std::cos(angle), std::sin(angle), 0), along(-std::sin(angle), std::cos(angle), 0);
+        std::vector<ValueAt> places;
+        for (const double depth : {-0.5, 0.5})
+            for (int i = -2; i < 2; ++i)
+                for (int k = -2; k < 2; ++k)
+                    places.push_back({across * depth + along * (i + 0.5) + TripletD(0, 0, k + 0.5),
+                                      depth + 3 * (i + 0.5) * (i + 0.5) - (k + 0.5) * (k + 0.5)});
+        const Quadratic field = fitQuadratic(places);
+        for (const double side : {-1, 1})
+            EXPECT_NEAR(field.slopeAt(across * side).dot(across), 1, 1e-3) << angle;
+    }
+}

@@ -1,0 +1,121 @@
+#include "Corvane/src/variables/SideBends.h"
+
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+#include <cfloat>
+
+namespace yol {
+
+namespace {
+
+bool isOneSide(const TripletD& area, const TripletD& other) {
+    constexpr double smooth = 0.7; // cosine of the angle
+    return area.dot(other) >= smooth * area.length() * other.length();
+}
+
+} // namespace
+
+SideBends::SideBends(const DomainGeometry& mesh, const std::vector<DomainGeometry::ElementFace>& sides)
+    : vertices_(mesh.getVertices()), faces_(sides.size()) {
+    const NumberedElements elements(mesh);
+    parallelFor(sides.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const auto& [element, side] = sides[i];
+            faces_[i] = {elements.numberOf(element), side, TripletD(element.getAreaVectorForFace(side, vertices_))};
+        }
+    });
+    if (!findBentNodes(sides)) {
+        isBent_.clear();
+        return;
+    }
+    tbb::parallel_sort(faces_, [](const Face& a, const Face& b) {
+        return std::pair(a.element, a.side) < std::pair(b.element, b.side);
+    });
+}
+
+// Most sides are flat: there is nothing to find.
+bool SideBends::findBentNodes(const std::vector<DomainGeometry::ElementFace>& sides) {
+    constexpr double faint = 1e-10;
+    bool isAny = false;
+    isBent_.resize(vertices_.size());
+    std::vector<uint32_t> firsts(vertices_.size()); // faces, counted from 1
+    for (size_t i = 0; i < sides.size(); ++i)
+        for (const LocalNode corner : sides[i].element.getFace(sides[i].side)) {
+            const auto node = size_t(sides[i].element.getVertex(corner));
+            if (firsts[node] == 0)
+                firsts[node] = static_cast<uint32_t>(i + 1);
+            const TripletD &area = faces_[i].area, &first = faces_[firsts[node] - 1].area, turn = area.cross(first);
+            if (isOneSide(area, first) && turn.dot(turn) > faint * area.dot(area) * first.dot(first)) {
+                isBent_[node] = 1;
+                isAny = true;
+            }
+        }
+    return isAny;
+}
+
+// In edges there are several sides, of which flat ones don't matter.
+LayerBend SideBends::find(int node, const ElementsAround& around, std::span<const int> onSides) const {
+    if (isBent_.empty() || std::ranges::none_of(onSides, [&](int side) { return isBent_[size_t(side)] != 0; }))
+        return {};
+    thread_local std::vector<uint32_t> elements;
+    thread_local std::vector<Face> left;
+    around.collect(onSides, elements);
+    left.clear();
+    for (const uint32_t element : elements)
+        std::ranges::copy(std::ranges::equal_range(faces_, element, {}, &Face::element), std::back_inserter(left));
+    LayerBend most;
+    while (!left.empty()) {
+        const TripletD first = left.front().area;
+        const auto others =
+            std::ranges::stable_partition(left, [&](const Face& face) { return isOneSide(face.area, first); });
+        if (const LayerBend bend = findAlong({left.begin(), others.begin()}, node, around); bend.size() > most.size())
+            most = bend;
+        left.erase(left.begin(), std::max(others.begin(), left.begin() + 1));
+    }
+    return most;
+}
+
+LayerBend SideBends::findAlong(std::span<const Face> faces, int node, const ElementsAround& around) const {
+    thread_local std::vector<int> corners;
+    thread_local std::vector<TripletD> places;
+    TripletD across;
+    corners.clear();
+    for (const Face& face : faces) {
+        across += face.area;
+        for (const LocalNode corner : around[face.element].getFace(face.side))
+            corners.push_back(around[face.element].getVertex(corner));
+    }
+    std::ranges::sort(corners);
+    corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+    places.clear();
+    for (const int corner : corners)
+        places.push_back(TripletD(vertices_[size_t(corner)]) - TripletD(vertices_[size_t(node)]));
+    return LayerBend(places, across);
+}
+
+bool SideBends::isWithinElements(const LayerBend& layers, const ElementsAround& around, int node,
+                                 const TripletYOLVector& vertices) {
+    constexpr double much = 0.2;
+    double bend = 0, height = 0;
+    for (const uint32_t element : around.at(node)) {
+        const std::span<const int> nodes = nodesOf(around[element]);
+        const auto wayTo = [&](int other, int from) {
+            return TripletD(vertices[size_t(other)]) - TripletD(vertices[size_t(from)]);
+        };
+        double lowest = DBL_MAX, highest = -DBL_MAX;
+        for (const int other : nodes) {
+            const TripletD edge = wayTo(other, nodes[0]);
+            bend = std::max(bend, std::abs(edge.dot(layers.turnTo(edge))) / 8);
+            const double depth = layers.flatten(wayTo(other, node)).dot(layers.across());
+            lowest = std::min(lowest, depth);
+            highest = std::max(highest, depth);
+        }
+        height = std::max(height, highest - lowest);
+    }
+    return bend > much * height;
+}
+
+} // namespace yol

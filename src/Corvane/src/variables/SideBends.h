@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/variables/ElementsAround.h"
+#include "Corvane/src/variables/LayerBend.h"
+
+namespace yol {
+
+// How the sides of a mesh are bent, and so the layers of elements beside them.
+class SideBends {
+  public:
+    SideBends(const DomainGeometry& mesh, const std::vector<DomainGeometry::ElementFace>& sides);
+
+    // Around a node, by the sides that have these others.
+    LayerBend find(int node, const ElementsAround& around, std::span<const int> onSides) const;
+    // Elements have flat sides. Where a layer is bent by much of its height within a single one, how deep its centre
+    // lies tells less than how it lies among its nodes.
+    static bool isWithinElements(const LayerBend& layers, const ElementsAround& around, int node,
+                                 const TripletYOLVector& vertices);
+
+  private:
+    struct Face {
+        uint32_t element;
+        int side;
+        TripletD area;
+    };
+    bool findBentNodes(const std::vector<DomainGeometry::ElementFace>& sides);
+    LayerBend findAlong(std::span<const Face> faces, int node, const ElementsAround& around) const;
+
+    const TripletYOLVector& vertices_;
+    std::vector<Face> faces_;  // by their elements
+    std::vector<char> isBent_; // nodes, by number; none when all sides are flat
+};
+
+} // namespace yol
