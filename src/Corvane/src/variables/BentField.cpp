@@ -25,13 +25,12 @@ TripletD findMeanSlope(std::span<const ValueAt> places) {
     return fit.solve(slope, 0) ? slope : TripletD();
 }
 
-} // namespace
-
-// Halved, what the square of the depth is in space, and in flat layers.
-double BentField::findDifference(const TripletD& offset) const {
-    const double height = layers_.heightAt(offset);
-    return (offset.dot(layers_.across()) - 0.5 * height) * height;
+// Halved, what the squares of the depth in space and in flat layers differ by.
+double findDifference(double depth, double height) {
+    return (depth - 0.5 * height) * height;
 }
+
+} // namespace
 
 BentField::BentField(std::span<const ValueAt> places, const LayerBend& layers) {
     if (layers.isBent())
@@ -49,11 +48,13 @@ void BentField::fit(std::span<const ValueAt> places, const LayerBend& layers) {
     flattened.clear();
     more.clear();
     const double part = 1 / static_cast<double>(places.size());
+    const TripletD across = layers_.across();
     double depths = 0, squares = 0, heights = 0, differences = 0;
     for (const ValueAt& place : places) {
-        flattened.push_back({layers_.flatten(place.offset), place.value - mean_.dot(place.offset)});
-        more.push_back({layers_.heightAt(place.offset), findDifference(place.offset)});
-        const double depth = flattened.back().offset.dot(layers_.across());
+        const double height = layers_.heightAt(place.offset), inSpace = place.offset.dot(across),
+                     depth = inSpace - height;
+        flattened.push_back({place.offset - across * height, place.value - mean_.dot(place.offset)});
+        more.push_back({height, findDifference(inSpace, height)});
         depths += depth * part;
         squares += depth * depth * part;
         heights += more.back()[0] * more.back()[0] * part;
@@ -77,8 +78,9 @@ void BentField::fit(std::span<const ValueAt> places, const LayerBend& layers) {
 TripletD BentField::slopeAt(const TripletD& offset) const {
     if (!layers_.isBent())
         return mean_ + flat_.slopeAt(offset);
-    const TripletD across = layers_.across(), inFlat = flat_.slopeAt(layers_.flatten(offset));
+    const TripletD across = layers_.across();
     const double height = layers_.heightAt(offset), depth = offset.dot(across) - height;
+    const TripletD inFlat = flat_.slopeAt(offset - across * height);
     return mean_ + inFlat + across * (ofDifference_ * height) +
            layers_.slopeOfHeight(offset) * (ofHeight_ + ofDifference_ * depth - inFlat.dot(across));
 }
@@ -86,8 +88,9 @@ TripletD BentField::slopeAt(const TripletD& offset) const {
 double BentField::valueAt(const TripletD& offset) const {
     if (!layers_.isBent())
         return mean_.dot(offset) + flat_.valueAt(offset);
-    return mean_.dot(offset) + flat_.valueAt(layers_.flatten(offset)) + layers_.heightAt(offset) * ofHeight_ +
-           findDifference(offset) * ofDifference_;
+    const double height = layers_.heightAt(offset), depth = offset.dot(layers_.across());
+    return mean_.dot(offset) + flat_.valueAt(offset - layers_.across() * height) + height * ofHeight_ +
+           findDifference(depth, height) * ofDifference_;
 }
 
 TripletD BentField::changeAlong(const TripletD& offset) const {

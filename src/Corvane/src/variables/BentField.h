@@ -23,7 +23,6 @@ class BentField {
 
   private:
     void fit(std::span<const ValueAt> places, const LayerBend& layers);
-    double findDifference(const TripletD& offset) const;
 
     LayerBend layers_;
     Quadratic flat_;

@@ -48,6 +48,7 @@ LayerBend::LayerBend(std::span<const TripletD> side, const TripletD& about) {
             turn = bend.changes[i] - (bend.slopeAt(turn) - bend.slope) * bend.value;
         }
     std::ranges::transform(turns, turns_.begin(), [](const TripletD& turn) { return Triplet(turn); });
+    most_ = static_cast<float>(std::sqrt(size()));
 }
 
 } // namespace yol

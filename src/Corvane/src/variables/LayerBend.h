@@ -42,7 +42,7 @@ class LayerBend {
     Layer measure(const TripletD& offset) const {
         const TripletD turn = turnTo(offset);
         const double twice = offset.dot(turn), square = turn.dot(turn),
-                     bend = std::copysign(std::min(square, std::sqrt(size()) * std::abs(twice)), twice) /
+                     bend = std::copysign(std::min(square, most_ * std::abs(twice)), twice) /
                             std::max(std::abs(twice), DBL_MIN),
                      part = std::max(1 - bend * offset.dot(across()), 0.5), root = std::sqrt(part * part + square);
         return {turn, bend, part, root, twice / (part + root)};
@@ -50,6 +50,7 @@ class LayerBend {
 
     Triplet across_;
     bool isBent_ = false;
+    float most_ = 0;               // that it turns by, per length
     std::array<Triplet, 3> turns_; // per length; symmetric
 };
 

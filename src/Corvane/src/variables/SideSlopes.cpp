@@ -225,7 +225,7 @@ int findNearest(int node, const std::vector<int>& others, const std::vector<Plac
 }
 
 // How much of the bend that a field has around a point is there a layer farther inside, too. The values in the elements
-// beyond tell; `layer` is the way to their near side.
+// beyond tell; `inwards` is the way to their near side.
 double findBendInside(const BentField& field, const TripletD& inwards, std::span<const ValueAt> beyond) {
     constexpr double slanted = 0.1, faint = 1e-4;
     const TripletD layer = field.layers().flatten(inwards);
@@ -283,15 +283,17 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             Next& next = nexts_[i];
             next.like = uint32_t(i);
             collectNodes(around, next.node, nodes);
-            if (nodes.size() < fewest)
+            const bool areFew = nodes.size() < fewest;
+            if (areFew)
                 addFartherNodes(around, nodes);
             side.clear();
             std::ranges::copy_if(nodes, std::back_inserter(side),
                                  [&](int node) { return places[size_t(node)] == onSide; });
             next.layers = bends.find(next.node, around, side);
-            if (values == Values::inElements && SideBends::isWithinElements(next.layers, around, next.node, vertices))
+            if (values == Values::inElements && next.layers.isBent() &&
+                SideBends::isWithinElements(next.layers, around, next.node, vertices))
                 next.layers = {};
-            if (values == Values::inElements && !next.layers.isBent())
+            if (values == Values::inElements && areFew && !next.layers.isBent())
                 collectNodes(around, next.node, nodes);
             next.trust = next.layers.isBent() ? 1 : findTrust(vertices[size_t(next.node)], nodes, vertices);
             const auto findInner = [&] {
