@@ -7,6 +7,9 @@
 #include "SurfaceRims.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <unordered_map>
+#include <unordered_set>
+
 namespace yol {
 namespace {
 
@@ -76,10 +79,18 @@ class LinesOfRim {
 
     std::unique_ptr<Geometry> find() {
         const std::vector<Side> sides = findRim(surface_, findFreeSides(surface_));
+        constexpr std::pair whole(0.f, 1.f);
         std::vector<std::pair<float, float>> parts;
+        std::unordered_set<int> ends;
         for (const Side& side : sides)
-            if (parts.push_back(findPartAtFaces(side)); parts.back() == std::pair(0.f, 1.f))
-                rim_.add(side.first, side.second);
+            if (parts.push_back(findPartAtFaces(side)); parts.back() == whole)
+                ends.insert({side.first, side.second});
+        for (size_t i = 0; i < sides.size(); ++i) {
+            if (ends.contains(sides[i].first) && ends.contains(sides[i].second)) // no gaps, as at an edge of a drawing
+                parts[i] = whole;
+            if (parts[i] == whole)
+                rim_.add(sides[i].first, sides[i].second);
+        }
         for (size_t i = 0; i < sides.size(); ++i)
             if (const auto [from, to] = parts[i]; from < to) {
                 const int first = addPlace(sides[i], from);
@@ -197,9 +208,10 @@ class LinesOfRim {
 
 } // namespace
 
-std::unique_ptr<Geometry> selectWithin(const Geometry& faces, const Geometry& mesh) {
+std::unique_ptr<Geometry> selectWithin(const Geometry& faces, const std::vector<const Geometry*>& meshes) {
     std::vector<char> isWithin(size_t(faces.getNumFaces()));
-    mesh.prepareSearch();
+    for (const Geometry* mesh : meshes)
+        mesh->prepareSearch();
     size_t first = 0;
     for (const ShapeSet* set : faces.getFaceSets()) {
         parallelFor(set->size(), 1 << 8, [&](size_t begin, size_t end) {
@@ -209,7 +221,9 @@ std::unique_ptr<Geometry> selectWithin(const Geometry& faces, const Geometry& me
                 const TripletD area = face.areaVector();
                 const TripletD aside = area * (1e-2 / std::sqrt(area.length()));
                 const auto isInMesh = [&](const TripletD& point) {
-                    return mesh.findElement(Triplet(point), weights, {}).isValid();
+                    return std::ranges::any_of(meshes, [&](const Geometry* mesh) {
+                        return mesh->findElement(Triplet(point), weights, {}).isValid();
+                    });
                 };
                 isWithin[first + i] = isInMesh(face.mean() + aside) && isInMesh(face.mean() - aside);
             }

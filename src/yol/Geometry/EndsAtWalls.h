@@ -8,7 +8,7 @@ namespace yol {
 // surface leaves a round wall at a small angle, it would meet the wall's flat faces again and again.
 std::unique_ptr<Geometry> findEndsAtWalls(const Geometry& faces, const Geometry& surface, const Geometry& mesh);
 
-// The faces with the mesh on both sides, where no surface ends: a wall without thickness has them. Null without any.
-std::unique_ptr<Geometry> selectWithin(const Geometry& faces, const Geometry& mesh);
+// The faces with meshes on both sides, where no surface ends: joints, and walls without thickness. Null without any.
+std::unique_ptr<Geometry> selectWithin(const Geometry& faces, const std::vector<const Geometry*>& meshes);
 
 } // namespace yol

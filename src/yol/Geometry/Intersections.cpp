@@ -182,9 +182,10 @@ void hitEnd(const Geometry& domain, const Triplet& point, double t, double slack
 // other by as much as they are apart.
 class RimBeyond {
   public:
-    RimBeyond(const Geometry& surface, const Geometry& other)
+    // A surface that was cut at the walls of a mesh, not one of these, may end beside their faces.
+    RimBeyond(const Geometry& surface, const Geometry& other, bool isWall)
         : places_(PointNumbers::toleranceIn(surface.getExtents())), rounding_(getRounding(surface.getExtents())),
-          isBent_(!isFlat(surface)) {
+          isBent_(!isWall && !isFlat(surface)) {
         const std::vector<Side> sides = findFreeSides(surface);
         const auto number = [&](int vertex) { return places_.number(surface.getVertices()[vertex]); };
         for (const Side& side : sides) {
@@ -259,9 +260,9 @@ class Triangles {
     using Triangle = std::array<int, 3>;
 
     // Those that are to meet another surface, all moved by far less than rounding does.
-    Triangles(const Geometry& surface, const Geometry& other, const TripletD& aside = {})
+    Triangles(const Geometry& surface, const Geometry& other, bool isWall, const TripletD& aside = {})
         : corners_(surface.getVertices().size()) {
-        const RimBeyond rim(surface, other);
+        const RimBeyond rim(surface, other, isWall);
         for (size_t v = 0; v < corners_.size(); ++v) {
             const TripletD shift = rim.getShift(static_cast<int>(v));
             corners_[v] = TripletD(surface.getVertices()[v]) + shift + aside;
@@ -590,7 +591,7 @@ std::unique_ptr<Geometry> SurfaceOps::intersectSurfaces(const Geometry& faces, c
         return findCommonSides(faces, cuttingSurface);
     // No corner or edge of one lies exactly on the other, where no rule would say on which side that is.
     const TripletD aside = TripletD(0.37, 0.61, 0.7) * (1e-10 * faces.getExtents().diagonal());
-    const Triangles own(faces, cuttingSurface), other(cuttingSurface, faces, aside);
+    const Triangles own(faces, cuttingSurface, true), other(cuttingSurface, faces, false, aside);
     const BoxTree& tree = cuttingSurface.getFaceTree();
     DerivedGeometry lines(faces);
     // Places are known by the edge that pierces a triangle: of this surface (true) or of the other.

@@ -91,10 +91,12 @@ void followToRim(const Geometry& surface, const std::vector<char>& isAtRim, std:
 } // namespace
 
 bool isFlat(const Geometry& surface) {
+    constexpr float sliver = 1e-4f; // of the largest face: rounding turns it anywhere
     const TripletYOLVector& areas = surface.getFaceAreaVectors();
-    const auto first = std::ranges::find_if(areas, [](const Triplet& area) { return area.length() > 0; });
-    return std::all_of(first, areas.end(), [&](const Triplet& area) {
-        return area.dot(*first) >= 0.9999f * area.length() * first->length();
+    const auto largest = std::ranges::max_element(areas, {}, &Triplet::length);
+    return std::ranges::all_of(areas, [&](const Triplet& area) {
+        return area.length() <= sliver * largest->length() ||
+               area.dot(*largest) >= 0.9999f * area.length() * largest->length();
     });
 }
 

@@ -232,20 +232,22 @@ bool isSampled(GeometricZAQObject& surface) {
 // Calls add(lines) for those in which boundaries of a domain meet a bent surface of points.
 template <class Add>
 void forEndsOfSampled(const Geometry& part, const std::string& domain, const Geometry& surface, Add add) {
-    const Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain);
     const Interpolant* const places = surface.getInterpolant();
-    if (!mesh || !places)
+    const Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain);
+    if (!places || !mesh)
         return;
-    const auto isInDomain = [&](size_t point) {
-        const int number = places->getDomainNumber(point);
-        return number >= 0 && places->getDomains()[size_t(number)] == domain;
-    };
+    std::vector<const Geometry*> meshes{mesh};
+    for (const std::string& other : places->getDomains())
+        if (const Geometry* behind = other == domain ? nullptr : DataStorageBase::instance()->getGeometry(other))
+            meshes.push_back(behind);
     const auto points = std::views::iota(size_t(0), surface.getVertices().size());
-    const bool isWhole = std::ranges::all_of(points, isInDomain); // cut at its walls already
-    if (const Geometry* within = isWhole ? &surface : findPartInMeshes(surface, {domain}))
-        add(findEndsAtWalls(part, *within, *mesh));
-    if (const GeometryAutoPtr inner = selectWithin(part, *mesh))
-        add(SurfaceOps::intersectSurfaces(*inner, surface));
+    const bool isCut = std::ranges::all_of(points, [&](size_t i) { return places->getDomainNumber(i) >= 0; });
+    const Geometry* const within = isCut ? &surface : findPartInMeshes(surface, places->getDomains());
+    if (!within)
+        return;
+    add(findEndsAtWalls(part, *within, *mesh));
+    if (const GeometryAutoPtr inner = selectWithin(part, meshes))
+        add(SurfaceOps::intersectSurfaces(*inner, *within));
 }
 
 // The lines in which one part of the boundaries meets surfaces, of its own domain and of others in its case. What they

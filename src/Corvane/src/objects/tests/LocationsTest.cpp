@@ -284,6 +284,16 @@ TEST_F(Diffuser, EndsACylinderAtItsRoundWalls) {
     }
 }
 
+// Unlike a cylinder it ends at their flat faces.
+TEST_F(Diffuser, IsMetByHalfASlice) {
+    load("diffuser.res", writeDiffuser, "", 5);
+    run("PLANE:Slice\n  Option = XY Plane\n  Z = 0.5\nEND\n"
+        "ISO CLIP:Half\n  Location List = Slice\n  ISO CLIP LIMITER:A\n    Variable = X\n    Value = 0\n  END\nEND\n"
+        "POLYLINE:Ends\n  Option = Boundary Intersection\n  Boundary List = skin\n  Location = Half\nEND\n");
+    const double shaft = 0.5, casing = 1 + drums[5].casing / 2, seam = 2 * (casing - shaft);
+    EXPECT_NEAR(evaluate("length()@Ends"), pi * (shaft + casing) + seam, 0.02);
+}
+
 // The oil around a shaft with a radius of 1 m, which lies beside the middle of its bearing.
 std::string writeBearing(const std::string& fileName, int64_t around) {
     using namespace resultswriter;
