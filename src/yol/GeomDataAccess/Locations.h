@@ -110,8 +110,8 @@ void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, Geometr
 enum class Beyond { Undefined, CutOff, CutOffBesideRest };
 
 // Replaces the object's geometry by one that lies across its domains, under the empty domain name; where these belong
-// to several cases by one for each case, under its first domain. Each point takes its values from the domain that holds
-// it. Of a surface that was made finer, `drawing` is what it was made from.
+// to several cases by one for each case, under nameAcrossDomains(). Each point takes its values from the domain that
+// holds it. Of a surface that was made finer, `drawing` is what it was made from.
 void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, Beyond beyond = Beyond::Undefined,
                         const Geometry* drawing = nullptr);
 // With a geometry for each case, by its path. The first one is also that of cases without one.

@@ -118,7 +118,7 @@ bool isTypedBeyond(const GeometricZAQObject& object) {
             TripletD axis;
             axis[c] = 1;
             const double away = std::max(double{box.min[c]} - point[c], double{point[c]} - box.max[c]);
-            if (!isRounding(away, TripletD(point)) && away <= getSlack(box, axis))
+            if (!isRounding(away, axis * double{point[c]}) && away <= getSlack(box, axis))
                 return true;
         }
         return false;

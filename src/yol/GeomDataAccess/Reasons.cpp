@@ -55,6 +55,18 @@ bool isShapedByValues(const GeometricZAQObject& object) {
     return !getVariablesOfShape(object).empty();
 }
 
+// The parameters that name what an object is made of.
+static std::vector<std::string> getSourceParameters(const GeometricZAQObject& object) {
+    const std::string option = object.hasParam("Option") ? object.getValue("Option") : "";
+    if (option == "Boundary Intersection")
+        return {"Boundary List", "Location"};
+    if (option == "From Contour")
+        return {"Contour Name"};
+    if (option == "Transformed Surface" || option == "Offset From Surface")
+        return {"Surface Name"};
+    return object.hasParam("Location List") ? std::vector<std::string>{"Location List"} : std::vector<std::string>();
+}
+
 bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases) {
     if (!object.isA("deletable") || Scheduler::instance().hasFailed(object))
         return false;
@@ -65,8 +77,8 @@ bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>
         return std::ranges::any_of(source->getDomainList(), isInCases) || isKnownToBeEmpty(*source, cases);
     };
     std::vector<std::string> unusable;
-    if (object.hasParam("Location List"))
-        if (const auto sources = findLocations(object, "Location List", unusable);
+    for (const std::string& parameter : getSourceParameters(object))
+        if (const auto sources = findLocations(object, parameter, unusable);
             !sources.empty() && std::ranges::none_of(sources, isKnown))
             return false;
     const std::vector<std::string> variables = getVariablesOfShape(object);

@@ -59,14 +59,16 @@ class Domains {
 
     // `inside` is what locate() has found, here and in others.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
-                           const ExternalInterpolant* inside, const ExternalInterpolant* insideOthers) const {
+                           const ExternalInterpolant* inside, const ExternalInterpolant* insideOthers,
+                           float tolerance) const {
         std::vector<char> isHeld(points.size());
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 const int mesh = inside ? inside->getDomainNumber(i) : -1;
                 const bool isInOthers = insideOthers && insideOthers->getDomainNumber(i) >= 0;
-                isHeld[i] = areForBent_ ? isWithinWalls(points[i], bends[i], mesh, isInOthers)
-                                        : mesh >= 0 && isInOrMeant(points[i], *meshes_[size_t(mesh)]);
+                isHeld[i] = areForBent_
+                                ? isWithinWalls(points[i], bends[i], mesh, isInOthers)
+                                : mesh >= 0 && (tolerance == 0 || isInOrMeant(points[i], *meshes_[size_t(mesh)]));
             }
         });
         return isHeld;
@@ -199,10 +201,10 @@ class Trimmer {
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
                            const ExternalInterpolant* inside, float tolerance) const {
         const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance);
-        std::vector<char> isHeld = domains_.hold(points, bends, inside, insideOthers.get());
+        std::vector<char> isHeld = domains_.hold(points, bends, inside, insideOthers.get(), tolerance);
         if (areFirst_)
             return isHeld;
-        const std::vector<char> isTaken = others_.hold(points, bends, insideOthers.get(), inside);
+        const std::vector<char> isTaken = others_.hold(points, bends, insideOthers.get(), inside, tolerance);
         std::ranges::transform(isHeld, isTaken, isHeld.begin(), [](char held, char taken) { return held && !taken; });
         return isHeld;
     }

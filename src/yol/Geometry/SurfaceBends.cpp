@@ -91,13 +91,20 @@ void followToRim(const Geometry& surface, const std::vector<char>& isAtRim, std:
 } // namespace
 
 bool isFlat(const Geometry& surface) {
-    constexpr float sliver = 1e-4f; // of the largest face: rounding turns it anywhere
+    constexpr float sliver = 1e-4f; // of the largest face, and all together of the whole: rounding turns them anywhere
     const TripletYOLVector& areas = surface.getFaceAreaVectors();
     const auto largest = std::ranges::max_element(areas, {}, &Triplet::length);
-    return std::ranges::all_of(areas, [&](const Triplet& area) {
-        return area.length() <= sliver * largest->length() ||
-               area.dot(*largest) >= 0.9999f * area.length() * largest->length();
-    });
+    double whole = 0, bent = 0;
+    for (const Triplet& area : areas) {
+        const float size = area.length();
+        whole += size;
+        if (area.dot(*largest) >= 0.9999f * size * largest->length())
+            continue;
+        if (size > sliver * largest->length())
+            return false;
+        bent += size;
+    }
+    return bent <= sliver * whole;
 }
 
 std::vector<Bend> findBends(const Geometry& surface) {

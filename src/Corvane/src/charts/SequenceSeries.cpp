@@ -167,8 +167,10 @@ class History {
         const ExpressionScope ofCase(DataReader::getCasePath(caseName) + "/");
         const std::optional<double> known = findKnownX(caseName, step);
         const double x = known ? *known : evaluate(data_.x);
+        if (!FloatUtilities::isValidFloat(x))
+            return data_.addBreak();
         const double y = series_.plotsExpression() ? evaluate(data_.y) : getValueAtPoint(caseName);
-        if (FloatUtilities::isValidFloat(x) && FloatUtilities::isValidFloat(y))
+        if (FloatUtilities::isValidFloat(y))
             data_.add(x, series_.plotsExpression() && series_.isOn("Time Variable Absolute Value") ? std::abs(y) : y);
         else
             addGap();

@@ -112,10 +112,12 @@ ValueStatistics getStatisticsOverTime(const XYData& history) {
         weights[i] += step / 2;
     }
     constexpr double rounding = 0.01; // of times, in steps
-    if (!(shortest > 0) || longest - shortest < rounding * longest || longest == 0)
+    if (!(shortest > 0) || longest - shortest < rounding * longest)
         return statistics;
     double time = 0, sum = 0, squares = 0;
     for (size_t i = 0; i < history.size(); ++i) {
+        if (weights[i] == 0 && history.hasPoint(i)) // between two gaps
+            weights[i] = shortest;
         if (weights[i] == 0)
             continue;
         const double value = history.y.values[i] - statistics.mean;

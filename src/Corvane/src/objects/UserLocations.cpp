@@ -157,6 +157,7 @@ void takeFluidsFrom(const Geometry& surface, Geometry& part) {
         }
     });
     std::vector<std::unique_ptr<ExternalInterpolant>> places(known.getDomains().size());
+    std::vector<const Geometry*> meshes(places.size());
     std::vector<size_t> numbers(vertices.size()); // among those of their fluid
     for (size_t domain = 0; domain < places.size(); ++domain) {
         TripletYOLVector points;
@@ -165,17 +166,18 @@ void takeFluidsFrom(const Geometry& surface, Geometry& part) {
                 numbers[i] = points.size();
                 points.push_back(vertices[i]);
             }
-        if (!points.empty())
-            places[domain] = ExternalInterpolant::make(
-                points, {DataStorageBase::instance()->getGeometry(known.getDomains()[domain])},
-                ExternalInterpolant::Outside::NearestBoundary);
+        if (points.empty())
+            continue;
+        meshes[domain] = DataStorageBase::instance()->getGeometry(known.getDomains()[domain]);
+        places[domain] =
+            ExternalInterpolant::make(points, {meshes[domain]}, ExternalInterpolant::Outside::NearestBoundary);
     }
     auto all = std::make_unique<HybridInterpolant>();
     HybridInterpolantData data;
     std::string domain;
     const auto crossesJoint = [&](size_t i) {
         constexpr double steepest = 0.77;
-        const TripletYOLVector& nodes = DataStorageBase::instance()->getGeometry(domain)->getVertices();
+        const TripletYOLVector& nodes = meshes[size_t(fluids[i])]->getVertices();
         const TripletD way = mixPlaces(data.nodes, data.weights.data(), nodes.data()) - TripletD(vertices[i]);
         return way.length() > getReachOfRounding(part.getExtents()) &&
                std::abs(way.dot(TripletD(normals[i]))) < steepest * way.length();

@@ -134,23 +134,27 @@ void BoundaryFlow::findPlaces() {
 // Faces may share their vertices, or each may have its own.
 void BoundaryFlow::findVertices(const VertexInterpolant& nodes) {
     struct Vertex {
-        int node, vertex, face; // one of the faces at the vertex
+        int node, vertex, face; // -1 while each node has one vertex
     };
     std::vector<Vertex> vertices; // a boundary has few of the domain's nodes
     vertices.reserve(nodes.size());
     for (size_t i = 0; i < nodes.size(); ++i)
         vertices.push_back({nodes.getInternalData(i), static_cast<int>(i), -1});
-    int number = 0;
-    for (const ShapeSet* set : std::as_const(boundary_).getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i, ++number)
-            for (const int vertex : set->getVertices(i))
-                vertices[static_cast<size_t>(vertex)].face = number;
-    std::ranges::sort(vertices, {}, [](const Vertex& v) { return std::pair(v.node, v.face); });
+    std::ranges::sort(vertices, {}, &Vertex::node);
+    if (std::ranges::adjacent_find(vertices, {}, &Vertex::node) != vertices.end()) {
+        vertices.clear();
+        int number = 0;
+        for (const ShapeSet* set : std::as_const(boundary_).getFaceSets())
+            for (size_t i = 0; i < set->size(); ++i, ++number)
+                for (const int vertex : set->getVertices(i))
+                    vertices.push_back({nodes.getInternalData(static_cast<size_t>(vertex)), vertex, number});
+        std::ranges::sort(vertices, {}, [](const Vertex& v) { return std::pair(v.node, v.face); });
+    }
     const auto findAll = [&](int node) { return std::ranges::equal_range(vertices, node, {}, &Vertex::node); };
     const auto findVertex = [&](int node, int face) {
         const auto all = findAll(node);
-        const auto own = all.size() > 1 ? std::ranges::lower_bound(all, face, {}, &Vertex::face) : all.begin();
-        return own != all.end() && (all.size() == 1 || own->face == face) ? own->vertex : -1;
+        const auto own = std::ranges::lower_bound(all, face, {}, &Vertex::face);
+        return own != all.end() && own->face == face ? own->vertex : -1;
     };
     for (FaceSet& set : faceSets_)
         parallelFor(set.places.size(), facesPerBlock, [&](size_t begin, size_t end) {

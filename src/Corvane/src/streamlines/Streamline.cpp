@@ -165,8 +165,9 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
         return Outcome::ends;
     accept(trial, reached, true);
     const double worst = std::max(excess, std::min(between, 1.));
-    const double wanted = std::max(std::fabs(step_) * (worst < 0.33 ? 2 : (1 / worst + 1) / 2),
-                                   goesOn ? 3 * tolerance / velocity->length() : 0); // else it would end the line
+    const double least = 3 * std::max(tolerance, settings_.getTolerance(reach_)); // else it would end the line
+    const double wanted =
+        std::max(std::fabs(step_) * (worst < 0.33 ? 2 : (1 / worst + 1) / 2), goesOn ? least / velocity->length() : 0);
     step_ = std::copysign(std::min(wanted, longestStep * reach_ / velocity->length()), step_);
     return Outcome::goesOn;
 }
@@ -215,12 +216,16 @@ Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double to
     // A wall is approached in halves, and so is any boundary while the straight way to it is too far from the true one.
     const double time = step_ * part;
     const Point end{probe_.getPlace(), *velocity, current_.time + time};
-    const FlowProbe border = probe_;
-    const double between = findErrorBetween(end);
-    probe_ = border;
-    const double error = std::max((*velocity - current_.velocity).length() * std::fabs(time) / 2, between);
+    const auto isFarOff = [&] {
+        if ((*velocity - current_.velocity).length() * std::fabs(time) / 2 > tolerance)
+            return true;
+        const FlowProbe border = probe_;
+        const double between = findErrorBetween(end);
+        probe_ = border;
+        return between > tolerance;
+    };
     const bool isNear = way.length() * part / 2 < tolerance;
-    if (boundary->kind == StreamBoundary::Kind::closed || (error > tolerance && !isNear)) {
+    if (boundary->kind == StreamBoundary::Kind::closed || (!isNear && isFarOff())) {
         step_ = time / 2;
         return Outcome::triesAgain;
     }

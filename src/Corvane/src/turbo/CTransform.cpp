@@ -90,7 +90,9 @@ std::vector<ZAQObject*> CTransform::getDomainObjects() const {
 
 std::set<std::string> CTransform::findMetal() const {
     const std::vector<ZAQObject*> domains = getDomainObjects();
-    return BladeRows::findMetal({domains.begin(), domains.end()});
+    std::set<std::string> metal = BladeRows::findMetal({domains.begin(), domains.end()});
+    const auto isFlow = [&](const auto& entry) { return entry.second.cylindrical && !metal.contains(entry.first); };
+    return std::ranges::any_of(domains_, isFlow) ? metal : std::set<std::string>(); // alone it begins with its own 0
 }
 
 // --- Components

@@ -371,6 +371,19 @@ void warnAboutSurface(const UserMsg& message, const CodePlace& place = CodePlace
     ErrorReporter::instance().reportError({message, errorType::warning, place});
 }
 
+// What a clip shows parts of, also through other clips.
+std::vector<Geometry*> findSurfacesOfClip(const Geometry& clip) {
+    std::vector<Geometry*> all;
+    for (Geometry* clipped : findClipped(clip))
+        for (Geometry* surface : findBoundariesUnder(*clipped)) {
+            const std::vector<Geometry*> behind = findSurfacesOfClip(*surface);
+            if (behind.empty())
+                all.push_back(surface);
+            std::ranges::copy(behind, std::back_inserter(all));
+        }
+    return all;
+}
+
 } // namespace
 
 bool PostGeometryVariableProvider::isSolid(const std::string& domain) {
@@ -421,9 +434,7 @@ bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {
 }
 
 std::vector<char> PostGeometryVariableProvider::findPointsOnWalls(Geometry& geometry, VarLocation location) {
-    std::vector<Geometry*> surfaces;
-    for (Geometry* clipped : findClipped(geometry))
-        std::ranges::copy(findBoundariesUnder(*clipped), std::back_inserter(surfaces));
+    const std::vector<Geometry*> surfaces = findSurfacesOfClip(geometry);
     std::vector<char> areWalls;
     for (Geometry* surface : surfaces)
         areWalls.push_back(isWallSurface(*surface));
