@@ -95,13 +95,15 @@ TEST_F(Quantities, NothingFlowsThroughPartsOfWallsAndPlanesOfSymmetry) {
             half +
             "Z\n  END\nEND\n"
             "ISO CLIP:Halves\n  Location List = Open\n" +
-            half + "Y\n  END\nEND\nISO CLIP:Ends\n  Location List = Inlet, Outlet\n" + half + "Y\n  END\nEND\n");
+            half + "Y\n  END\nEND\nISO CLIP:Ends\n  Location List = Inlet, Outlet\n" + half +
+            "Y\n  END\nEND\nISO CLIP:Corners\n  Location List = Ends\n" + half + "Z\n  END\nEND\n");
         run("PLANE:Middle\n  Option = ZX Plane\n  Y = 0.5 [m]\nEND\nUSER SURFACE:Beside\n"
             "  Option = Boundary Intersection\n  Boundary List = Inlet\n  Location = Middle\nEND\n");
         check({{"massFlow()@Beside", 0, "kg s^-1"},
                {"force_x()@Beside", -50, "N"},
                {"massFlow()@Ends", -1, "kg s^-1"}, // through the outlet
                {"force_x()@Ends", 62 - 50, "N"},
+               {"massFlow()@Corners", -0.5, "kg s^-1"},
                {"massFlow()@Half", 0, "kg s^-1"},
                {"force_x()@Half", -50, "N"},
                {"massFlow()@Quarter", 0, "kg s^-1"},

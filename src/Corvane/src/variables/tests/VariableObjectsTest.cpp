@@ -351,7 +351,8 @@ TEST_F(VariableObjects, PlacesThatHoldNothingHaveNoAreaInTheirCase) {
         "  Value 1 = 1 [GPa]\nEND\n"
         "ISO CLIP:Part\n  Location List = High\n  ISO CLIP LIMITER:Limit\n  Variable = Y\n  Value = 0.5 [m]\n  END\n"
         "END\nISOSURFACE:Warm\n  Variable = Temperature\n  Value = 1000000 [K]\nEND\n"
-        "PLANE:Cut\n  X = 1.8 [m]\nEND\n");
+        "PLANE:Cut\n  X = 1.8 [m]\nEND\n"
+        "POLYLINE:Rim\n  Option = Boundary Intersection\n  Boundary List = Outlet\n  Location = Warm\nEND\n");
     const struct {
         const char* expression;
         double value;
@@ -365,7 +366,8 @@ TEST_F(VariableObjects, PlacesThatHoldNothingHaveNoAreaInTheirCase) {
                  {"areaAve(Pressure)@CASE:duct.High", UNDEFINED},
                  {"maxVal(Pressure)@CASE:duct.High", UNDEFINED},
                  {"area()@CASE:machine.Warm", 0},
-                 {"area()@CASE:duct.Warm", UNDEFINED}};
+                 {"area()@CASE:duct.Warm", UNDEFINED},
+                 {"length()@CASE:duct.Rim", UNDEFINED}};
     for (const auto& [expression, value] : cases)
         EXPECT_NEAR(evaluate(expression), value, 1e-4) << expression;
     EXPECT_NEAR(evaluate("area()@High"), 0, 1e-4) << "of the active case, whatever the other has";
