@@ -4,9 +4,11 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/regions/TurboRegionMatching.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -77,14 +79,15 @@ constexpr std::pair<const char*, Names Component::*> kinds[] = {{"Inlet Region",
 // A domain that is a component of a machine, or is split into several.
 class MachineDomain {
   public:
-    MachineDomain(ZAQObject& domain, TROVDIImp& results, const Component& component)
-        : domain_(domain), results_(results), component_(component) {}
+    MachineDomain(ZAQObject& domain, TROVDIImp& results, const Component& component, bool isMetal)
+        : domain_(domain), results_(results), component_(component), isMetal_(isMetal) {}
     void write();
 
   private:
     std::vector<const Component*> getComponents() const;
     void writeComponents();
     void writeRegions();
+    bool mayBeNamed(const std::string& parameter) const;
     void writeInstances();
     const trovdi::DIRotationAxis* findAxis() const;
     void writeAxis(const trovdi::DIRotationAxis& axis);
@@ -97,6 +100,7 @@ class MachineDomain {
     ZAQObject& domain_;
     TROVDIImp& results_;
     const Component& component_;
+    bool isMetal_;
 };
 
 void MachineDomain::write() {
@@ -170,13 +174,18 @@ void MachineDomain::writeRegions() {
             if ((part->*regions).empty())
                 unnamed.insert(part->componentName);
         }
-        if (!unnamed.empty())
+        if (!unnamed.empty() && mayBeNamed(parameter))
             std::ranges::copy(
                 matchTurboRegions(parameter, domain_.getPath(), isSplit ? unnamed : std::set<std::string>(), assigned),
                 std::back_inserter(items));
         assigned.insert(items.begin(), items.end());
         fill(parameter, StringUtilities::vectorToString(items, ','));
     }
+}
+
+// Of metal beside the flow, the file may tell no more than how it turns.
+bool MachineDomain::mayBeNamed(const std::string& parameter) const {
+    return !isMetal_ || !component_.componentName.empty() || parameter.starts_with("Periodic");
 }
 
 // The angle between the periodic sides, in degrees; 0 when it can't be told.
@@ -259,7 +268,14 @@ ParamMap describe(const Component& component) {
 
 } // namespace
 
+std::set<std::string> RegionUtilities::findMetal(const std::set<std::string>& domains) {
+    Names fluids(domains.begin(), domains.end());
+    const Names solids = takeSolids(fluids);
+    return fluids.empty() ? std::set<std::string>() : std::set<std::string>(solids.begin(), solids.end());
+}
+
 void RegionUtilities::updateDomainsInformation(const std::set<std::string>& domains) {
+    const std::set<std::string> metal = findMetal(domains);
     for (const std::string& path : domains) {
         ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path);
         TROVDIImp* results = domain ? OpenCases::getDI(path, "") : nullptr;
@@ -268,7 +284,7 @@ void RegionUtilities::updateDomainsInformation(const std::set<std::string>& doma
         if (results->isTBRDomain(path))
             writeBladeRow(*domain, results->getTBRInfoMap().at(path));
         if (const Component* component = findComponent(*results, path))
-            MachineDomain(*domain, *results, *component).write();
+            MachineDomain(*domain, *results, *component, metal.contains(path)).write();
     }
 }
 
@@ -296,7 +312,8 @@ void RegionUtilities::nameTurboRegions(ZAQObject& domain, bool mayBeComponent) {
             continue;
         const std::set<std::string> found = matchTurboRegions(parameter, domain.getPath(), {}, assigned);
         assigned.insert(found.begin(), found.end());
-        domain.setValueWithoutPending(parameter, StringUtilities::setToString(found, ','));
+        dynamic_cast<DomainGeometricZAQObject&>(domain).setFromResults(parameter,
+                                                                       StringUtilities::setToString(found, ','));
     }
 }
 

@@ -38,8 +38,11 @@ class RegionUtilities {
     static bool findRotationAngle(const Geometry& from, const Geometry& to, const Triplet& axisFrom,
                                   const Triplet& axisTo, double& angle);
 
-    // Writes into domains what the file says about them: blade rows, components of machines with their
-    // regions, rotation and instances. What the user may have set stays.
+    // The solid ones of the domains of a case, if gas or liquid flows in others: casings, discs and blades of metal are
+    // no components of a machine, whatever their walls are called. A machine that is all of metal has its walls there.
+    static std::set<std::string> findMetal(const std::set<std::string>& domains);
+    // Writes into all loaded domains of a case what the file says about them: blade rows, components of machines with
+    // their regions, rotation and instances. What the user may have set stays.
     static void updateDomainsInformation(const std::set<std::string>& domains);
     // Where it says nothing of a domain, names of regions tell those that a component needs, unless the user has
     // chosen. One that can be no component has periodic sides only.

@@ -60,9 +60,12 @@ void Frictionline::trace(const std::atomic<bool>& isStopped) {
     position_ = TripletD(start);
     if (!face_ || !leaveThinFace() || !accept(position_, false))
         return;
-    for (int segments = 0; segments < settings_.maximumSegments && !isStopped && doStep();)
+    int segments = 0;
+    while (segments < settings_.maximumSegments && !isStopped && doStep())
         segments += stepsInPlace_ == 0;
-    ++output_[surfaceOfPiece_].endedLines;
+    StreamPoints& output = output_[surfaceOfPiece_];
+    ++output.endedLines;
+    output.linesWithMostSegments += segments == settings_.maximumSegments;
 }
 
 bool Frictionline::doStep() {

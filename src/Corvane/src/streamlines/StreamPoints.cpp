@@ -21,7 +21,7 @@ void StreamPoints::clear() {
     points.clear();
     nodes.clear();
     weights.clear();
-    endedLines = 0;
+    endedLines = linesWithMostSegments = linesWithMostPeriods = 0;
 }
 
 std::vector<StreamParts> traceLines(std::span<const StreamSeed> seeds, size_t domainCount, const TraceLine& trace,

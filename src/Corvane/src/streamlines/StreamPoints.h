@@ -26,7 +26,8 @@ struct StreamPoints {
     std::vector<Point> points;
     std::vector<int> nodes; // of which the points are made
     std::vector<float> weights;
-    int endedLines = 0; // here, and not in another domain
+    int endedLines = 0;                                      // here, and not in another domain
+    int linesWithMostSegments = 0, linesWithMostPeriods = 0; // of those: a limit has cut them off
 
     void add(Point point, std::span<const int> ofNodes, std::span<const double> withWeights);
     void clear(); // keeps the memory

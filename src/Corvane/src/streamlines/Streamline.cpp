@@ -44,12 +44,16 @@ Streamline::Streamline(std::span<const StreamDomainInfo> domains, const StreamSe
 void Streamline::trace(const std::atomic<bool>& isStopped) {
     if (!start())
         return;
+    int segments = 0;
     if (const double speed = current_.velocity.length(); speed > 0 && elementSize_ > 0) {
         step_ = (seed_.isForward ? 1 : -1) * reach_ / speed;
-        for (int segments = 0; segments < settings_.maximumSegments && !isStopped && doStep();)
+        while (segments < settings_.maximumSegments && !isStopped && doStep())
             ++segments;
     }
-    ++getOutput().endedLines;
+    StreamPoints& output = getOutput();
+    ++output.endedLines;
+    output.linesWithMostSegments += segments == settings_.maximumSegments;
+    output.linesWithMostPeriods += hasMostPeriods_;
 }
 
 bool Streamline::start() {
@@ -251,7 +255,8 @@ Streamline::Outcome Streamline::pass(const StreamBoundary& boundary) {
 
 bool Streamline::passPeriodic(const StreamBoundary& boundary) {
     boundary.wasReached = true;
-    if (!boundary.toOpposite || periods_ == settings_.maximumPeriods || ++periodsInPlace_ > mostPeriodsInPlace)
+    hasMostPeriods_ = boundary.toOpposite && periods_ == settings_.maximumPeriods;
+    if (!boundary.toOpposite || hasMostPeriods_ || ++periodsInPlace_ > mostPeriodsInPlace)
         return false;
     ++periods_;
     current_.position = TripletD(boundary.toOpposite->transformVertex(Triplet(current_.position)));

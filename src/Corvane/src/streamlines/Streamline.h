@@ -64,7 +64,8 @@ class Streamline {
     double step_ = 0;             // a time; negative for a backward line
     std::vector<FlowProbe> left_; // of the domains that the line has left since the last step
     int periods_ = 0;
-    int periodsInPlace_ = 0; // since the last step
+    int periodsInPlace_ = 0;      // since the last step
+    bool hasMostPeriods_ = false; // and would cross another boundary
 };
 
 } // namespace yol

@@ -75,6 +75,29 @@ void keep(GeometricZAQObject& object, std::unique_ptr<StreamGeometry> lines, con
     object.setGeometry(domain, std::move(lines));
 }
 
+// Such a line ends in the middle of the flow. Who lets none cross periodic sides wants that.
+void reportLimits(const StreamlineZAQObject& object, const StreamSettings& settings,
+                  const std::vector<StreamParts>& domains) {
+    const auto report = [&](const char* parameter, int limit, int StreamPoints::*cutOff) {
+        int lines = 0, all = 0;
+        for (const StreamParts& parts : domains)
+            for (const StreamPoints& part : parts) {
+                lines += part.*cutOff;
+                all += part.endedLines;
+            }
+        if (lines > 0 && limit > 0 && WarningsOnce::isNew(object.getPath() + " reaches " + parameter))
+            warn(UserMsg("%1: %2 of %3 lines end in the middle of the flow, because '%4' is %5. Raise it to follow "
+                         "them farther.")
+                     .arg(object.getName())
+                     .arg(lines)
+                     .arg(all)
+                     .arg(parameter)
+                     .arg(limit));
+    };
+    report("Streamline Maximum Periods", settings.maximumPeriods, &StreamPoints::linesWithMostPeriods);
+    report("Streamline Maximum Segments", settings.maximumSegments, &StreamPoints::linesWithMostSegments);
+}
+
 Totals calcStreamlines(StreamlineZAQObject& object, const StreamSettings& settings) {
     ProgressTracker progress(UserMsg("Streamline"), false);
     progress.add("Initializing Streams", 0.05f, 0);
@@ -86,6 +109,7 @@ Totals calcStreamlines(StreamlineZAQObject& object, const StreamSettings& settin
     progress.start("Calculating Streams", static_cast<int>(seeds.size()));
     const std::vector<StreamParts> parts = Streamline::traceAll(domains, seeds, settings, progress);
     reportBrokenPeriodics(domains);
+    reportLimits(object, settings, parts);
     Totals totals;
     for (size_t i = 0; i < domains.size(); ++i)
         if (!isEmpty(parts[i]))
@@ -104,6 +128,7 @@ Totals calcFrictionlines(StreamlineZAQObject& object, const StreamSettings& sett
 
     progress.start("Calculating Frictionlines", static_cast<int>(seeds.size()));
     const std::vector<StreamParts> parts = Frictionline::traceAll(surfaces, seeds, settings, progress);
+    reportLimits(object, settings, parts);
     Totals totals;
     for (size_t i = 0; i < surfaces.size(); ++i) {
         if (isEmpty(parts[i]))

@@ -8,7 +8,6 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/Exception/Exceptions.h"
-#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <numeric>
@@ -77,16 +76,9 @@ static std::string describeBlock(const ZAQObject& domain) {
     return ComponentSettings::of(domain).front().describe() + std::to_string(mesh ? mesh->getShape() : 0) + "\n";
 }
 
-std::set<std::string> BladeRows::findMetal(const std::vector<const ZAQObject*>& domains) {
-    std::vector<const ZAQObject*> fluids = domains;
-    std::set<std::string> metal;
-    for (const ZAQObject* solid : takeSolids(fluids, &ZAQObject::getPath))
-        metal.insert(solid->getPath());
-    return fluids.empty() ? std::set<std::string>() : metal;
-}
-
-BladeRows::BladeRows(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis)
-    : metal_(findMetal(domains)) {
+BladeRows::BladeRows(const std::vector<const ZAQObject*>& domains, std::set<std::string> metal,
+                     const CTransformImp_XYZ2ART& axis)
+    : metal_(std::move(metal)) {
     std::vector<Block> blocks;
     std::vector<const DomainGeometry*> meshes;
     for (const ZAQObject* domain : domains) {

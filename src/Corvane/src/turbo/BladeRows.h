@@ -15,12 +15,9 @@ class BladeRows {
   public:
     using Names = std::vector<std::string>;
 
-    // The solid ones of some domains, if gas or liquid flows in others: casings, discs and blades of metal are no rows.
-    // A machine that is all of metal has its hub and shroud there.
-    static std::set<std::string> findMetal(const std::vector<const ZAQObject*>& domains);
-
-    // Of the domains of a case that are there. The axis is that of any of them.
-    BladeRows(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis);
+    // Of the domains of a case that are there. The metal is that of the whole case, the axis that of any domain.
+    BladeRows(const std::vector<const ZAQObject*>& domains, std::set<std::string> metal,
+              const CTransformImp_XYZ2ART& axis);
     // Are they still right for this domain?
     bool know(const ZAQObject& domain) const;
 

@@ -88,9 +88,15 @@ std::vector<ZAQObject*> CTransform::getDomainObjects() const {
     return ObjectDB::instance()->getObjectsByType(OpenCases::getCasePath(caseName_), "DOMAIN");
 }
 
+std::set<std::string> CTransform::findMetalOfCase() const {
+    std::set<std::string> domains;
+    for (const ZAQObject* domain : getDomainObjects())
+        domains.insert(domain->getPath());
+    return RegionUtilities::findMetal(domains);
+}
+
 std::set<std::string> CTransform::findMetal() const {
-    const std::vector<ZAQObject*> domains = getDomainObjects();
-    std::set<std::string> metal = BladeRows::findMetal({domains.begin(), domains.end()});
+    std::set<std::string> metal = findMetalOfCase();
     const auto isFlow = [&](const auto& entry) { return entry.second.cylindrical && !metal.contains(entry.first); };
     return std::ranges::any_of(domains_, isFlow) ? metal : std::set<std::string>(); // alone it begins with its own 0
 }
@@ -107,10 +113,10 @@ void CTransform::updateRows(const ZAQObject& object) {
         return domain != &object && !ResGeometricZAQObject::findReady(domain->getPath());
     });
     const std::vector<const ZAQObject*> domains(present.begin(), present.end());
-    const std::set<std::string> metal = BladeRows::findMetal(domains);
+    const std::set<std::string> metal = findMetalOfCase(); // the flow around it may not have been read yet
     for (ZAQObject* domain : present)
         RegionUtilities::nameTurboRegions(*domain, !metal.contains(domain->getPath()));
-    rows_.emplace(domains, *axis);
+    rows_.emplace(domains, metal, *axis);
     if (isCgns("", caseName_)) {
         bool hasFound = false;
         for (const ZAQObject* domain : domains) {
@@ -124,7 +130,7 @@ void CTransform::updateRows(const ZAQObject& object) {
             hasFound |= findWallsByShape(blocks, *axis, missing);
         }
         if (hasFound)
-            rows_.emplace(domains, *axis);
+            rows_.emplace(domains, metal, *axis);
     }
     for (const auto& [path, domain] : domains_) {
         auto* other = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(path));

@@ -84,6 +84,7 @@ class CTransform {
 
     const Domain* findDomain(const std::string& path) const;
     std::vector<ZAQObject*> getDomainObjects() const;
+    std::set<std::string> findMetalOfCase() const;
     std::set<std::string> findMetal() const;                // domains beside the flow: theta begins where that does
     using Axes = std::vector<const CTransformImp_XYZ2ART*>; // of the domains before one, each line once
 

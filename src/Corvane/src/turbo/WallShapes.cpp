@@ -1,6 +1,7 @@
 #include "Corvane/src/turbo/WallShapes.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
@@ -128,9 +129,9 @@ bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformIm
             continue;
         hasFound = true;
         for (const std::string& block : wall.blocks) {
-            ZAQObject& domain = *ObjectDB::instance()->getObjectByPath(block);
+            auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(block));
             const std::string before = domain.getValue(wall.kind), path = wall.object->getPath();
-            domain.setValueWithoutPending(wall.kind, before.empty() ? path : before + "," + path);
+            domain.setFromResults(wall.kind, before.empty() ? path : before + "," + path);
         }
     }
     return hasFound;

@@ -149,12 +149,18 @@ TEST_F(Streamlines, CrossPeriodicBoundariesAsFarAsAllowed) {
     expectRange("Z", 0, 1, 1e-5);
     expectRange("Time on Lines", 0, 0.1, 1e-5);
 
+    const auto tellLimit = [](const std::string& limit) {
+        return "Lines: 1 of 1 lines end in the middle of the flow, because 'Streamline Maximum " + limit +
+               ". Raise it to follow them farther.";
+    };
     const double halfPassage = M_PI / 12 / 100; // the time for it
     for (const auto& [limit, pieces] : {std::pair{"Streamline Maximum Periods = 3", 4},
                                         {"Streamline Maximum Periods = 0", 1},
                                         {"Streamline Maximum Periods = -1; Cross Periodics = Off", 1}}) {
+        warnings.clear();
         set(limit);
         EXPECT_EQ(measure().pieces, pieces) << limit;
+        EXPECT_EQ(warnings, pieces == 1 ? Names() : Names{tellLimit("Periods' is 3")}) << limit;
         expectRange("Time on Lines", 0, (2 * pieces - 1) * halfPassage, 2e-5);
         EXPECT_LT(object().getVariableRangeForType("Global", "Time on Lines", {}, {}).second, 0.02);
     }
@@ -166,7 +172,9 @@ TEST_F(Streamlines, CrossPeriodicBoundariesAsFarAsAllowed) {
     }
     set("Streamline Maximum Time = 0.0537 [s]"); // within a step
     expectRange("Time on Lines", 0, 0.0537, 1e-5);
+    warnings.clear();
     set("Streamline Maximum Segments = 3");
+    EXPECT_EQ(warnings, Names{tellLimit("Segments' is 3")});
     EXPECT_EQ(object().getGeometry()[0]->getLines().size(), 6u);
 }
 

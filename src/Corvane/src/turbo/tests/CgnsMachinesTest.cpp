@@ -246,6 +246,32 @@ TEST_F(CgnsMachines, AreMadeOfMetalOnlyWhereNothingFlows) {
     }
 }
 
+// Where no domain turns, the file tells nothing of any; else it tells something of each. And what is metal now may have
+// been a row with such walls in the results before.
+TEST_F(CgnsMachines, LeaveMetalOutWhateverItsWallsAreCalled) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    MachineAsCgns machine;
+    machine.speeds = {{"Rotor", 100}};
+    machine.nameOf = [](const std::string& name) {
+        const std::string wall = shorten(name);
+        return wall == "Hub" ? "Inner Wall" : wall == "Shroud" ? "Outer Wall" : wall;
+    };
+    machine.isOwnName = true;
+    const std::pair<const char*, const char*> pairs[] = {{"Rotor", "Stator"}, {"Stator", "Rotor"}};
+    for (const auto& [solid, flow] : pairs) {
+        machine.solids = {solid};
+        machine.write(folder + solid + " of metal.cgns", caseName);
+    }
+    for (const auto& [solid, flow] : pairs) {
+        SCOPED_TRACE(solid);
+        loadFile(std::string(solid) + " of metal.cgns");
+        caseName = std::string("Case ") + solid + " of metal";
+        EXPECT_EQ(value(domain(solid), "Initialized Components"), "");
+        EXPECT_EQ(evaluate(std::string("minVal(Streamwise Location)@") + flow), 0);
+        EXPECT_EQ(evaluate(std::string("maxVal(Streamwise Location)@") + flow), 1);
+    }
+}
+
 // Theta begins with 0 where the flow does, also where the metal around it is wider.
 TEST_F(CgnsMachines, CountThetaFromTheirFlow) {
     using namespace cgnsNodes;
