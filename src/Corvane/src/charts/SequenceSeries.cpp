@@ -171,7 +171,8 @@ class History {
             return data_.addBreak();
         const double y = series_.plotsExpression() ? evaluate(data_.y) : getValueAtPoint(caseName);
         if (FloatUtilities::isValidFloat(y))
-            data_.add(x, series_.plotsExpression() && series_.isOn("Time Variable Absolute Value") ? std::abs(y) : y);
+            data_.add(x, series_.plotsExpression() && series_.isOn("Time Variable Absolute Value") ? std::abs(y) : y,
+                      findMatter(caseName));
         else
             addGap();
     }
@@ -224,6 +225,19 @@ class History {
                                                     series_.isOn("Time Variable Absolute Value"));
         hasMorePoints_ |= values && (values->values.size() > 1 || splitListValue(series_.getSource()).size() > 1);
         return values ? values->values.front() : UNDEFINED;
+    }
+
+    // Of the point that the line tells of. An expression may name one, too.
+    Matter findMatter(const std::string& caseName) const {
+        std::string point = series_.getSource();
+        if (series_.plotsExpression()) {
+            const Names places = ExpressionEvaluator::getLocatorsUsed(point, "");
+            if (places.size() != 1)
+                return Matter::Unknown;
+            point = "/POINT:" + places.front();
+        }
+        const std::vector<LocationPart> parts = getLocationParts(point, caseName, series_.getKindOfLocation());
+        return parts.empty() ? Matter::Unknown : parts.front().getMatter().front();
     }
 
     const ChartSeriesZAQObject& series_;
