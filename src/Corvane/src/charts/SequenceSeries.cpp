@@ -23,6 +23,8 @@
 #include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/OperationTimer.h"
 #include "yol/ZAQAPI/ParameterValues.h"
+#include "yol/ZAQCore/CaseLocator.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -227,17 +229,23 @@ class History {
         return values ? values->values.front() : UNDEFINED;
     }
 
-    // Of the point that the line tells of. An expression may name one, too.
+    // Of the point that the line tells of. Expressions may name some: one in a solid counts, as a chip beside its air.
     Matter findMatter(const std::string& caseName) const {
-        std::string point = series_.getSource();
-        if (series_.plotsExpression()) {
-            const Names places = ExpressionEvaluator::getLocatorsUsed(point, "");
-            if (places.size() != 1)
-                return Matter::Unknown;
-            point = "/POINT:" + places.front();
-        }
-        const std::vector<LocationPart> parts = getLocationParts(point, caseName, series_.getKindOfLocation());
-        return parts.empty() ? Matter::Unknown : parts.front().getMatter().front();
+        const std::string kind = series_.getKindOfLocation();
+        Names points;
+        if (!series_.plotsExpression())
+            points = {series_.getSource()};
+        else
+            for (const std::string& place : ExpressionEvaluator::getLocatorsUsed(series_.getSource(), ""))
+                if (splitCaseLocator(place).first.empty()) // else each line shows the same
+                    for (const ZAQObject* object : findNamedInEachCase(place, kind))
+                        if (object->getType() == "POINT")
+                            points.push_back(object->getPath());
+        Matter matter = Matter::Unknown;
+        for (const std::string& point : points)
+            if (const std::vector<LocationPart> parts = getLocationParts(point, caseName, kind); !parts.empty())
+                matter = std::max(matter, parts.front().getMatter().front());
+        return matter;
     }
 
     const ChartSeriesZAQObject& series_;
