@@ -229,7 +229,7 @@ class History {
         return values ? values->values.front() : UNDEFINED;
     }
 
-    // Of the point that the line tells of. Expressions may name some: one in a solid counts, as a chip beside its air.
+    // Of the point that the line tells of. An expression may name several.
     Matter findMatter(const std::string& caseName) const {
         const std::string kind = series_.getKindOfLocation();
         Names points;
@@ -244,7 +244,7 @@ class History {
         Matter matter = Matter::Unknown;
         for (const std::string& point : points)
             if (const std::vector<LocationPart> parts = getLocationParts(point, caseName, kind); !parts.empty())
-                matter = std::max(matter, parts.front().getMatter().front());
+                matter = matter + parts.front().getMatter().front();
         return matter;
     }
 

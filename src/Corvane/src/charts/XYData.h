@@ -24,7 +24,11 @@ struct ChartValues {
 };
 
 // What a point lies in. Unknown, too, where each case may have the location at another place, and on walls.
-enum class Matter : char { Unknown, Fluid, Solid };
+enum class Matter : uint32_t { Unknown, Fluid, Solid, Kinds };
+// Of a value that is made from several points: equal only when each of them is.
+inline Matter operator+(Matter some, Matter next) {
+    return Matter(uint32_t(some) * uint32_t(Matter::Kinds) + uint32_t(next));
+}
 
 // The numbers of one line of a chart.
 struct XYData {

@@ -1094,8 +1094,7 @@ TEST_F(CgnsBlocks, DifferPartByPart) {
 
         run("LINE: Through\n  Point 1 = 0.5 [m], 1.5 [m], 1.5 [m]\n  Point 2 = 8.5 [m], 1.5 [m], 1.5 [m]\n"
             "  Line Samples = 9\nEND\nPOINT: Chip\n  Point = 1.5 [m], 1.5 [m], 1.5 [m]\nEND\n"
-            "POINT: Shield\n  Point = 4.5 [m], 1.5 [m], 1.5 [m]\nEND\n"
-            "POINT: Beside\n  Point = 7.5 [m], 1.5 [m], 1.5 [m]\nEND\n");
+            "POINT: Shield\n  Point = 4.5 [m], 1.5 [m], 1.5 [m]\nEND\n");
         const std::string overTime = "Chart Type = Time\n  Default Time Chart Variable = Temperature";
         const struct {
             std::string chart, series;
@@ -1108,7 +1107,7 @@ TEST_F(CgnsBlocks, DifferPartByPart) {
             {overTime, "Time Chart Type = Point\n    Time Chart Location = Shield", {NAN}},
             {overTime,
              "Time Chart Type = Expression\n    Time Chart Expression = probe(Temperature)@Shield - "
-             "probe(Temperature)@Beside",
+             "probe(Temperature)@Chip",
              {NAN}},
             {overTime,
              "Time Chart Type = Expression\n    Time Chart Expression = ave(Temperature)@Through",
