@@ -1,6 +1,7 @@
 #include "Corvane/src/charts/ChartLocations.h"
 
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -8,6 +9,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/Interpolant.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
@@ -90,6 +92,35 @@ std::optional<ChartValues> LocationPart::getValuesIn(VarLocation cells, const st
         return {};
     }
     return inUserUnits(name, {values.begin(), values.end()}, isAbsolute);
+}
+
+static bool isAtGivenPlace(const ZAQObject& object) {
+    static const std::map<std::string, std::string> optionOf = {{"POINT", "XYZ"}, {"POLYLINE", "From File"}};
+    const std::string& type = object.getType();
+    const auto option = optionOf.find(type);
+    return type == "LINE" || type == "PLANE" ||
+           (option != optionOf.end() && object.getValue("Option") == option->second);
+}
+
+std::vector<Matter> LocationPart::getMatter() const {
+    std::vector<Matter> matter(geometry->getVertices().size());
+    if (!isAtGivenPlace(*object))
+        return matter;
+    const auto ofDomain = [](const std::string& path) {
+        return PostGeometryVariableProvider::isSolid(path) ? Matter::Solid : Matter::Fluid;
+    };
+    const Interpolant* const places = geometry->getInterpolant();
+    if (!places) {
+        if (!domain.empty())
+            std::ranges::fill(matter, ofDomain(domain));
+        return matter;
+    }
+    std::vector<Matter> ofDomains;
+    std::ranges::transform(places->getDomains(), std::back_inserter(ofDomains), ofDomain);
+    for (size_t i = 0; i < matter.size(); ++i)
+        if (const int number = places->getDomainNumber(i); number >= 0)
+            matter[i] = ofDomains[size_t(number)];
+    return matter;
 }
 
 // --- Parts

@@ -21,6 +21,8 @@ struct LocationPart {
                                          bool isAbsolute) const;
     // The same in the elements or on the faces.
     std::optional<ChartValues> getValuesIn(VarLocation cells, const std::string& variable, bool isAbsolute) const;
+    // At each vertex. It is known of what the user has put at a place in space.
+    std::vector<Matter> getMatter() const;
 };
 
 // locations: names or paths of graphic objects and domain groups, with commas between. No case name: of all cases.

@@ -34,8 +34,7 @@ class LineSearch {
             }
         for (size_t node = steps_; --node > 0;) {
             boxes_[node] = boxes_[2 * node];
-            boxes_[node].add(boxes_[2 * node + 1].low);
-            boxes_[node].add(boxes_[2 * node + 1].high);
+            boxes_[node].add(boxes_[2 * node + 1]);
         }
     }
 
@@ -83,6 +82,10 @@ class LineSearch {
         return interpolate(along, [&](size_t i) { return TripletD(places_[i]); });
     }
     float getHighestX() const { return boxes_[1].high[0]; }
+    double getExtent() const { // of its places
+        const auto& [low, high] = boxes_[1];
+        return std::hypot(high[1] - low[1], high[2] - low[2], high[3] - low[3]);
+    }
 
   private:
     static constexpr size_t manySides = 16;
@@ -97,10 +100,11 @@ class LineSearch {
     struct Box {
         Point low{FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX}, high{-FLT_MAX, -FLT_MAX, -FLT_MAX, -FLT_MAX};
 
-        void add(const Point& point) {
+        void add(const Point& point) { add(Box{point, point}); }
+        void add(const Box& other) { // which may be empty, as in a gap
             for (size_t c = 0; c < 4; ++c) {
-                low[c] = std::min(low[c], point[c]);
-                high[c] = std::max(high[c], point[c]);
+                low[c] = std::min(low[c], other.low[c]);
+                high[c] = std::max(high[c], other.high[c]);
             }
         }
     };
@@ -194,10 +198,14 @@ class LineSearch {
     float rounding_ = 0;     // of x
 };
 
+bool areOfOneKind(Matter one, Matter other) {
+    return one == other || one == Matter::Unknown || other == Matter::Unknown;
+}
+
 struct Difference {
-    double along = -1; // the first line
-    int side = 0;      // as of LineSearch::Spot
-    double x = 0, value = 0;
+    double along = -1;       // the first line
+    int side = 0;            // as of LineSearch::Spot
+    double x = 0, value = 0; // NAN: a gap
 
     std::pair<double, int> getOrder() const { return {along, side}; }
 };
@@ -237,7 +245,9 @@ class LinePair {
         const auto match = lines_[0]->hasPoint(i)
                                ? second_.findPoint(first_, i, first_.getPlace(double(i)) + getShift(x))
                                : std::nullopt;
-        return match ? Difference{double(i), 0, x, lines_[0]->y.values[i] - match->y} : Difference();
+        if (!match)
+            return {};
+        return {double(i), 0, x, areComparable(double(i), match->along) ? lines_[0]->y.values[i] - match->y : NAN};
     }
 
     Difference getAtSecond(size_t i) const {
@@ -249,7 +259,20 @@ class LinePair {
             return {};
         const double point = std::round(match->along);
         const bool isNew = std::abs(match->along - point) > 1e-4 || (match->side != 0 && !first_.isEnd(size_t(point)));
-        return isNew ? Difference{match->along, match->side, x, match->y - lines_[1]->y.values[i]} : Difference();
+        if (!isNew)
+            return {};
+        return {match->along, match->side, x,
+                areComparable(match->along, double(i)) ? match->y - lines_[1]->y.values[i] : NAN};
+    }
+
+    // Not a part with the air that the other case has in its place. At equal pressures, say, both may lie anywhere; at
+    // equal x, the points of a plane are up to a cell apart.
+    bool areComparable(double alongFirst, double alongSecond) const {
+        constexpr double some = 0.1;
+        return areOfOneKind(lines_[0]->getMatter(size_t(std::round(alongFirst))),
+                            lines_[1]->getMatter(size_t(std::round(alongSecond)))) ||
+               (!lines_[0]->places.empty() &&
+                (first_.getPlace(alongFirst) - second_.getPlace(alongSecond)).length() > some * first_.getExtent());
     }
 
     // Two profiles needn't lie on top of each other: with as many sides each, they are compared about their middles.
@@ -273,7 +296,9 @@ XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute)
     if (first.x.values == second.x.values && first.places == second.places) {
         for (size_t i = 0; i < first.size(); ++i)
             add(first.x.values[i],
-                first.hasPoint(i) && second.hasPoint(i) ? double(first.y.values[i]) - second.y.values[i] : NAN);
+                first.hasPoint(i) && second.hasPoint(i) && areOfOneKind(first.getMatter(i), second.getMatter(i))
+                    ? double(first.y.values[i]) - second.y.values[i]
+                    : NAN);
         return difference;
     }
 

@@ -23,6 +23,8 @@
 #include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/OperationTimer.h"
 #include "yol/ZAQAPI/ParameterValues.h"
+#include "yol/ZAQCore/CaseLocator.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -171,7 +173,8 @@ class History {
             return data_.addBreak();
         const double y = series_.plotsExpression() ? evaluate(data_.y) : getValueAtPoint(caseName);
         if (FloatUtilities::isValidFloat(y))
-            data_.add(x, series_.plotsExpression() && series_.isOn("Time Variable Absolute Value") ? std::abs(y) : y);
+            data_.add(x, series_.plotsExpression() && series_.isOn("Time Variable Absolute Value") ? std::abs(y) : y,
+                      findMatter(caseName));
         else
             addGap();
     }
@@ -224,6 +227,25 @@ class History {
                                                     series_.isOn("Time Variable Absolute Value"));
         hasMorePoints_ |= values && (values->values.size() > 1 || splitListValue(series_.getSource()).size() > 1);
         return values ? values->values.front() : UNDEFINED;
+    }
+
+    // Of the point that the line tells of. An expression may name several.
+    Matter findMatter(const std::string& caseName) const {
+        const std::string kind = series_.getKindOfLocation();
+        Names points;
+        if (!series_.plotsExpression())
+            points = {series_.getSource()};
+        else
+            for (const std::string& place : ExpressionEvaluator::getLocatorsUsed(series_.getSource(), ""))
+                if (splitCaseLocator(place).first.empty()) // else each line shows the same
+                    for (const ZAQObject* object : findNamedInEachCase(place, kind))
+                        if (object->getType() == "POINT")
+                            points.push_back(object->getPath());
+        Matter matter = Matter::Unknown;
+        for (const std::string& point : points)
+            if (const std::vector<LocationPart> parts = getLocationParts(point, caseName, kind); !parts.empty())
+                matter = matter + parts.front().getMatter().front();
+        return matter;
     }
 
     const ChartSeriesZAQObject& series_;

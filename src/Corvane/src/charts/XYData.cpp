@@ -47,10 +47,14 @@ bool XYData::hasPoints() const {
     return std::ranges::any_of(std::views::iota(size_t(0), size()), [this](size_t i) { return hasPoint(i); });
 }
 
-void XYData::add(double xValue, double yValue) {
+void XYData::add(double xValue, double yValue, Matter in) {
     const bool isPoint = isValid(xValue) && isValid(yValue);
     x.values.push_back(isPoint ? xValue : UNDEFINED);
     y.values.push_back(isPoint ? yValue : UNDEFINED);
+    if (in != Matter::Unknown) {
+        matter.resize(size());
+        matter.back() = in;
+    }
 }
 
 void XYData::addBreak() {

@@ -23,6 +23,13 @@ struct ChartValues {
     void makeAbsolute();
 };
 
+// What a point lies in. Unknown, too, where each case may have the location at another place, and on walls.
+enum class Matter : uint32_t { Unknown, Fluid, Solid, Kinds };
+// Of a value that is made from several points: equal only when each of them is.
+inline Matter operator+(Matter some, Matter next) {
+    return Matter(uint32_t(some) * uint32_t(Matter::Kinds) + uint32_t(next));
+}
+
 // The numbers of one line of a chart.
 struct XYData {
     ChartValues x, y;                // of a histogram: its values and their weights, if these are not 1
@@ -30,11 +37,13 @@ struct XYData {
     std::vector<double> binTotals{}; // of a histogram
     ChartNumbers sourceEdges{};      // when the values are the centres of bins in a file
     std::vector<Triplet> places{};   // of each point, when the line follows a location
+    std::vector<Matter> matter{};    // of the points up to the last one for which it is known
 
     size_t size() const { return x.values.size(); }
     bool hasPoint(size_t i) const;
-    bool hasPoints() const;                 // or values in the bins of a histogram
-    void add(double xValue, double yValue); // a break when one of them is undefined
+    bool hasPoints() const; // or values in the bins of a histogram
+    Matter getMatter(size_t i) const { return i < matter.size() ? matter[i] : Matter::Unknown; }
+    void add(double xValue, double yValue, Matter in = Matter::Unknown); // a break when a value is undefined
     void addBreak();
 };
 
@@ -59,7 +68,8 @@ ValueStatistics getStatistics(const ChartNumbers& values);
 ValueStatistics getStatisticsOverTime(const XYData& history);
 
 // first - second, at each x of either line where the other one has values. A line that turns back in x, as round a
-// blade, has several there: those count that lie nearest to each other.
+// blade, has several there: those count that lie nearest to each other. Where one has a solid and the other a fluid in
+// its place, there is a gap.
 XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute);
 
 // Tells the user of something that a chart lacks; the work goes on.

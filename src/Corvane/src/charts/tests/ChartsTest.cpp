@@ -276,6 +276,38 @@ TEST_F(ChartsTest, DifferencesKeepTheSidesOfAJoint) {
     }
 }
 
+// A plate that is thicker in one of two designs, in meshes that have their points elsewhere.
+TEST_F(ChartsTest, DifferencesLeaveOutWhereAPartTakesThePlaceOfAir) {
+    const auto walk = [](double joint, double step, double solid, double fluid, float aside) {
+        XYData line;
+        const auto add = [&](double x, double y, Matter in) {
+            line.add(x, y, in);
+            line.places.emplace_back(float(x), aside, 0.f);
+        };
+        for (double x = 0; x <= joint; x += step)
+            add(x, solid, Matter::Solid);
+        add(UNDEFINED, UNDEFINED, Matter::Unknown);
+        for (double x = joint; x <= 12; x += step)
+            add(x, fluid, Matter::Fluid);
+        return line;
+    };
+    const XYData thin = walk(4, 1, 350, 300, 0), thick = walk(6, 2, 340, 295, 0), elsewhere = walk(6, 2, 340, 295, 5);
+    struct {
+        const XYData &first, &second;
+        std::set<double> differences;
+    } const cases[] = {{thin, thick, {10, 5}}, {thick, thin, {-10, -5}}, {thin, elsewhere, {10, -40, 5}}};
+    for (const auto& [first, second, differences] : cases) {
+        const XYData difference = subtractLines(first, second, false);
+        std::set<double> found;
+        for (size_t i = 0; i < difference.size(); ++i)
+            if (difference.hasPoint(i))
+                found.insert(difference.y.values[i]);
+        EXPECT_EQ(found, differences);
+        EXPECT_EQ(difference.x.values.front(), 0);
+        EXPECT_EQ(difference.x.values.back(), 12);
+    }
+}
+
 TEST_F(ChartsTest, DifferencesOverTheCountOfPointsAreThoseOfEqualPlaces) {
     load("coarse.res", writeDuct, "", 64);
     load("fine.res", writeDuct, ", multifile=append", 500);

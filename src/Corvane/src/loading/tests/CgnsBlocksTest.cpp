@@ -1,6 +1,8 @@
 // A mesh that is cut into blocks looks as it does in one piece, whichever way the file tells of the joints.
 
+#include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/ChartChannel/ChartMessage.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
@@ -1089,6 +1091,40 @@ TEST_F(CgnsBlocks, DifferPartByPart) {
         EXPECT_NEAR(differenceOf("volumeAve", "Air"), 4 * sign, 1e-3);
         EXPECT_NEAR(differenceOf("minVal", ""), sign > 0 ? 4 : -10, 1e-3) << "not where air became a shield";
         EXPECT_NEAR(differenceOf("maxVal", ""), sign > 0 ? 10 : -4, 1e-3) << "not where air became a shield";
+
+        run("LINE: Through\n  Point 1 = 0.5 [m], 1.5 [m], 1.5 [m]\n  Point 2 = 8.5 [m], 1.5 [m], 1.5 [m]\n"
+            "  Line Samples = 9\nEND\nPOINT: Chip\n  Point = 1.5 [m], 1.5 [m], 1.5 [m]\nEND\n"
+            "POINT: Shield\n  Point = 4.5 [m], 1.5 [m], 1.5 [m]\nEND\n");
+        const std::string overTime = "Chart Type = Time\n  Default Time Chart Variable = Temperature";
+        const struct {
+            std::string chart, series;
+            std::vector<double> differences;
+        } charts[] = {
+            {"Default Chart X Variable = X\n  Default Chart Y Variable = Temperature",
+             "Location = Through",
+             {10, 10, 10, NAN, NAN, NAN, 4, 4, 4}},
+            {overTime, "Time Chart Type = Point\n    Time Chart Location = Chip", {10}},
+            {overTime, "Time Chart Type = Point\n    Time Chart Location = Shield", {NAN}},
+            {overTime,
+             "Time Chart Type = Expression\n    Time Chart Expression = probe(Temperature)@Shield - "
+             "probe(Temperature)@Chip",
+             {NAN}},
+            {overTime,
+             "Time Chart Type = Expression\n    Time Chart Expression = ave(Temperature)@Through",
+             {-16. / 3}},
+        };
+        for (const auto& [chart, series, differences] : charts) {
+            SCOPED_TRACE(series);
+            run("> delete /CHART:C\nCHART: C\n  " + chart + "\n  CHART SERIES: S\n    " + series +
+                "\n  END\nEND\n> chart refresh=all\n");
+            const std::vector<double> shown = ChartMessage(IQHCorvane().answerQuery("chart view data, /CHART:C"))
+                                                  .getNumbers("S Chart Line 3 Line Y Data");
+            ASSERT_EQ(shown.size(), differences.size());
+            for (size_t i = 0; i < shown.size(); ++i)
+                EXPECT_TRUE(std::isnan(differences[i]) ? std::isnan(shown[i])
+                                                       : std::abs(shown[i] - sign * differences[i]) < 1e-3)
+                    << shown[i] << " at " << i;
+        }
     }
 }
 
