@@ -49,10 +49,10 @@ bool isMeantOnSide(const Geometry& mesh, const TripletD& side, const TripletD& o
     constexpr double deeper = 1000;
     if (isRounding(out.length(), side))
         return true;
-    const Triplet below(side - out * deeper); // it may lie in another side
+    const Triplet below(side - out * deeper); // it may lie in another side, or beside that by rounding
+    const double beside = out.length() + 2 * FLT_EPSILON * side.length() * deeper;
     std::vector<float> weights;
-    return mesh.findElement(below, weights, {}).isValid() ||
-           mesh.findNearestElement(below, out.length(), weights).isValid();
+    return mesh.findElement(below, weights, {}).isValid() || mesh.findNearestElement(below, beside, weights).isValid();
 }
 
 static double getDiagonal(const Extents& box) {
