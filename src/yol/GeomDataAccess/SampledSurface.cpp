@@ -151,11 +151,10 @@ Triplet getPointOn(const Exit& exit, double share, const TripletYOLVector& point
 class Trimmer {
   public:
     // Of what lies in `others`, too, the first ones take what they touch.
-    Trimmer(const Geometry& surface, const Domains& domains, const Domains& others, bool areFirst, bool isFlat,
-            float tolerance)
+    Trimmer(const Geometry& surface, const Domains& domains, const Domains& others, bool areFirst, float tolerance)
         : surface_(surface), domains_(domains), others_(others), areFirst_(areFirst),
-          bends_(isFlat ? std::vector<Bend>() : findBends(surface)), tolerance_(std::min(tolerance, rounding)),
-          places_(domains.locate(surface.getVertices(), tolerance_)),
+          bends_(domains.areForBent() ? findBends(surface) : std::vector<Bend>()),
+          tolerance_(std::min(tolerance, rounding)), places_(domains.locate(surface.getVertices(), tolerance_)),
           isInside_(hold(surface.getVertices(), bends_, places_.get(), tolerance_)) {}
 
     bool isWhole() const {
@@ -268,7 +267,7 @@ static GeometryAutoPtr keepInSome(const Geometry& surface, const Domains& domain
         return nullptr;
     const float tolerance = Preferences::instance()->getFloatValue("Interpolation Tolerance");
     const bool flat = !domains.areForBent();
-    Trimmer trimmer(surface, domains, others, areFirst, flat, tolerance);
+    Trimmer trimmer(surface, domains, others, areFirst, tolerance);
     const bool isWhole = trimmer.isWhole();
     using enum ExternalInterpolant::Outside;
     GeometryAutoPtr part = isWhole ? std::make_unique<Geometry>(surface) : trimmer.trim();

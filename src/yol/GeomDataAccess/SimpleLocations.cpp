@@ -108,12 +108,14 @@ void takeValuesInRoundJoints(GeometricZAQObject& line) {
     const std::vector<std::string> all =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(line.getAvailableDomainNameList(), false);
     for (const std::string& solid : line.getDomainList()) {
+        if (!isSolid(solid))
+            continue;
         std::vector<std::string> domains;
         std::ranges::copy_if(all, std::back_inserter(domains), [&](const std::string& domain) {
             return domain == solid ||
                    (!isSolid(domain) && ZAQPath(domain).getParentPath() == ZAQPath(solid).getParentPath());
         });
-        if (!isSolid(solid) || domains.size() < 2)
+        if (domains.size() < 2)
             continue;
         const auto lookUp = [&](const TripletYOLVector& points) {
             return DomainGeometryBase::makeExternalInterpolant(points, domains,

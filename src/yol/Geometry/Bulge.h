@@ -10,6 +10,8 @@ namespace yol {
 class Geometry;
 
 // Faces are flat between their corners, also where the side or drawing for which they stand is round.
+constexpr float mostBulge = 0.12f; // of a face's length: so far do faces lie off that span 50 degrees
+
 struct Bulge {
     double height = 0; // of the round side over a point; negative below
     double doubt = 0;  // how far that may be off

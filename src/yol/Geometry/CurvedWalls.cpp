@@ -1,5 +1,6 @@
 #include "CurvedWalls.h"
 
+#include "Bulge.h"
 #include "yol/DataHandling/OuterFaces.h"
 
 #include <algorithm>
@@ -10,7 +11,6 @@ namespace yol {
 
 namespace {
 
-constexpr float mostBulge = 0.12f;    // of a face's length: so far do faces lie off that span 50 degrees
 constexpr float steepest = 0.7f;      // what crosses a wall more than that ends close enough to its faces
 constexpr float reachOfFaces = 0.05f; // of the surface: those beside it tell how its end bends
 

@@ -318,7 +318,6 @@ class PointSearch {
     }
 
     static constexpr size_t cornersAtOnce = 1 << 20;
-    static constexpr float mostBulge = 0.12f; // of a face's length: so far do faces lie off that span 50 degrees
 
     const TripletYOLVector& points_;
     const std::vector<const Geometry*>& domains_;

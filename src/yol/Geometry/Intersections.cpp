@@ -229,9 +229,11 @@ class RimBeyond {
             const shapeIndex face = other.findNearestFace(Triplet(point), nearest, weights);
             if (!face.isValid())
                 return DBL_MAX;
-            Triplet low, high;
-            face.shape.calcExtents(other.getVertices(), low, high);
-            bulge = std::max(bulge, isBent_ ? mostBulge * (high - low).length() : 0);
+            if (isBent_) {
+                Triplet low, high;
+                face.shape.calcExtents(other.getVertices(), low, high);
+                bulge = std::max(bulge, mostBulge * (high - low).length());
+            }
             return (TripletD(nearest) - point).length();
         };
         // One end may lie where the other surface has ended.

@@ -10,6 +10,7 @@
 #include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -174,7 +175,7 @@ class History {
         const double y = series_.plotsExpression() ? evaluate(data_.y) : getValueAtPoint(caseName);
         if (FloatUtilities::isValidFloat(y))
             data_.add(x, series_.plotsExpression() && series_.isOn("Time Variable Absolute Value") ? std::abs(y) : y,
-                      findMatter(caseName));
+                      isComparisonModeActive() ? findMatter(caseName) : Matter::Unknown); // for their difference
         else
             addGap();
     }

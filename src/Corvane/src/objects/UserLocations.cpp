@@ -30,7 +30,6 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
@@ -430,9 +429,9 @@ Parts takeUnmoved(const GeometricZAQObject& surface, const Sources& sources, con
         if (domain.empty() || !domains.contains(domain))
             return {};
         parts[domain] = std::make_unique<Geometry>(*source);
-        cases.insert(ZAQPath(domain).getParentPath());
+        cases.insert(getPathOfCase(domain));
     }
-    const auto isMissing = [&](const std::string& domain) { return !cases.contains(ZAQPath(domain).getParentPath()); };
+    const auto isMissing = [&](const std::string& domain) { return !cases.contains(getPathOfCase(domain)); };
     return std::ranges::any_of(surface.getAvailableDomainNameList(), isMissing) ? Parts() : std::move(parts);
 }
 

@@ -13,7 +13,7 @@
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/GeomDataAccess/Reasons.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -416,8 +416,10 @@ CTransformImp_XYZ2ART CTransform::getThetaAxis(const std::string& path) {
 
 // Metal may begin a little before the flow. There theta is below zero, not beyond a whole turn.
 double CTransform::getTurnsToFlow(const std::string& path, double middle) {
+    if (!isSolid(path))
+        return 0;
     const std::set<std::string> metal = findMetal();
-    if (!metal.contains(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)))
+    if (metal.empty())
         return 0;
     Names flow;
     for (const auto& [other, domain] : domains_)

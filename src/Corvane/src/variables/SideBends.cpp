@@ -96,14 +96,13 @@ LayerBend SideBends::findAlong(std::span<const Face> faces, int node, const Elem
     return LayerBend(places, across);
 }
 
-bool SideBends::isWithinElements(const LayerBend& layers, const ElementsAround& around, int node,
-                                 const TripletYOLVector& vertices) {
+bool SideBends::isWithinElements(const LayerBend& layers, const ElementsAround& around, int node) const {
     constexpr double much = 0.2;
     double bend = 0, height = 0;
     for (const uint32_t element : around.at(node)) {
         const std::span<const int> nodes = nodesOf(around[element]);
         const auto wayTo = [&](int other, int from) {
-            return TripletD(vertices[size_t(other)]) - TripletD(vertices[size_t(from)]);
+            return TripletD(vertices_[size_t(other)]) - TripletD(vertices_[size_t(from)]);
         };
         double lowest = DBL_MAX, highest = -DBL_MAX;
         for (const int other : nodes) {

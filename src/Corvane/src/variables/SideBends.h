@@ -15,8 +15,7 @@ class SideBends {
     LayerBend find(int node, const ElementsAround& around, std::span<const int> onSides) const;
     // Elements have flat sides. Where a layer is bent by much of its height within a single one, how deep its centre
     // lies tells less than how it lies among its nodes.
-    static bool isWithinElements(const LayerBend& layers, const ElementsAround& around, int node,
-                                 const TripletYOLVector& vertices);
+    bool isWithinElements(const LayerBend& layers, const ElementsAround& around, int node) const;
 
   private:
     struct Face {

@@ -291,7 +291,7 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
                                  [&](int node) { return places[size_t(node)] == onSide; });
             next.layers = bends.find(next.node, around, side);
             if (values == Values::inElements && next.layers.isBent() &&
-                SideBends::isWithinElements(next.layers, around, next.node, vertices))
+                bends.isWithinElements(next.layers, around, next.node))
                 next.layers = {};
             if (values == Values::inElements && areFew && !next.layers.isBent())
                 collectNodes(around, next.node, nodes);

@@ -219,6 +219,18 @@ TEST_F(Sector, HoldsItsPartOfACylinder) {
     }
 }
 
+std::string writeAtRest(const std::string& fileName, resultswriter::BlockMesh mesh, const char* zone) {
+    using namespace resultswriter;
+    mesh.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
+    Model model;
+    model.zones = {mesh.makeZone(zone, {"body"})};
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1, 0, 1});
+    results.write(variables::pressure, 0, 1, [](const Position&) { return 1.f; });
+    results.close();
+    return "";
+}
+
 struct DrumInDiffuser {
     int around;
     double shaft, casing; // how much their radii of 0.5 and 1 m grow on the length of 1 m
@@ -239,14 +251,7 @@ std::string writeDiffuser(const std::string& fileName, int64_t drum) {
         const double radius = std::lerp(0.5 + walls.shaft * x, 1 + walls.casing * x, y), angle = 2 * pi * z;
         return Position{radius * std::cos(angle), radius * std::sin(angle), x};
     };
-    mesh.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
-    Model model;
-    model.zones = {mesh.makeZone("Air", {"body"})};
-    ResultsWriter results(fileName, std::move(model));
-    results.addTimestep({1, 0, 1});
-    results.write(variables::pressure, 0, 1, [](const Position&) { return 1.f; });
-    results.close();
-    return "";
+    return writeAtRest(fileName, std::move(mesh), "Air");
 }
 
 using Diffuser = EngineFixture;
@@ -338,14 +343,7 @@ std::string writeWedge(const std::string& fileName, int64_t) {
     mesh.position = [](double x, double y, double z) {
         return Position{0.12 + 0.03 * x, 0.03 + 2e-4 * (1 - x / 2) * y, 0.03 * z - 0.08};
     };
-    mesh.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
-    Model model;
-    model.zones = {mesh.makeZone("Oil", {"body"})};
-    ResultsWriter results(fileName, std::move(model));
-    results.addTimestep({1, 0, 1});
-    results.write(variables::pressure, 0, 1, [](const Position&) { return 1.f; });
-    results.close();
-    return "";
+    return writeAtRest(fileName, std::move(mesh), "Oil");
 }
 
 // They would run on beside the upper plate, which is only 3 mm/m steeper. The height passes through nodes in its side.
