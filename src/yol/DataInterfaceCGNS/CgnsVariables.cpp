@@ -364,19 +364,27 @@ bool CgnsVariables::isSolid(const CgnsZone& zone) const {
            std::ranges::none_of(velocities_.empty() ? ofFlows_ : velocities_, isThere);
 }
 
-bool CgnsVariables::hasZerosForFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
     const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone
         return zone.findSolution(field, false, step) || zone.findSolution(field, true, step);
     };
-    const auto isZero = [&](const std::string& field) {
+    const auto fits = [&](const std::string& field, const auto& test) {
         return std::ranges::all_of(std::array{false, true}, [&](bool atCells) {
             const CgnsZone::Solution* solution = zone.findSolution(field, atCells, step);
-            return !solution || std::ranges::all_of(zone.readField(file, *solution, *solution->field(field)),
-                                                    [](float value) { return value == 0; });
+            return !solution || test(zone.readField(file, *solution, *solution->field(field)));
         });
     };
-    return std::ranges::any_of(temperatures_, isTold) && std::ranges::any_of(velocities_, isTold) &&
-           std::ranges::all_of(pressures_, isZero) && std::ranges::all_of(velocities_, isZero);
+    const auto isZero = [](const auto& values) { return std::ranges::all_of(values, [](float v) { return v == 0; }); };
+    bool hasPressure = false;
+    const auto isOnePressure = [&](const auto& values) {
+        hasPressure |= !values.empty() && values[0] != 0;
+        return std::ranges::all_of(values, [&](float value) { return value == values[0]; });
+    };
+    if (std::ranges::none_of(temperatures_, isTold) || std::ranges::none_of(velocities_, isTold) ||
+        !std::ranges::all_of(pressures_, [&](const std::string& field) { return fits(field, isOnePressure); }) ||
+        !std::ranges::all_of(velocities_, [&](const std::string& field) { return fits(field, isZero); }))
+        return Flow::Some;
+    return hasPressure ? Flow::Rest : Flow::None;
 }
 
 void CgnsVariables::updateUnits() {

@@ -34,8 +34,10 @@ class CgnsVariables {
     const std::map<std::string, std::string>& renamed() const { return renamed_; }
     // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
     bool isSolid(const CgnsZone&) const;
-    // Whether it has a temperature, but zeros for pressure and velocity: some writers give all zones the same fields.
-    bool hasZerosForFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
+    // Some writers give all zones the same fields. None: a temperature, but zeros for pressure and velocity. Rest: the
+    // velocity is zero and the pressure the same all over, as in a solid that bears that of its surroundings.
+    enum class Flow : char { None, Rest, Some };
+    Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
     bool tellsFlow(const std::string& field) const { return ofFlows_.contains(field); }
     void updateUnits();
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }

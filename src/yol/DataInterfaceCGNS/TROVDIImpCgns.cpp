@@ -774,36 +774,46 @@ std::optional<size_t> TROVDIImpCgns::donorOf(const CgnsZone& zone, const CgnsZon
     return donor == zoneNumbers_.end() ? std::optional<size_t>() : donor->second;
 }
 
-bool TROVDIImpCgns::isSolid(const CgnsZone& zone) const {
+CgnsVariables::Flow TROVDIImpCgns::flowIn(const CgnsZone& zone) const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     if (std::less()(&zone, zones.data()) || !std::less()(&zone, zones.data() + zones.size()))
-        return false; // a surface
+        return Flow::Some; // a surface
     // Domains are read side by side. A thread that waits for parts of this look would begin another domain, which waits
     // for the look.
-    std::call_once(areSolidsKnown_, [&] { tbb::this_task_arena::isolate([&] { areSolid_ = findSolids(); }); });
-    return areSolid_[size_t(&zone - zones.data())] != 0;
+    std::call_once(areFlowsKnown_, [&] { tbb::this_task_arena::isolate([&] { flows_ = findFlows(); }); });
+    return flows_[size_t(&zone - zones.data())];
 }
 
-std::vector<char> TROVDIImpCgns::findSolids() const {
+bool TROVDIImpCgns::isSolid(const CgnsZone& zone) const {
+    return flowIn(zone) == Flow::None;
+}
+
+std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
-    std::vector<char> areSolid(zones.size()), haveZeros(zones.size());
-    parallelFor(zones.size(), 1, [&](size_t z, size_t) { areSolid[z] = variables_.isSolid(zones[z]); });
+    std::vector<Flow> flows(zones.size());
+    parallelFor(zones.size(), 1,
+                [&](size_t z, size_t) { flows[z] = variables_.isSolid(zones[z]) ? Flow::None : Flow::Some; });
+    const std::vector<Flow> byFields = flows;
+    const auto isSome = [](Flow flow) { return flow == Flow::Some; };
     for (const size_t step : {lastStep, lastStep / 2}) { // in the end the fans may stand still
+        std::vector<Flow> now = byFields;
         parallelFor(zones.size(), 1, [&](size_t z, size_t) {
             try {
-                haveZeros[z] = !areSolid[z] && zones.size() > 1 && variables_.hasZerosForFlow(file_, zones[z], step);
+                if (isSome(now[z]) && zones.size() > 1)
+                    now[z] = variables_.findFlow(file_, zones[z], step);
             } catch (const trovdi::DIFailure&) {
-                haveZeros[z] = 0; // who asks for these values is told; all others can do without them
+                // Who asks for these values is told; all others can do without them.
             }
         });
-        if (std::ranges::count(areSolid, 0) == std::ranges::count(haveZeros, 1))
-            continue; // nothing flows then
-        for (size_t z = 0; z < zones.size(); ++z)
-            areSolid[z] |= haveZeros[z];
-        break;
+        if (std::ranges::all_of(now, [](Flow flow) { return flow == Flow::None; }))
+            continue;
+        flows = now;
+        if (std::ranges::any_of(now, isSome))
+            return flows;
     }
-    return areSolid;
+    std::ranges::replace(flows, Flow::Rest, Flow::Some); // where nothing flows, a fluid is at rest as well
+    return flows;
 }
 
 static bool isNamed(const CgnsZone::Patch& patch) {
@@ -854,7 +864,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     });
     trovdi::DIJoints joints;
     for (size_t z = 0; z < zones.size(); ++z)
-        if (isSolid(zones[z]))
+        if (flowIn(zones[z]) != Flow::Some)
             joints.solids.emplace(domainPaths_[z], zones[z].families.empty() ? "" : zones[z].families[0]);
     for (size_t z = 0; z < zones.size(); ++z)
         if (zones[z].isStructured) {
@@ -880,12 +890,12 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
     return withFailures([&]() -> trovdi::DIRindValues {
         const CgnsVariables::Entry* entry = variables_.find(variable);
         const CgnsZone* zone = zoneOf(domain);
-        const bool isInSolid = zone && isSolid(*zone);
+        const bool flows = zone && flowIn(*zone) == Flow::Some;
         std::vector<const CgnsZone::Patch*> open;
         for (size_t p = 0; zone && p < zone->patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone->patches[p];
             const std::optional<size_t> donor = donorOf(*zone, patch);
-            const bool isSideOfSolid = donor && isInSolid != isSolid(contents_.zones[*donor]);
+            const bool isSideOfSolid = donor && flows != (flowIn(contents_.zones[*donor]) == Flow::Some);
             if (!patch.donorZone.empty() && !isSideOfSolid &&
                 (patch.periodicKind != 0 || !donor || !neighbours.contains(domainPaths_[*donor])))
                 open.push_back(&patch);

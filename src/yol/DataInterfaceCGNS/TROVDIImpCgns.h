@@ -83,6 +83,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
 
   private:
     using Zones = std::vector<const CgnsZone*>;
+    using Flow = CgnsVariables::Flow;
 
     void describeDomains();
     void describeFamilies();
@@ -96,8 +97,9 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     const CgnsZone* zoneOf(const std::string& path) const; // of a domain; null for an unknown one
     // The domain on the other side of a joint, by its number; none when it isn't in the case.
     std::optional<size_t> donorOf(const CgnsZone&, const CgnsZone::Patch&) const;
+    Flow flowIn(const CgnsZone&) const;
     bool isSolid(const CgnsZone&) const;
-    std::vector<char> findSolids() const;             // by zone
+    std::vector<Flow> findFlows() const;              // by zone
     std::set<int> timestepsOf(const CgnsZone&) const; // empty: all
     const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const;
     bool isDomainOfSurfaces(const std::string& domain) const;
@@ -138,8 +140,8 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_; // with each axis as a point in the case's units and a way
     std::vector<std::vector<std::string>> patchPaths_;      // by zone and patch
     std::map<std::string, trovdi::DITurboComponentInfo> rotations_;
-    mutable std::once_flag areSolidsKnown_;
-    mutable std::vector<char> areSolid_; // the zones, once that is asked for
+    mutable std::once_flag areFlowsKnown_;
+    mutable std::vector<Flow> flows_; // in the zones, once that is asked for
 };
 
 } // namespace yol

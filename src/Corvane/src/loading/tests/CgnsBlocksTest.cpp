@@ -398,26 +398,30 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
         }
 }
 
-// Some writers give solids a pressure, or all that a flow has, as zeros.
+// Some writers give solids a pressure, or all that a flow has, as zeros or with the pressure of their surroundings.
 TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
+    using Fields = std::vector<std::pair<const char*, double>>;
     struct Way {
         const char* name;
-        std::vector<std::pair<const char*, double>> others;
-        bool isSolid;
+        Fields others;
+        bool isSolid, isApart;
+        Fields first = {{"Pressure", 5}, {"VelocityX", 1}};
     };
-    const std::vector<std::pair<const char*, double>> ofFlow{{"Pressure", 5}, {"VelocityX", 1}};
-    for (const auto& [name, others, isSolid] : {Way{"a temperature alone", {}, true},
-                                                {"a pressure without a velocity", {{"Pressure", 5}}, true},
-                                                {"zeros", {{"Pressure", 0}, {"VelocityX", 0}}, true},
-                                                {"a fluid at rest", {{"Pressure", 5}, {"VelocityX", 0}}, false},
-                                                {"a flow into a vacuum", {{"Pressure", 0}, {"VelocityX", 1}}, false}}) {
+    const Fields rest{{"Pressure", 5}, {"VelocityX", 0}};
+    for (const auto& [name, others, isSolid, isApart, first] :
+         {Way{"a temperature alone", {}, true, true},
+          {"a pressure without a velocity", {{"Pressure", 5}}, true, true},
+          {"zeros", {{"Pressure", 0}, {"VelocityX", 0}}, true, true},
+          {"one pressure and no flow", rest, false, true},
+          {"the same beside a fluid at rest", rest, false, false, rest},
+          {"a flow into a vacuum", {{"Pressure", 0}, {"VelocityX", 1}}, false, false}}) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
         for (const size_t side : {0u, 1u})
             for (Node& part : zones[side].children)
                 if (part.label == "FlowSolution_t") {
                     part.children = {location("CellCenter"), array("Temperature", Reals(27, side == 0 ? 300 : 400))};
-                    for (const auto& [field, value] : side == 0 ? ofFlow : others)
+                    for (const auto& [field, value] : side == 0 ? first : others)
                         part.children.push_back(array(field, Reals(27, value)));
                 }
         const std::string path = folder + "flows.cgns";
@@ -428,7 +432,7 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
             if (at.x() == 3)
                 atJoint.insert(value);
         });
-        EXPECT_EQ(atJoint, isSolid ? std::set<float>({300, 400}) : std::set<float>{350});
+        EXPECT_EQ(atJoint, isApart ? std::set<float>({300, 400}) : std::set<float>{350});
         EXPECT_EQ(calculate("minVal", "CASE:flows.", "Pressure"), isSolid || others[0].second == 5 ? 5 : 0);
         EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isSolid ? "Solid" : "Fluid"});
     }
