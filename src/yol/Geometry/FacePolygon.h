@@ -114,4 +114,27 @@ inline std::optional<double> getOpening(const TripletD& normal, const TripletD& 
     return std::fabs(opening - turn) < sharpest ? std::nullopt : std::optional(opening);
 }
 
+// Finds where a surface goes on beyond a side of a face, among the faces that run along it the other way. Where a sheet
+// stands on a wall, or a wall has faces on both sides, there are several: it is the first one around that side.
+template <class Face>
+class FaceBeyond {
+  public:
+    FaceBeyond(const TripletD& normal, const TripletD& along) : normal_(normal), along_(along) {} // of length 1
+    void offer(const Face& face, const TripletD& normal) {
+        isAny_ = true;
+        if (const auto opening = getOpening(normal_, along_, normal); opening && *opening < least_) {
+            found_ = &face;
+            least_ = *opening;
+        }
+    }
+    bool hasAny() const { return isAny_; }
+    const Face* get() const { return found_; } // null where the surface ends
+
+  private:
+    TripletD normal_, along_;
+    const Face* found_ = nullptr;
+    double least_ = DBL_MAX;
+    bool isAny_ = false;
+};
+
 } // namespace yol

@@ -7,9 +7,10 @@
 
 namespace yol {
 
-// Calls visit<type>() and returns its answer; false for types without a fixed number of nodes.
+// Calls visit<type>() and returns its answer; false for types without a fixed number of nodes. Where this is done for
+// each element, a copy of `visit` would take longer than the call.
 template <class F>
-bool visitFixedType(ShapeType type, F visit) {
+bool visitFixedType(ShapeType type, const F& visit) {
     switch (type) {
     case ShapeType::Tetrahedron:
         return visit.template operator()<ShapeType::Tetrahedron>();

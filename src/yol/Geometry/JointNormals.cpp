@@ -22,33 +22,27 @@ struct Match {
     std::pair<int, int> ends; // of the other, in the order of the own side
 };
 
-// Leaves the face on which a surface goes on, of those that meet at one of its sides: where a wall has faces on both
-// sides, as between a fluid and a solid, four do. Faces that all run the same way tell nothing.
+// Leaves the face on which a surface goes on, of those that meet at one of its sides. Faces that all run the same way
+// tell nothing.
 void leaveOutBacks(const SurfaceRims& rims, std::vector<Match>& matches, size_t first) {
+    if (matches.size() == first)
+        return;
     const auto getNormal = [&](const SurfaceRims::Rim& rim) {
         return FacePolygon(rim.side.face, rims.getVertices(rim)).normal().value_or(TripletD());
     };
-    const Match* next = nullptr;
-    double least = DBL_MAX;
-    bool isFound = false;
-    for (size_t i = first; i < matches.size(); ++i) {
-        const auto& [own, other, ends] = matches[i];
-        if (ends.first != other->side.second)
-            continue;
-        isFound = true;
-        const TripletYOLVector& vertices = rims.getVertices(*own);
-        TripletD along(vertices[size_t(own->side.second)] - vertices[size_t(own->side.first)]);
-        along.normalize();
-        if (const double opening = getOpening(getNormal(*own), along, getNormal(*other)).value_or(DBL_MAX);
-            opening < least) {
-            next = &matches[i];
-            least = opening;
-        }
-    }
-    if (next)
-        matches[first] = *next;
-    if (isFound)
-        matches.resize(first + (next ? 1 : 0));
+    const SurfaceRims::Rim& own = *matches[first].own;
+    const TripletYOLVector& vertices = rims.getVertices(own);
+    TripletD along(vertices[size_t(own.side.second)] - vertices[size_t(own.side.first)]);
+    along.normalize();
+    FaceBeyond<Match> beyond(getNormal(own), along);
+    for (size_t i = first; i < matches.size(); ++i)
+        if (const Match& match = matches[i]; match.ends.first == match.other->side.second)
+            beyond.offer(match, getNormal(*match.other));
+    if (!beyond.hasAny())
+        return;
+    if (beyond.get())
+        matches[first] = *beyond.get();
+    matches.resize(first + (beyond.get() ? 1 : 0));
 }
 
 // A group keeps the seams between its own parts, but not those at which one of them closes on itself.

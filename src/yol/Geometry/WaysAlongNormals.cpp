@@ -42,29 +42,21 @@ bool haveBacks(std::span<const Corner> corners) {
     });
 }
 
-// Where the surface goes on beyond the side `toAfter`; null where it ends. Of several faces, as where a sheet stands on
-// a wall, it is the first one around that side.
+// Where the surface goes on beyond the side `toAfter`; null where it ends.
 const Corner* findNext(const Corner& corner, std::span<const Corner> corners) {
     constexpr double sameWay = 0.99; // the cosine of an angle
-    bool isFound = false;
     const auto find = [&](auto hasSameSide) {
-        const Corner* next = nullptr;
-        double least = DBL_MAX;
+        FaceBeyond<Corner> beyond(corner.normal, corner.toAfter);
         for (const Corner& other : corners)
-            if (hasArea(other) && hasSameSide(other)) {
-                isFound = true;
-                if (const double opening = getOpening(corner.normal, corner.toAfter, other.normal).value_or(DBL_MAX);
-                    opening < least) {
-                    next = &other;
-                    least = opening;
-                }
-            }
-        return next;
+            if (hasArea(other) && hasSameSide(other))
+                beyond.offer(other, other.normal);
+        return beyond;
     };
-    const Corner* next = find([&](const Corner& other) { return other.before == corner.after; });
-    if (!isFound) // the faces beyond have another size
-        next = find([&](const Corner& other) { return other.toBefore.dot(corner.toAfter) > sameWay; });
-    return next;
+    const FaceBeyond<Corner> next = find([&](const Corner& other) { return other.before == corner.after; });
+    if (next.hasAny())
+        return next.get();
+    // The faces beyond have another size.
+    return find([&](const Corner& other) { return other.toBefore.dot(corner.toAfter) > sameWay; }).get();
 }
 
 // Tells the sides of the faces in one place apart.

@@ -203,18 +203,8 @@ void trim(SignalAnalysis::Curve& curve, double lowest, double highest) {
         curve = std::move(kept);
 }
 
-void tellWhatBandsLack(SignalAnalysis analysis, std::span<const double> values, double interval,
-                       const SignalAnalysis::Curve& bands) {
-    analysis.xFunction = XFunction::frequency;
-    analysis.yFunction = YFunction::power;
-    const auto [frequencies, powers] = analysis.getSpectrum(values, interval);
-    double whole = 0, shown = 0;
-    for (size_t i = 1; i < frequencies.size(); ++i) { // without the mean
-        whole += powers[i];
-        if (frequencies[i] > bands.x.front() * (1 - 1e-6) && frequencies[i] < bands.x.back() * (1 - 1e-6))
-            shown += powers[i];
-    }
-    if (shown < whole / 2)
+void tellWhatBandsLack(const SignalAnalysis::Curve& bands, double shareOfPower) {
+    if (shareOfPower < 0.5)
         reportChartWarning(
             UserMsg("Most of the signal's power lies outside of the frequency bands, which reach from %1 to %2 Hz.")
                 .arg(bands.x.front())
@@ -298,7 +288,8 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
     const std::string timeUnits = unitSystem().getUnitsFromSystemAndUnits("SI", signal.x.units);
     const double span = (signalMax - signalMin) * scaleBetween(signal.x.units, timeUnits);
     const double interval = span / double(values.size() - 1);
-    SignalAnalysis::Curve spectrum = analysis.getSpectrum(values, interval);
+    double shareOfPower = 1; // that bands show
+    SignalAnalysis::Curve spectrum = analysis.getSpectrum(values, interval, &shareOfPower);
     const bool showsMean = analysis.xFunction == XFunction::frequency && analysis.yFunction == YFunction::magnitude;
     if (!showsMean && !analysis.hasBands()) {
         spectrum.x.erase(spectrum.x.begin());
@@ -316,7 +307,7 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
         show();
     }
     if (analysis.hasBands()) {
-        tellWhatBandsLack(analysis, values, interval, spectrum);
+        tellWhatBandsLack(spectrum, shareOfPower);
         breakAtGaps(curve);
     }
 }

@@ -135,17 +135,21 @@ SignalAnalysis::Curve getLines(const SignalAnalysis& analysis, const std::vector
 }
 
 // Each line counts in the band that holds it. A band between two lines has no points.
-SignalAnalysis::Curve getBands(const SignalAnalysis& analysis, const std::vector<double>& powers, double period) {
+SignalAnalysis::Curve getBands(const SignalAnalysis& analysis, const std::vector<double>& powers, double period,
+                               double* share) {
     const auto firstLineFrom = [&](double frequency) {
         const double line = std::ceil(frequency * period * (1 - edgeTolerance));
         return powers.begin() + std::ptrdiff_t(std::min(line, double(powers.size())));
     };
     const BandChoice& choice = bandChoices.at(analysis.xFunction);
     SignalAnalysis::Curve curve;
+    auto first = powers.end(), last = first;
     for (const FrequencyBand& band : choice.bands) {
         const auto from = firstLineFrom(band.lower), to = firstLineFrom(band.upper);
         if (from == to || band.centre < choice.lowestCentre || band.centre > choice.highestCentre)
             continue;
+        first = std::min(first, from);
+        last = to;
         const double power = std::accumulate(from, to, 0.);
         const double weighting = analysis.isWeighted() ? band.weighting[int(analysis.yFunction)] : 0;
         curve.x.insert(curve.x.end(), {float(band.lower), float(band.upper)});
@@ -153,6 +157,10 @@ SignalAnalysis::Curve getBands(const SignalAnalysis& analysis, const std::vector
     }
     if (curve.x.empty())
         throw data::invalid(std::string("The range of frequencies does not fall in the ") + choice.range + " range.\n");
+    if (share) {
+        const double whole = std::accumulate(powers.begin() + 1, powers.end(), 0.);
+        *share = whole > 0 ? std::accumulate(first, last, 0.) / whole : 1;
+    }
     return curve;
 }
 
@@ -170,7 +178,8 @@ bool SignalAnalysis::isInDecibels() const {
     return isWeighted() || yFunction == YFunction::soundAmplitude || yFunction == YFunction::soundPressureLevel;
 }
 
-SignalAnalysis::Curve SignalAnalysis::getSpectrum(std::span<const double> values, double interval) const {
+SignalAnalysis::Curve SignalAnalysis::getSpectrum(std::span<const double> values, double interval,
+                                                  double* share) const {
     if (values.size() < 2)
         throw data::invalid("No of samples less than 2!");
     if (!(interval > 0))
@@ -182,7 +191,7 @@ SignalAnalysis::Curve SignalAnalysis::getSpectrum(std::span<const double> values
     values = values.first(getLength(values.size()));
     const double period = double(values.size()) * interval;
     const std::vector<double> powers = getPowers(*this, {values.begin(), values.end()});
-    return hasBands() ? getBands(*this, powers, period) : getLines(*this, powers, values.size(), period);
+    return hasBands() ? getBands(*this, powers, period, share) : getLines(*this, powers, values.size(), period);
 }
 
 } // namespace yol

@@ -40,9 +40,9 @@ struct SignalAnalysis {
     bool smooths = false;
     double referencePressure = 2e-5, referenceLength = 1, referenceVelocity = 1;
 
-    // A point for each line from frequency 0 on, or one at each edge of each band that holds lines. Throws
-    // data::invalid.
-    Curve getSpectrum(std::span<const double> values, double interval) const;
+    // A point for each line from frequency 0 on, or one at each edge of each band that holds lines. `share` gets the
+    // part of the power, without the mean, between the outer edges of bands. Throws data::invalid.
+    Curve getSpectrum(std::span<const double> values, double interval, double* share = nullptr) const;
 
     size_t getLength(size_t samples) const; // those that are transformed
     bool hasBands() const;

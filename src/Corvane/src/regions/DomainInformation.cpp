@@ -330,10 +330,12 @@ std::array<RegionGeometricZAQObject*, 2> RegionUtilities::findPeriodicSides(cons
 }
 
 ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains) {
-    constexpr size_t kinds = 2; // that describe() knows
     const auto components = findComponents(results);
     ParamMap definitions; // of the first domain that has one
-    for (auto path = domains.begin(); path != domains.end() && definitions.size() < kinds; ++path)
+    const auto hasAll = [&] {
+        return definitions.contains("Reference Pressure") && definitions.contains("Angular Velocity");
+    };
+    for (auto path = domains.begin(); path != domains.end() && !hasAll(); ++path)
         if (const auto component = components.find(*path); component != components.end())
             definitions.merge(describe(*component->second));
     if (isCgns(results)) // pressures there are whole ones

@@ -26,7 +26,7 @@ Shape NumberedElements::operator[](uint32_t number) const {
     return (*sets_[set])[number - firsts_[set]];
 }
 
-ElementsAround::ElementsAround(const Geometry& mesh, const std::vector<char>& isWanted) : all_(mesh) {
+ElementsAround::ElementsAround(const Geometry& mesh, std::span<const char> isWanted) : all_(mesh) {
     constexpr size_t grain = 1 << 14;
     std::vector<std::vector<Shape>> blocks; // of the few that touch them
     for (const ShapeSet* set : mesh.getElementSets()) {
@@ -39,9 +39,7 @@ ElementsAround::ElementsAround(const Geometry& mesh, const std::vector<char>& is
         });
     }
     const size_t count = isWanted.size() + 2;
-    starts_ = std::make_unique_for_overwrite<uint32_t[]>(count);
-    parallelFor(count, 1 << 16,
-                [&](size_t begin, size_t end) { std::fill(&starts_[begin], &starts_[end - 1] + 1, 0); });
+    starts_ = makeScratchList<uint32_t>(count, 0);
     // While they are counted and filled in, those of a node are one or two places ahead.
     const auto forNodes = [&](size_t ahead, auto visit) {
         parallelFor(blocks.size(), 1, [&](size_t block, size_t) {
@@ -52,12 +50,12 @@ ElementsAround::ElementsAround(const Geometry& mesh, const std::vector<char>& is
         });
     };
     forNodes(2, [](const Shape&, auto count) { ++count; });
-    std::inclusive_scan(&starts_[0], &starts_[0] + count, &starts_[0]);
-    elements_ = std::make_unique_for_overwrite<uint32_t[]>(starts_[count - 1]);
+    std::inclusive_scan(starts_.begin(), starts_.end(), starts_.begin());
+    elements_.resize(starts_.back());
     forNodes(1, [&](const Shape& element, auto end) { elements_[end++] = all_.numberOf(element); });
     parallelFor(isWanted.size(), 1 << 14, [&](size_t begin, size_t end) { // whichever thread came first
         for (size_t i = begin; i < end; ++i)
-            std::sort(&elements_[0] + starts_[i], &elements_[0] + starts_[i + 1]);
+            std::sort(elements_.data() + starts_[i], elements_.data() + starts_[i + 1]);
     });
 }
 

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "yol/Geometry/Geometry.h"
-
-#include <memory>
+#include "yol/Utilities/ScratchList.h"
 
 namespace yol {
 
@@ -42,11 +41,11 @@ class NumberedElements {
 class ElementsAround {
   public:
     ElementsAround() = default;
-    ElementsAround(const Geometry& mesh, const std::vector<char>& isWanted); // nodes, by number
+    ElementsAround(const Geometry& mesh, std::span<const char> isWanted); // nodes, by number
 
-    bool empty() const { return !starts_; }
+    bool empty() const { return starts_.empty(); }
     std::span<const uint32_t> at(int node) const { // ascending
-        return {&elements_[0] + starts_[size_t(node)], &elements_[0] + starts_[size_t(node) + 1]};
+        return {elements_.data() + starts_[size_t(node)], elements_.data() + starts_[size_t(node) + 1]};
     }
     // Those of several nodes, each once.
     void collect(std::span<const int> nodes, std::vector<uint32_t>& elements) const;
@@ -54,7 +53,7 @@ class ElementsAround {
 
   private:
     NumberedElements all_;
-    std::unique_ptr<uint32_t[]> starts_, elements_; // not cleared in vain: the starts are those of all nodes
+    ScratchList<uint32_t> starts_, elements_; // the starts are those of all nodes
 };
 
 } // namespace yol

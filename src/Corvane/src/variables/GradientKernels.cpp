@@ -225,10 +225,13 @@ template <ShapeType type, size_t fields>
 bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array<VertexValues, fields>& values,
                      auto& sums) {
     constexpr size_t size = shapeTable(type).nodes;
+    bool isWhole = true;
     for (const VertexValues& field : values)
+#pragma GCC unroll 8
         for (size_t i = 0; i < size; ++i)
-            if (!field.has(nodes[i]))
-                return false;
+            isWhole &= field.has(nodes[i]);
+    if (!isWhole)
+        return false;
     ValuedCorner<fields> corners[size];
     const TripletD first(vertices[nodes[0]]);
 #pragma GCC unroll 8

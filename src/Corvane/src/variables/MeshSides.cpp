@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/MeshSides.h"
 
 #include "Corvane/src/variables/ElementsAround.h"
-#include "yol/Geometry/ElementLists.h"
+#include "yol/DataHandling/OuterFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/parallel_sort.h>
@@ -49,7 +49,7 @@ bool hasThinElements(const Geometry& mesh) {
 std::vector<float> findSides(const Geometry& mesh, const std::vector<int>& joints, std::vector<float>& depths) {
     std::vector<float> heights(depths.size());
     const std::vector<const ShapeSet*> sets = mesh.getElementSets();
-    const std::vector<ElementFace> faces = findOuterFaces(listElements(sets), mesh.getVertices().size());
+    const std::vector<ElementFace>& faces = mesh.getOuterFaces();
     std::vector<char> isJoint(mesh.getVertices().size());
     for (const int node : joints)
         isJoint[size_t(node)] = 1;

@@ -5,6 +5,7 @@
 #include <tbb/parallel_sort.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cfloat>
 
 namespace yol {
@@ -39,20 +40,28 @@ SideBends::SideBends(const DomainGeometry& mesh, const std::vector<DomainGeometr
 // Most sides are flat: there is nothing to find.
 bool SideBends::findBentNodes(const std::vector<DomainGeometry::ElementFace>& sides) {
     constexpr double faint = 1e-10;
-    bool isAny = false;
-    isBent_.resize(vertices_.size());
-    std::vector<uint32_t> firsts(vertices_.size()); // faces, counted from 1
-    for (size_t i = 0; i < sides.size(); ++i)
-        for (const LocalNode corner : sides[i].element.getFace(sides[i].side)) {
-            const auto node = size_t(sides[i].element.getVertex(corner));
-            if (firsts[node] == 0)
-                firsts[node] = static_cast<uint32_t>(i + 1);
-            const TripletD &area = faces_[i].area, &first = faces_[firsts[node] - 1].area, turn = area.cross(first);
-            if (isOneSide(area, first) && turn.dot(turn) > faint * area.dot(area) * first.dot(first)) {
-                isBent_[node] = 1;
-                isAny = true;
-            }
+    const auto forCorners = [&](auto visit) {
+        parallelFor(sides.size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                for (const LocalNode corner : sides[i].element.getFace(sides[i].side))
+                    visit(static_cast<uint32_t>(i), size_t(sides[i].element.getVertex(corner)));
+        });
+    };
+    ScratchList<uint32_t> firsts = makeScratchList(vertices_.size(), UINT32_MAX); // the first face at each node
+    forCorners([&](uint32_t face, size_t node) {
+        const std::atomic_ref first(firsts[node]);
+        for (uint32_t known = first; face < known && !first.compare_exchange_weak(known, face);)
+            ;
+    });
+    isBent_ = makeScratchList(vertices_.size(), char(0));
+    std::atomic<bool> isAny{false};
+    forCorners([&](uint32_t face, size_t node) {
+        const TripletD &area = faces_[face].area, &first = faces_[firsts[node]].area, turn = area.cross(first);
+        if (isOneSide(area, first) && turn.dot(turn) > faint * area.dot(area) * first.dot(first)) {
+            std::atomic_ref(isBent_[node]).store(1, std::memory_order_relaxed);
+            isAny.store(true, std::memory_order_relaxed);
         }
+    });
     return isAny;
 }
 

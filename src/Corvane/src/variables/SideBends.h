@@ -28,7 +28,7 @@ class SideBends {
 
     const TripletYOLVector& vertices_;
     std::vector<Face> faces_;  // by their elements
-    std::vector<char> isBent_; // nodes, by number; none when all sides are flat
+    ScratchList<char> isBent_; // nodes, by number; none when all sides are flat
 };
 
 } // namespace yol

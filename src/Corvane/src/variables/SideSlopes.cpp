@@ -20,9 +20,9 @@ TripletD wayTo(const Triplet& place, const Triplet& from) {
 enum Place : char { elsewhere, onSide, besideSide };
 
 // Where a mesh is a single layer it has no sides: its elements tell the slope across as well as any.
-std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>& joints,
-                              std::vector<DomainGeometry::ElementFace>& sides) {
-    std::vector<Place> places(mesh.getVertices().size(), elsewhere);
+ScratchList<char> findPlaces(const DomainGeometry& mesh, const std::vector<int>& joints,
+                             std::vector<DomainGeometry::ElementFace>& sides) {
+    ScratchList<char> places = makeScratchList<char>(mesh.getVertices().size(), elsewhere);
     std::vector<char> isJoint(joints.empty() ? 0 : places.size());
     for (const int node : joints)
         isJoint[size_t(node)] = 1;
@@ -138,12 +138,18 @@ TripletD meanOf(const TripletYOLVector& slopes, const auto& nodes) {
 float findTrust(const Triplet& node, const std::vector<int>& around, const TripletYOLVector& vertices) {
     constexpr double thin = 0.1, thick = 0.3, straight = 0.15, bent = 0.4, lowest = 0.9;
     TripletD across;
-    double height = DBL_MAX;
-    for (const int other : around)
-        if (const TripletD way = wayTo(vertices[size_t(other)], node); way.length() > 0 && way.length() < height) {
-            height = way.length();
+    double height = DBL_MAX, width = 0;
+    for (const int other : around) {
+        const TripletD way = wayTo(vertices[size_t(other)], node);
+        const double distance = way.length();
+        width = std::max(width, distance);
+        if (distance > 0 && distance < height) {
+            height = distance;
             across = way * (1 / height);
         }
+    }
+    if (height >= thick * width) // as nearly everywhere
+        return 1;
     // The nearest node may lie aslant above it, and the layers lean against that way.
     LinearFit fit;
     for (const int other : around) {
@@ -179,7 +185,7 @@ float findTrust(const Triplet& node, const std::vector<int>& around, const Tripl
 
 // The nodes that lie there, ascending.
 template <class T>
-void collectNodesAt(Place place, const std::vector<Place>& places, SharedArray<T>& nodes) {
+void collectNodesAt(Place place, const ScratchList<char>& places, SharedArray<T>& nodes) {
     constexpr size_t grain = 1 << 16;
     std::vector<size_t> firsts(places.size() / grain + 2);
     const auto countIn = [&](size_t begin, size_t end) {
@@ -198,8 +204,8 @@ void collectNodesAt(Place place, const std::vector<Place>& places, SharedArray<T
 }
 
 // Adds all others in their elements.
-std::vector<char> addNeighbours(const Geometry& mesh, const std::vector<char>& isWanted) {
-    std::vector<char> all = isWanted;
+ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> isWanted) {
+    ScratchList<char> all = makeScratchList(isWanted.size(), char(0));
     for (const ShapeSet* set : mesh.getElementSets())
         parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
@@ -211,7 +217,7 @@ std::vector<char> addNeighbours(const Geometry& mesh, const std::vector<char>& i
 }
 
 // Of those that lie farther inside; -1 when there is none.
-int findNearest(int node, const std::vector<int>& others, const std::vector<Place>& places,
+int findNearest(int node, const std::vector<int>& others, const ScratchList<char>& places,
                 const TripletYOLVector& vertices) {
     int nearest = -1;
     float least = FLT_MAX;
@@ -266,15 +272,15 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
         return;
     const TripletYOLVector& vertices = mesh.getVertices();
     std::vector<DomainGeometry::ElementFace> sides;
-    const std::vector<Place> places = findPlaces(mesh, joints, sides);
+    const ScratchList<char> places = findPlaces(mesh, joints, sides);
     const SideBends bends(mesh, sides);
     collectNodesAt(besideSide, places, nexts_);
     collectNodesAt(onSide, places, sides_);
-    std::vector<char> isWanted(places.begin(), places.end());
-    if (values == Values::inElements)
-        isWanted = addNeighbours(mesh, addNeighbours(mesh, isWanted));
-    else if (hasPyramids(mesh))
-        isWanted = addNeighbours(mesh, isWanted);
+    const int farther = values == Values::inElements ? 2 : hasPyramids(mesh) ? 1 : 0;
+    ScratchList<char> withNeighbours;
+    std::span<const char> isWanted = places;
+    for (int step = 0; step < farther; ++step)
+        isWanted = withNeighbours = addNeighbours(mesh, isWanted);
     const ElementsAround around(mesh, isWanted);
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes, inner, side;
