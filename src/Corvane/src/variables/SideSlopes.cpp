@@ -89,7 +89,8 @@ void collectNodes(const ElementsAround& around, int node, std::vector<int>& node
     makeUnique(nodes);
 }
 
-// The tip of a pyramid may have no others than the corners of its block around it: they don't tell how a field bends.
+// The tip of a pyramid, or of tetrahedra about the middle of a block, may have no others than the corners of that block
+// around it: they don't tell how a field bends.
 constexpr size_t fewest = 12;
 bool hasPyramids(const Geometry& mesh) {
     return std::ranges::any_of(mesh.getElementSets(),
