@@ -1,9 +1,55 @@
 #include "LineNormals.h"
 
+#include "BoxTree.h"
 #include "EveryTimestep.h"
+#include "FacePolygon.h"
 #include "Geometry.h"
+#include "yol/Utilities/parallelFor.h"
 
 namespace yol {
+
+namespace {
+
+// Thin faces, as a cut has them beside walls, have hardly a direction of their own: the mean by area counts.
+Triplet findNormalNear(const std::vector<const Geometry*>& surfaces, const TripletD& place, double reach) {
+    float low[3], high[3];
+    for (size_t c = 0; c < 3; ++c) {
+        low[c] = static_cast<float>(place[c] - reach);
+        high[c] = static_cast<float>(place[c] + reach);
+    }
+    TripletD sum;
+    for (const Geometry* surface : surfaces) {
+        const BoxTree& tree = surface->getFaceTree();
+        tree.visit([&](const Boxes& boxes) { return boxes.overlapping(low, high); },
+                   [&](const BoxTree::Item& item) {
+                       const FacePolygon face(tree.getShape(item), surface->getVertices());
+                       const TripletD area = face.isDefined() ? face.areaVector() : TripletD();
+                       sum += sum.dot(area) < 0 ? -area : area; // each domain may look at it from its own side
+                       return false;
+                   });
+    }
+    return sum.length() > 0 ? Triplet(sum * (1 / sum.length())) : Triplet::undefined();
+}
+
+// findCut(middle, half the length) tells for a segment how the surface stands there.
+template <class F>
+void measureAcrossEach(Geometry& lines, F findCut) {
+    TripletYOLVector normals = getLineNormals(lines);
+    const TripletYOLVector& vertices = lines.getVertices();
+    const IntYOLVector& ends = lines.getLines();
+    parallelFor(normals.size(), 1 << 8, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const TripletD from(vertices[static_cast<size_t>(ends[2 * i])]),
+                to(vertices[static_cast<size_t>(ends[2 * i + 1])]);
+            const Triplet cut = findCut((from + to) * 0.5, (to - from).length() / 2);
+            normals[i] = stretchAcross(cut, Triplet(to - from), normals[i]);
+        }
+    });
+    if (!normals.empty())
+        setLineNormals(lines, std::move(normals));
+}
+
+} // namespace
 
 const TripletYOLVector& getLineNormals(const Geometry& lines) {
     static const TripletYOLVector none;
@@ -20,6 +66,33 @@ void setLineNormals(Geometry& lines, TripletYOLVector normals) {
     lines.addVariable(std::move(variable), VarLocation::Face);
 }
 
+Triplet stretchAcross(const Triplet& normalOfCut, const Triplet& along, const Triplet& normalOfFace) {
+    constexpr double flattest = 1e-3; // the sine of an angle
+    if (normalOfCut.isUndefined() || normalOfFace.isUndefined())
+        return normalOfFace;
+    const TripletD line(along), face(normalOfFace), across = TripletD(normalOfCut).cross(line);
+    if (!(across.length() > 0))
+        return normalOfFace;
+    const TripletD upright = across * (1 / across.length()), toNext = line.cross(upright) * (1 / line.length());
+    const double sine = face.cross(toNext).length();
+    if (!(sine > flattest))
+        return normalOfFace;
+    // Within the cut it stands upright on the line, so that those all around a body add up to nothing. The face's own
+    // normal is that of its middle, and a face may be twisted.
+    return Triplet(upright * (upright.dot(face) < 0 ? -1 : 1) + toNext * (toNext.dot(face) / sine));
+}
+
+void measureAcross(const Triplet& normal, Geometry& lines) {
+    measureAcrossEach(lines, [&](const TripletD&, double) { return normal; });
+}
+
+void measureAcross(const std::vector<const Geometry*>& surfaces, Geometry& lines) {
+    for (const Geometry* surface : surfaces)
+        surface->getFaceTree(); // made before many threads search it
+    measureAcrossEach(lines,
+                      [&](const TripletD& middle, double reach) { return findNormalNear(surfaces, middle, reach); });
+}
+
 TripletYOLVector getNormalsAtVertices(const Geometry& lines) {
     const TripletYOLVector &vertices = lines.getVertices(), &ofLines = getLineNormals(lines);
     const IntYOLVector& ends = lines.getLines();
@@ -27,9 +100,9 @@ TripletYOLVector getNormalsAtVertices(const Geometry& lines) {
     for (size_t i = 0; i < ofLines.size(); ++i)
         if (!ofLines[i].isUndefined()) {
             const auto from = static_cast<size_t>(ends[2 * i]), to = static_cast<size_t>(ends[2 * i + 1]);
-            const double length = (vertices[to] - vertices[from]).length();
-            normals[from] += ofLines[i] * length;
-            normals[to] += ofLines[i] * length;
+            const double weight = (vertices[to] - vertices[from]).length() / ofLines[i].length();
+            normals[from] += ofLines[i] * weight;
+            normals[to] += ofLines[i] * weight;
         }
     for (Triplet& normal : normals)
         if (normal.length() > 0)

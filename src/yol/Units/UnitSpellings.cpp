@@ -18,12 +18,30 @@ constexpr Spelling characters[] = {{"°", "deg "}, {"º", "deg "}, {"℃", "deg 
                                    {"⋅", "."},    {"×", "."},    {"•", "."},     {"\u00a0", " "}, {"¹", "^1"},
                                    {"²", "^2"},   {"³", "^3"},   {"⁴", "^4"},    {"^-^", "^-"}};
 
-constexpr Spelling words[] = {
-    {"rpm", "rev min^-1"},  {"RPM", "rev min^-1"},  {"rps", "rev s^-1"},     {"mph", "mile hr^-1"},
-    {"MPH", "mile hr^-1"},  {"kph", "km hr^-1"},    {"kmh", "km hr^-1"},     {"fps", "ft s^-1"},
-    {"cfm", "ft^3 min^-1"}, {"CFM", "ft^3 min^-1"}, {"lpm", "litre min^-1"}, {"Nm", "N m"},
-    {"kNm", "kN m"},        {"psia", "psi"},        {"gpm", "galUS min^-1"}, {"GPM", "galUS min^-1"},
-    {"Btu", "BTU"},         {"btu", "BTU"},         {"lbs", "lb"},           {"secs", "s"}};
+constexpr Spelling words[] = {{"rpm", "rev min^-1"},
+                              {"RPM", "rev min^-1"},
+                              {"rps", "rev s^-1"},
+                              {"mph", "mile hr^-1"},
+                              {"MPH", "mile hr^-1"},
+                              {"kph", "km hr^-1"},
+                              {"kmh", "km hr^-1"},
+                              {"fps", "ft s^-1"},
+                              {"cfm", "ft^3 min^-1"},
+                              {"CFM", "ft^3 min^-1"},
+                              {"lpm", "litre min^-1"},
+                              {"Nm", "N m"},
+                              {"kNm", "kN m"},
+                              {"psia", "psi"},
+                              {"gpm", "galUS min^-1"},
+                              {"GPM", "galUS min^-1"},
+                              {"Btu", "BTU"},
+                              {"btu", "BTU"},
+                              {"lbs", "lb"},
+                              {"secs", "s"},
+                              {"mi", "mile"},
+                              {"nmi", "nauticalmile"},
+                              {"nmile", "nauticalmile"},
+                              {"ha", "hectare"}};
 
 // They would pass for lamberts, a measure of light.
 constexpr Spelling litres[] = {{"L", "l"}, {"dL", "dl"}, {"cL", "cl"}, {"mL", "ml"}, {"uL", "ul"}};

@@ -10,6 +10,8 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Geometry/CutAtJump.h"
+#include "yol/Geometry/LineNormals.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/FloatFormatUtilities.h"
 #include "yol/Viewer/ColourScale.h"
@@ -169,6 +171,8 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
         ContourZAQObject::Contours contours;
         contours.bands = SurfaceOps::bands(surface, values, levels, contours.bandOfFace);
         contours.lines = SurfaceOps::levelLines(surface, values, levels, contours.levelOfSegment);
+        if (const std::optional<Triplet> axis = findAxis(name)) // as planes make them
+            measureAcross(*axis, *contours.lines);
         keep(object, domain, std::move(contours), [&](size_t, std::span<const int> corners) {
             return std::ranges::all_of(corners, [&](int vertex) { return isDefined(values[vertex]); });
         });

@@ -6,6 +6,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
+#include "yol/Geometry/LineNormals.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -40,6 +41,9 @@ void buildIsoClip(GeometricZAQObject& clip) {
         for (auto& [domain, part] : parts)
             if (part->getNumVertices() > 0)
                 part = SurfaceOps::clip(*part, values.at(*part, {limit}), limit, side);
+        if (const std::optional<Triplet> axis = findAxis(variable); axis && side == SurfaceOps::Side::Equal)
+            for (auto& [domain, part] : parts)
+                measureAcross(*axis, *part);
         values.requireSome();
     }
     if (const std::string kind = clip.getValue("Iso Clip Geometry"); kind != "Both Faces and Lines")

@@ -16,10 +16,12 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/EndsAtWalls.h"
+#include "yol/Geometry/LineNormals.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/ShapeWeights.h"
@@ -299,6 +301,23 @@ std::vector<Place> getPlacesWithHulls(GeometricZAQObject& location) {
     return places;
 }
 
+// A force for each width of a section is one across the surface that cuts there. The hull of a volume lies on the
+// boundaries as well, and is no such surface.
+void measureAcross(GeometricZAQObject& cut, const Parts& lines) {
+    const auto* const plane = dynamic_cast<const PlaneZAQObject*>(&cut);
+    const PlaneZAQObject::Axes axes = plane ? plane->getAxes() : PlaneZAQObject::Axes();
+    const std::vector<Place> surfaces = plane ? std::vector<Place>() : getPlaces(cut);
+    std::vector<const Geometry*> faces;
+    for (const Place& surface : surfaces)
+        if (surface.geometry->getNumElements() == 0)
+            faces.push_back(surface.geometry);
+    for (const auto& [domain, part] : lines)
+        if (part && plane)
+            measureAcross(axes.direction1.cross(axes.direction2), *part);
+        else if (part)
+            measureAcross(faces, *part);
+}
+
 // Where boundaries meet a plane, an isosurface or another surface.
 void intersectBoundaries(GeometricZAQObject& line) {
     GeometricZAQObject& cut = getLocation(line, "Location");
@@ -312,6 +331,7 @@ void intersectBoundaries(GeometricZAQObject& line) {
     const bool areSampled = !divides && isSampled(cut);
     for (auto& [domain, part] : parts)
         part = divides ? cutFaces(cut, *part) : findMeetingLines(*part, domain, surfaces, areSampled);
+    measureAcross(cut, parts);
     setDomainGeometry(line, std::move(parts));
     explainIfEmpty(line, boundaries, UserMsg("'%1' doesn't meet its boundaries.").arg(cut.getName()));
 }

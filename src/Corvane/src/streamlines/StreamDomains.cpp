@@ -5,14 +5,17 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/streamlines/StreamSeeds.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -208,6 +211,35 @@ void reportBrokenPeriodics(const std::vector<StreamDomainInfo>& domains) {
                          .arg(StringUtilities::pathBaseName(path)));
 }
 
+namespace {
+
+// Below which speed a surface has no more than the rounding of the flow beside it. On a wall, where solvers add up
+// numbers like those of the whole flow, that may be much. Friction there has no such flow beside it.
+double findRounding(const GeometricZAQObject& object, Geometry& surface) {
+    constexpr double ofNumbers = 1e-12, atWalls = 1e-7;
+    const std::string name = object.getValue("Variable");
+    double fastest = 0;
+    for (const std::string& domain : surface.getParentDomains())
+        if (Geometry* mesh = DataStorage::instance()->getGeometry(domain))
+            if (const Variable* variable = mesh->getVariable(name); variable && isDefined(variable->getMax()))
+                fastest = std::max(fastest, double{variable->getMax()});
+    const bool isVelocity =
+        ExpressionEvaluator::getDimensions(name, "") == UnitsConverter::instance().dimsFromUnits("m s^-1");
+    return fastest * (isVelocity && PostGeometryVariableProvider::isWallSurface(surface) ? atWalls : ofNumbers);
+}
+
+void stopWhatIsRounding(TripletYOLVector& velocity, double rounding) {
+    const auto isRounding = [&](const Triplet& value) { return value.length() <= rounding && !(value == Triplet()); };
+    if (std::ranges::none_of(velocity, isRounding))
+        return;
+    TripletYOLVector own; // the values belong to the variable
+    for (const Triplet& value : velocity)
+        own.push_back(isRounding(value) ? Triplet() : value);
+    velocity = std::move(own);
+}
+
+} // namespace
+
 StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {
     const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Location List", "surface, geometry");
     std::map<std::string, std::vector<std::pair<Geometry*, TripletYOLVector>>> partsInDomains;
@@ -218,9 +250,10 @@ StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {
             hasGeometry = true;
             if (part->getNumFaces() == 0)
                 continue;
-            if (TripletYOLVector velocity = findVelocity(object, *part); !velocity.empty())
+            if (TripletYOLVector velocity = findVelocity(object, *part); !velocity.empty()) {
+                stopWhatIsRounding(velocity, findRounding(object, *part));
                 partsInDomains[part->getDomain()].emplace_back(part, std::move(velocity));
-            else
+            } else
                 lacking = part->getDomain();
         }
     if (partsInDomains.empty() && lacking)

@@ -320,22 +320,69 @@ TripletYOLVector findNormalsUnder(const TripletYOLVector& points, const std::vec
     return best;
 }
 
+// The normal of the plane in which all points lie; undefined when there is none, or when one line goes through all.
+Triplet findCommonPlane(const TripletYOLVector& points) {
+    constexpr double accuracy = 1e-4; // of their distance: files have few digits
+    TripletD along, normal;
+    for (const Triplet& point : points)
+        if (const TripletD way = TripletD(point) - TripletD(points[0]); way.length() > along.length())
+            along = way;
+    for (const Triplet& point : points)
+        if (const TripletD area = along.cross(TripletD(point) - TripletD(points[0])); area.length() > normal.length())
+            normal = area;
+    const double size = along.length();
+    if (!(normal.length() > 100 * accuracy * size * size))
+        return Triplet::undefined();
+    normal *= 1 / normal.length();
+    const bool isFlat = std::ranges::all_of(points, [&](const Triplet& point) {
+        return std::abs(normal.dot(TripletD(point) - TripletD(points[0]))) <= accuracy * size;
+    });
+    return isFlat ? Triplet(normal) : Triplet::undefined();
+}
+
+// A line from a file may be a section, all around a body and in one plane. As on such a cut, its width counts across
+// that plane; along other lines it is that of the faces.
+void measureAcrossSection(const Geometry& line, TripletYOLVector& normals) {
+    const Triplet cut = findCommonPlane(line.getVertices());
+    if (cut.isUndefined())
+        return;
+    constexpr double open = 0.1; // of the whole: what looks to one side, as only the top of a wing does
+    TripletYOLVector stretched = normals;
+    TripletD sum;
+    double whole = 0;
+    for (size_t i = 0; i < normals.size(); ++i) {
+        if (normals[i].isUndefined())
+            continue;
+        const auto end = [&](size_t k) { return line.getVertices()[static_cast<size_t>(line.getLines()[k])]; };
+        const Triplet along = end(2 * i + 1) - end(2 * i);
+        stretched[i] = stretchAcross(cut, along, normals[i]);
+        const TripletD normal(stretched[i]), upright(cut);
+        sum += (normal - upright * normal.dot(upright)) * along.length();
+        whole += along.length();
+    }
+    if (sum.length() <= open * whole)
+        normals = std::move(stretched);
+}
+
 // For each segment of a line, by its middle. A line on faces knows them; others are looked up.
 TripletYOLVector findNormalsUnder(const Geometry& line, const TripletYOLVector& middles) {
     TripletYOLVector normals = getLineNormals(line);
     if (!normals.empty())
         return normals;
-    return findNormalsUnder(middles, line.getParentDomains());
+    normals = findNormalsUnder(middles, line.getParentDomains());
+    measureAcrossSection(line, normals);
+    return normals;
 }
 
-// The surface under a line, for each of its vertices: the mean normal of the segments that meet there, and the part of
-// them that lies on a surface. The middle of a segment lies on one face, a vertex often on an edge between two.
+// The surface under a line, for each of its vertices: the mean normal of the segments that meet there, and how much of
+// its area lies below a part of the line. The middle of a segment lies on one face, a vertex often on an edge between
+// two.
 struct SurfaceUnderLine {
-    TripletYOLVector normals;
-    FloatYOLVectorConcrete parts;
+    TripletYOLVector areaVectors, normals;
+    FloatYOLVectorConcrete areas;
 
     explicit SurfaceUnderLine(const Geometry& line)
-        : normals(line.getVertices().size()), parts(line.getVertices().size()) {
+        : areaVectors(line.getVertices().size()), normals(areaVectors.size()), areas(areaVectors.size()) {
         const TripletYOLVector& vertices = line.getVertices();
         const IntYOLVector& ends = line.getLines();
         const auto end = [&](size_t i) { return static_cast<size_t>(ends[i]); };
@@ -349,12 +396,16 @@ struct SurfaceUnderLine {
                 if (found[i].isUndefined() || !(length > 0))
                     continue;
                 const float part = (vertices[end(2 * i)] - vertices[end(2 * i + 1)]).length() / 2 / length;
-                normals[vertex] += found[i] * part;
-                parts[vertex] += part;
+                areaVectors[vertex] += found[i] * part;
+                areas[vertex] += part * found[i].length();
             }
-        for (size_t i = 0; i < parts.size(); ++i)
-            if (parts[i] == 0)
-                normals[i] = Triplet::undefined();
+        for (size_t i = 0; i < areas.size(); ++i) {
+            if (areas[i] == 0)
+                areaVectors[i] = Triplet::undefined();
+            else
+                normals[i] = areaVectors[i];
+            normals[i].normalize();
+        }
     }
 };
 
@@ -379,7 +430,7 @@ TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometr
 
 TripletYOLVector PostGeometryVariableProvider::calculateSurfaceStress(Geometry& line, const std::string& fluid) {
     const SurfaceUnderLine surface(line);
-    const SurfacePoints points{VarLocation::Vertex, surface.normals, surface.parts, surface.normals};
+    const SurfacePoints points{VarLocation::Vertex, surface.areaVectors, surface.areas, surface.normals};
     return addUpDomains(SurfaceForce(line, points, true), line, fluid);
 }
 

@@ -42,7 +42,7 @@ class PostGeometryVariableProvider : public GeometryVariableProviderIF {
     // One force for each point, undefined where values are missing.
     static TripletYOLVector calculateApproximateForce(Geometry& geometry, const std::string& fluid,
                                                       VarLocation location);
-    // Of a line on boundaries: pressure and shear, the force per area of the surface under it.
+    // Of a line on boundaries: pressure and shear, the force on the surface under it for each length and width.
     static TripletYOLVector calculateSurfaceStress(Geometry& line, const std::string& fluid);
 };
 

@@ -208,6 +208,26 @@ constexpr DerivedRow derivedRows[] = {
     {"year", "a", 3.15576e7, time},
 };
 
+constexpr std::string_view customaryUnits[] = {"acre",           "barrelUS",     "BritishThermalUnit",
+                                               "bushelUK",       "bushelUS",     "chain",
+                                               "circularmil",    "cubit",        "day",
+                                               "dram",           "fathom",       "fluidounce",
+                                               "foot",           "footpound",    "furlong",
+                                               "gallon",         "gallonUK",     "gallonUSdry",
+                                               "gallonUSliquid", "grain",        "hectare",
+                                               "hour",           "hr",           "hundredweight",
+                                               "inch",           "knot",         "league",
+                                               "line",           "link",         "mile",
+                                               "minute",         "nauticalmile", "noggin",
+                                               "ounce",          "peckUK",       "peckUS",
+                                               "perch",          "pintUK",       "pintUSdry",
+                                               "pintUSliquid",   "pole",         "pound",
+                                               "poundmass",      "quartUK",      "quartUSdry",
+                                               "quartUSliquid",  "rod",          "slinch",
+                                               "slug",           "stone",        "therm",
+                                               "thou",           "tonUK",        "tonUS",
+                                               "yard",           "year"};
+
 UnitTable builtInTable(bool rounded) {
     std::vector<Prefix> prefixes;
     for (const PrefixRow& row : prefixRows)
@@ -227,6 +247,7 @@ UnitTable builtInTable(bool rounded) {
             unit.factor = 0.555555555;
             unit.offset = unit.offset == 0 ? 0 : 255.3722222;
         }
+        unit.isCustomary = !rounded && std::ranges::find(customaryUnits, unit.name) != std::end(customaryUnits);
         units.push_back(unit);
     }
     return UnitTable(std::move(prefixes), std::move(units));
@@ -265,6 +286,11 @@ UnitTable::UnitTable(std::vector<Prefix> prefixes, std::vector<Unit> units)
     }
     std::sort(byName_.begin(), byName_.end());
     std::sort(bySymbol_.begin(), bySymbol_.end());
+}
+
+bool UnitTable::takesPrefix(int unit, double factor) const {
+    const bool isOfRoughness = units_[unit].name == "inch" && factor == 1e-6;
+    return !units_[unit].isCustomary || factor >= 1000 || isOfRoughness;
 }
 
 std::vector<int> UnitTable::find(std::string_view text) const {

@@ -24,6 +24,7 @@ struct Unit {
     double offset = 0;
     std::array<std::int8_t, maximumBaseUnits> exponents{};
     bool isBase = false;
+    bool isCustomary = false; // takes few prefixes
 };
 
 // Prefixes, base units and derived units, and the search for them by name or symbol. It never changes once built.
@@ -31,7 +32,8 @@ class UnitTable {
   public:
     // The table of the engine and the GUI.
     static const UnitTable& exact();
-    // The same, with Fahrenheit and rankine to nine digits as the converter's files have always been written.
+    // The same, with Fahrenheit and rankine to nine digits and all prefixes for all units, as the converter's files
+    // have always been written.
     static const UnitTable& rounded();
 
     // The base units come first in `units`.
@@ -47,6 +49,9 @@ class UnitTable {
     // Indexes of the units meant by a text, in table order: the one that alone bears the name, else the one that alone
     // bears the symbol, else all with that name or symbol.
     std::vector<int> find(std::string_view text) const;
+    // Feet and gallons are counted in thousands and millions. With a smaller prefix they mean something else: "nmile"
+    // is a nautical mile, "mton" a metric one, "md" a permeability.
+    bool takesPrefix(int unit, double factor) const;
 
   private:
     std::vector<Prefix> prefixes_;

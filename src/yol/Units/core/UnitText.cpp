@@ -34,7 +34,7 @@ std::vector<Candidate> findCandidates(const UnitTable& table, std::string_view n
     std::vector<Candidate> candidates;
     const auto add = [&](std::string_view unitName, double prefixFactor) {
         for (int unit : table.find(unitName))
-            if (candidates.size() < maximumCandidates)
+            if (candidates.size() < maximumCandidates && (prefixFactor == 1 || table.takesPrefix(unit, prefixFactor)))
                 candidates.push_back({unit, prefixFactor});
     };
     add(name, 1);

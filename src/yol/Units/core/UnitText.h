@@ -4,7 +4,7 @@
 
 namespace unitcore {
 
-// What a word of a unit text may mean: "min" is a minute or a milli-inch.
+// What a word of a unit text may mean: "Pa" is a pascal or 10^15 years.
 struct Candidate {
     int unit;
     double prefixFactor;

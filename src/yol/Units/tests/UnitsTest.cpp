@@ -93,6 +93,7 @@ TEST(UnitSpellings, FindsWhatIsMeant) {
         {"mL/min", "ml/min"},
         {"L", "l"},
         {"W/mK", "W/m-K"},
+        {"nmi", "nauticalmile"},
     };
     for (const auto& [written, meant] : cases)
         EXPECT_EQ(findMeantUnits(written), meant) << written;
@@ -107,6 +108,19 @@ TEST(UnitSpellings, FindsWhatIsMeant) {
                       std::string("'") + written + "' is not a unit. Did you mean '" + meant + "'?");
         }
     EXPECT_EQ(UnitsConverter::instance().dimsFromUnits("W mK^-1"), UnitsConverter::instance().dimsFromUnits("W K^-1"));
+}
+
+TEST(UnitsConverter, TakesThePrefixesThatAreInUse) {
+    const UnitsConverter converter;
+    const std::tuple<const char*, const char*, double> known[] = {
+        {"kft", "m", 304.8},      {"klbf", "N", 4448.2216},   {"Mgal", "m^3", 4546.1},   {"uin", "nm", 25.4},
+        {"mpsi", "Pa", 6.894757}, {"mtorr", "Pa", 0.1333224}, {"cst", "m^2 s^-1", 1e-6}, {"nm", "m", 1e-9},
+        {"min", "s", 60},         {"ft", "m", 0.3048},        {"cd", "cd", 1},           {"nauticalmile", "m", 1852}};
+    for (const auto& [units, base, factor] : known)
+        EXPECT_NEAR(converter.convertUnits(units, base, 1), factor, 1e-6 * factor) << units;
+    for (const char* units : {"nmile", "nanomile", "mton", "md", "pa", "mft", "ngal", "mhour", "daft", "nin"})
+        EXPECT_THROW(converter.dimsFromUnits(units), data::invalid) << units;
+    EXPECT_THROW(converter.convertUnits("min", "m", 1), data::invalid); // no thousandth of an inch
 }
 
 TEST(UnitsConverter, NamesBaseUnits) {

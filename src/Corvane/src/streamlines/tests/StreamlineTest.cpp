@@ -5,6 +5,7 @@
 #include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 
 #include <tbb/global_control.h>
 
@@ -480,6 +481,29 @@ TEST_F(Streamlines, CircleOverACutThroughTheVerticesOfTheMesh) {
     set("Streamline Type = Surface Streamline; Location List = Cut; Seed Point Type = Locations; Variable = Whirl;"
         "Seed Location List = Seed; Streamline Maximum Time = 8 [s]");
     EXPECT_NEAR(measure().length, 8 * 0.4 * std::sqrt(2), 0.1);
+}
+
+// What solvers leave at a wall is the rounding of the flow beside it, unless all of the flow is as slow.
+TEST_F(Streamlines, KnowAWallWhereTheFlowStandsStill) {
+    using namespace cgnsNodes;
+    struct Case {
+        double atWall, beside; // m/s
+        bool isStill;
+    };
+    for (const auto& [atWall, beside, isStill] :
+         {Case{1e-13, 30, true}, {1e-7, 30, true}, {1e-9, 1e-9, false}, {1e-3, 30, false}}) {
+        SCOPED_TRACE(atWall);
+        BlockGrid room{.blocks = {1, 1, 1}, .cells = {4, 4, 4}, .hasVelocity = true};
+        room.finished = {1};
+        room.pressure = [&](double, double, double z) { return z == 0 ? atWall : beside; };
+        writeFile(folder + "room.cgns", {base("Base", 3, room.makeZones())});
+        run("> load filename=" + folder + "room.cgns, force_reload=true\n");
+        warnings.clear();
+        set("Streamline Type = Surface Streamline; Location List = Low Z; Variable = Velocity");
+        EXPECT_EQ(measure().length == 0, isStill);
+        EXPECT_EQ(warnings.size(), size_t(isStill));
+        run("> delete " + path + "\n");
+    }
 }
 
 TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {

@@ -1,7 +1,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Units/Quantity.h"
@@ -526,6 +526,43 @@ TEST_F(Quantities, OfAVortexAreThoseOfItsFormulas) {
            {"minVal(Velocity.Real Eigen Helicity)@Duct", 6, "s^-1"},
            {"maxVal(Velocity.Helicity)@Duct", 3, "m s^-2"},
            {"sum(Approximated Mass Flow)@Duct Middle", 0, "kg s^-1"}});
+}
+
+// The walls lean and are twisted. Below them the pressure is 200 Pa higher than above.
+TEST_F(Quantities, OfASectionArePerMetreAcrossIt) {
+    using namespace cgnsNodes;
+    BlockGrid body{.blocks = {1, 1, 1}, .cells = {4, 4, 2}};
+    body.finished = {1};
+    body.pressure = [](double, double, double z) { return 1000 + 100 * z; };
+    body.lift = [](double x, double y) { return 0.75 * x + 0.1 * x * y; };
+    writeFile(folder + "body.cgns", {base("Base", 3, body.makeZones())});
+    run("> load filename=" + folder + "body.cgns\n");
+    const std::string walls = "Low Y, High Y, Low Z, High Z", name = "POLYLINE: Around\n",
+                      cut = name + "  Option = Boundary Intersection\n  Location = Cut\n  Boundary List = " + walls;
+    const std::pair<const char*, std::string> ways[] = {
+        {"a plane", "PLANE: Cut\n  Option = YZ Plane\n  X = 2.5 [m]\nEND\n" + cut},
+        {"a grid", "PLANE: Cut\n  Plane Type = Sample\nEND\n" + cut},
+        {"an isosurface", "USER SCALAR VARIABLE: Span\n  Expression = X^2\nEND\n"
+                          "ISOSURFACE: Iso\n  Variable = Span\n  Value = 6.25 [m^2]\nEND\n" +
+                              cut + "\n  Location = Iso"},
+        {"a contour", "SURFACE GROUP: Walls\n  Location List = " + walls +
+                          "\nEND\nCONTOUR: Levels\n  Location List = Walls\n  Colour Variable = X\n"
+                          "  Contour Range = Value List\n  Value List = 2.5 [m]\nEND\n" +
+                          name + "  Option = From Contour\n  Contour Name = Levels\n  Contour Level = 1"},
+        {"a file", "EXPORT:\n  Location List = Around\n  Export Connectivity = On\n  Variable List = X, Y, Z\nEND\n"
+                   "> export filename=" +
+                       folder + "around.csv, overwrite=on\n" + name + "  Option = From File\n  Input File = " + folder +
+                       "around.csv"},
+    };
+    for (const auto& [way, text] : ways) {
+        SCOPED_TRACE(way);
+        run(text + "\nEND\n");
+        check({{"forceNorm_x()@Around", -200 * (0.75 * 4 + 0.1 * 8), "N m^-1", 0.01},
+               {"forceNorm_z()@Around", 200 * 4, "N m^-1"}});
+    }
+    // One of the walls lies in the cut itself.
+    run("PLANE: Cut\n  Plane Type = Slice\n  X = 4 [m]\nEND\n" + cut + ", High X\nEND\n");
+    check({{"forceNorm_z()@Around", 200 * 4, "N m^-1"}});
 }
 
 TEST_F(Quantities, OfAComponentThatNoVectorHasAreRefused) {
