@@ -199,10 +199,10 @@ std::array<float, 2> Graphics::LineSlack(const SurfaceStyle& line) const {
         return {};
     SurfaceStyle slice;
     slice.polygonOffset = 2;
-    const StepBack step = FaceStep(slice, true);
-    // Right for any slope of the slice.
+    const StepBack step = FaceStep(slice, false);
+    // Right for any slope of the slice, and where a driver goes twice as far back.
     const float pixels =
-        std::hypot(step.slopes * std::numbers::sqrt2_v<float> + PixelWidth(line.lineWidth) / 2, step.pixels);
+        std::hypot(step.slopes * std::numbers::sqrt2_v<float> + PixelWidth(line.lineWidth) / 2, 2 * step.pixels);
     const double pixel = 2 / (matrices.GetMatrix(MatrixStack::projection).m[5] * std::max(viewport_.height, 1));
     std::array<float, 2> slack{};
     for (size_t i = 0; i < slack.size(); ++i)

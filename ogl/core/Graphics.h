@@ -134,10 +134,11 @@ class Graphics {
         float pixels; // and by the depth of so many pixels
     };
     static constexpr float steepest = 6;
-    // The back of a closed body steps a little further, or it would shine through along the outline, where both sides
-    // meet. A little only, since the faces around a flow show their backs, and blades are thin.
+    // The side that is turned away from whoever looks at it steps a little further, or it would shine through along the
+    // outline, where both sides meet, and through walls without thickness. Symbols look outwards, but the faces around
+    // a flow look out of it: of these, one sees the backs.
     StepBack FaceStep(const SurfaceStyle& style, bool isBack) const {
-        const float steps = style.polygonOffset + (isBack ? 0.5f : 0.f);
+        const float steps = style.polygonOffset + (isBack == style.isSymbol ? 0.5f : 0.f);
         return {(style.polygonOffset > 0 ? PixelWidth(widestLine_) / 2 : 0) + steps / 4, steps / 2};
     }
     float PixelWidth(float lineWidth) const { return std::max(lineWidth * settings.pixelScale, 1.f); }

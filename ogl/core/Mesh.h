@@ -48,6 +48,8 @@ struct LineMesh : Mesh {
     std::span<const uint32_t> segments;   // vertex pairs
     std::span<const Rgba> colours;        // per vertex, or none: the segment's
     std::span<const Rgba> segmentColours; // per segment; one for all when it holds one
+    // Per vertex, or none: on a wall without thickness, towards the side from which lines are seen. Zero: from all.
+    std::span<const Vec3f> normals;
 };
 
 struct PointMesh : Mesh {
@@ -81,6 +83,7 @@ struct SurfaceStyle {
     float pointSize = 5; // pixels of a picture at scale 1, as the line width
     float lineWidth = 1;
     bool hasFaces = false;           // lines belong to a surface that is drawn too
+    bool isSymbol = false;           // a closed body whose faces look outwards
     const QImage* texture = nullptr; // multiplied with or laid over the colours, at the mesh's texture coordinates
     bool textureOverlay = false;     // laid over instead of multiplied
     bool textureReflects = false;    // the coordinates follow from the normals, as in a mirror

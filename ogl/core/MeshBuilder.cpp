@@ -447,6 +447,7 @@ class ColouredLines {
                 continue;
             if (out_.segments.empty()) {
                 out_.positions.assign(out_.mesh.positions.begin(), out_.mesh.positions.end());
+                out_.normals.assign(out_.mesh.normals.begin(), out_.mesh.normals.end());
                 out_.segments.assign(segments.begin(), segments.end());
             }
             if (areAlike)
@@ -456,6 +457,7 @@ class ColouredLines {
         }
         if (!out_.segments.empty()) {
             out_.mesh.positions = out_.positions;
+            out_.mesh.normals = out_.normals;
             out_.mesh.segments = out_.segments;
         }
     }
@@ -465,7 +467,7 @@ class ColouredLines {
 
     // The vertex once more, in the colour of another.
     void repeat(uint32_t& vertex, uint32_t coloured) {
-        add(Vec3f(out_.positions[vertex]), Rgba(out_.colours[coloured]));
+        add(Vec3f(out_.positions[vertex]), Rgba(out_.colours[coloured]), vertex);
         vertex = static_cast<uint32_t>(out_.positions.size() - 1);
     }
 
@@ -477,7 +479,7 @@ class ColouredLines {
             const float transparency =
                 transparencies_.any() ? between(transparencies_[from], transparencies_[to], part) : unsetValue;
             add(between(out_.positions[from], out_.positions[to], part),
-                source_.at(between(values_[from], values_[to], part), transparency));
+                source_.at(between(values_[from], values_[to], part), transparency), from);
             const auto added = static_cast<uint32_t>(out_.positions.size() - 1);
             if (i == 1)
                 out_.segments[segment + 1] = added;
@@ -488,9 +490,11 @@ class ColouredLines {
         out_.segments.push_back(to);
     }
 
-    void add(Vec3f position, Rgba colour) {
+    void add(Vec3f position, Rgba colour, uint32_t neighbour) {
         out_.positions.push_back(position);
         out_.colours.push_back(colour);
+        if (!out_.normals.empty())
+            out_.normals.push_back(Vec3f(out_.normals[neighbour]));
     }
 
     const Values &values_, &transparencies_;
@@ -507,6 +511,8 @@ std::unique_ptr<OwnedLineMesh> buildLineMesh(const Shapes& shapes, const ColourS
     mesh.positions = asPoints(std::span(shapes.vertices));
     mesh.bounds = boxOf(mesh.positions);
     mesh.segments = {reinterpret_cast<const uint32_t*>(shapes.lineSegs.data()), shapes.lineSegs.size()};
+    if (shapes.numFaces == 0 && shapes.vertexNormals.size() == shapes.vertices.size()) // else they are those of faces
+        mesh.normals = asPoints(std::span(shapes.vertexNormals));
 
     const Values vertexValues{shapes.vertexValues, shapes.vertexValue};
     const Values lineValues{shapes.lineValues, shapes.lineValue};

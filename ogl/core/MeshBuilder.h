@@ -29,7 +29,7 @@ struct OwnedFaceMesh {
 struct OwnedLineMesh {
     LineMesh mesh;
     std::shared_ptr<const void> life;
-    BigVector<Vec3f> positions; // only where lines got points for their colours
+    BigVector<Vec3f> positions, normals; // only where lines got points for their colours
     BigVector<uint32_t> segments;
     BigVector<Rgba> colours, segmentColours;
 };

@@ -188,6 +188,7 @@ bool ObjectGeometry::readData(ViewerIF& link, ViewerToken token) {
         if (!link.Read(record) || !addsUpTo(record.pathPoints, record.positions.size() / 3))
             return false;
         replaceShapes(sweepProfile(record));
+        areSymbols = true;
         return true;
     }
     case ViewerToken::OBJECT: {

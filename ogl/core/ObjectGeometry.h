@@ -70,7 +70,7 @@ class ObjectGeometry : public Shapes {
     TransparencyMap transparencyMap;
 
     Box bounds;              // of the vertices
-    bool areSymbols = false; // the shapes were made of symbols
+    bool areSymbols = false; // the shapes were made of symbols or tubes
 
     bool Has2DTexts() const { return texts && texts->kind == 0 && !texts->strings.empty(); }
     bool Has3DTexts() const { return texts && texts->kind != 0 && !texts->strings.empty(); }

@@ -642,6 +642,51 @@ void drawNormals(Graphics& g, const FaceMesh& mesh) {
     g.DrawPoints(dots, {.pointSize = 3});
 }
 
+// From which side of a surface the eye looks at it.
+class SeenSide {
+  public:
+    explicit SeenSide(const Graphics& g) {
+        Matrix4 fromClip;
+        // A file is for all views.
+        if (!g.KeepsTexts() &&
+            (g.matrices.GetMatrix(MatrixStack::projection) * g.matrices.GetMatrix(MatrixStack::modelView))
+                .invert(fromClip))
+            eye_ = fromClip.transform({0, 0, -1, 0});
+    }
+    // Above 0 where the normal points to the eye, 0 without one.
+    double at(Vec3f place, Vec3f normal) const {
+        return normal.x * (eye_[0] - eye_[3] * place.x) + normal.y * (eye_[1] - eye_[3] * place.y) +
+               normal.z * (eye_[2] - eye_[3] * place.z);
+    }
+
+  private:
+    std::array<double, 4> eye_{}; // in the model; at infinity where the last is 0
+};
+
+void drawSeenLines(Graphics& g, const LineMesh& mesh, const SurfaceStyle& style) {
+    if (mesh.normals.empty())
+        return g.DrawLines(mesh, style);
+    const SeenSide side(g);
+    const bool showsOtherSide = style.culling == SurfaceStyle::backFaces;
+    const auto getFacing = [&](uint32_t vertex) { return side.at(mesh.positions[vertex], mesh.normals[vertex]); };
+    std::vector<uint32_t> segments;
+    std::vector<Rgba> colours;
+    for (size_t i = 0; i + 1 < mesh.segments.size(); i += 2) {
+        const uint32_t from = mesh.segments[i], to = mesh.segments[i + 1];
+        if (const double facing = getFacing(from) + getFacing(to); showsOtherSide ? facing > 0 : facing < 0)
+            continue;
+        segments.insert(segments.end(), {from, to});
+        if (mesh.segmentColours.size() > 1)
+            colours.push_back(mesh.segmentColours[i / 2]);
+    }
+    LineMesh seen = mesh;
+    seen.id = 0;
+    seen.segments = segments;
+    if (mesh.segmentColours.size() > 1)
+        seen.segmentColours = colours;
+    g.DrawLines(seen, style);
+}
+
 // A text as a picture, with the point of it that lies at the text's place. Null when there is nothing to see.
 std::pair<QImage, QPoint> paintText(const std::string& text, const TextStyle& style) {
     const QSizeF size = measureText(text, style);
@@ -747,6 +792,7 @@ SurfaceStyle jeqGraphicObj::styleFor(bool isTransparent, int instance) const {
     style.pointSize = attributes_.pointSize;
     style.lineWidth = static_cast<float>(attributes_.lineWidth);
     style.hasFaces = attributes_.faces;
+    style.isSymbol = geometry_->areSymbols || geometry_->streakLines;
     if (attributes_.drawTexture && geometry_->texture && !geometry_->texturePixels.isNull() &&
         geometry_->texture->blend != 0) {
         style.texture = &geometry_->texturePixels;
@@ -849,7 +895,7 @@ void jeqGraphicObj::drawLines(Graphics& g, const Pass& pass, int instance) {
         !(pass.sparse && attributes_.faces && geometry_->numLineSegs() > mostSparseLines)) {
         const ColourSource source = colours(g, attributes_.lineTransparencyLevel, attributes_.lineColour);
         if (const LineMesh* mesh = geometry_->lineMesh(source, attributes_.smoothLines))
-            g.DrawLines(*mesh, styleFor(isTransparent, instance));
+            drawSeenLines(g, *mesh, styleFor(isTransparent, instance));
         if (const LineMesh* mesh = attributes_.symbols ? geometry_->streakSymbolLines(source) : nullptr)
             g.DrawLines(*mesh, styleFor(isTransparent, instance));
     }
@@ -918,6 +964,9 @@ void jeqGraphicObj::drawText(Graphics& g, size_t number) const {
     const Vec3f anchor = asPoints(std::span(geometry_->texts->positions))[number];
     if (!g.IsWithinClipPlanes(anchor))
         return;
+    if (const std::vector<float>& sides = geometry_->vertexNormals; sides.size() == geometry_->texts->positions.size())
+        if (SeenSide(g).at(anchor, asPoints(std::span(sides))[number]) < 0)
+            return;
     const TextStyle style = textStyle(g, number);
     if (g.DrawText3D(text, anchor, style, styleFor(false, 0)))
         return;

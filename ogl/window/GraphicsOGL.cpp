@@ -842,12 +842,12 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
             d.drawChunks(buffers, program, toClip);
             d.gl->glEnable(GL_MULTISAMPLE);
         };
-        if (style.culling == SurfaceStyle::noCulling && style.lit && !style.transparent &&
+        if (style.culling == SurfaceStyle::noCulling && !style.transparent &&
             buffers.indexCount < 3 * d.drawnTwiceUpTo) {
             draw(SurfaceStyle::backFaces, false);
             draw(SurfaceStyle::frontFaces, true);
         } else {
-            draw(style.culling, false);
+            draw(style.culling, !style.isSymbol);
         }
         d.cull(SurfaceStyle::noCulling);
         d.gl->glDisable(GL_POLYGON_OFFSET_FILL);

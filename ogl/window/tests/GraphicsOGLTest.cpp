@@ -418,6 +418,54 @@ TEST(GraphicsOGL, LinesAreSeenOnASliceButNotThroughIt) {
     }
 }
 
+// Both sides lie in one place, with values and lines of their own. The faces of a wall look away from the flow at it.
+TEST(GraphicsOGL, OfAWallWithoutThicknessOneSeesTheSideBeforeIt) {
+    Offscreen surface;
+    for (int i = 0; i < 8; ++i) {
+        const bool withOpenGL = i % 2, isBehind = i / 2 % 2, isLit = i / 4;
+        const std::array<std::array<int32_t, 5>, 2> windings{{{4, 0, 1, 2, 3}, {4, 3, 2, 1, 0}}};
+        SceneStream stream;
+        for (const int side : {0, 1}) {
+            const float z = side == isBehind ? -1.f : 1.f; // where its flow is; the eye is at 1
+            const float y = side ? .5f : -.5f;
+            ObjectStream wall(stream, side ? "green" : "red");
+            wall->WriteVertices(std::array{-1.f, -1.f, 0.f, 1.f, -1.f, 0.f, 1.f, 1.f, 0.f, -1.f, 1.f, 0.f});
+            wall->WriteFaces(1, windings[z > 0]);
+            wall->WriteSingleValue(ViewerToken::FACE_COLOR, side ? .5f : 1.f);
+            wall.show({}, {{ViewerToken::OBJECT_LIGHTING, isLit}});
+            ObjectStream line(stream, side ? "line on green" : "line on red");
+            line->WriteVertices(std::array{-.8f, y, 0.f, .8f, y, 0.f});
+            line->WriteVectors(ViewerToken::VERTEX_NORMALS, std::array{0.f, 0.f, z, 0.f, 0.f, z});
+            line->WriteLines(std::array{0, 1});
+            line->WriteSingleValue(ViewerToken::LINE_COLOR, 0);
+            line.show({{ViewerToken::OBJECT_LINE_WIDTH, "3"}}, {{ViewerToken::OBJECT_LINES, 1}});
+        }
+        lookFromFront(stream);
+        jeqViewer viewer;
+        viewer.SetWindowSize(300, 200);
+        stream.replayInto(viewer);
+        QImage image;
+        if (withOpenGL) {
+            GraphicsOGL graphics(viewer.graphics().settings, surface);
+            graphics.SetSize(300, 200);
+            ASSERT_TRUE(viewer.DrawWith(graphics));
+            image = graphics.GetImage();
+        } else {
+            image = drawScene(viewer, 300, 200);
+        }
+        const QColor wall = image.pixelColor(150, 100);
+        EXPECT_EQ(wall.green() > wall.red(), !isBehind) << i;
+        const auto hasLine = [&](int y) {
+            int blue = 0;
+            for (int row = y - 10; row < y + 10; ++row)
+                blue += image.pixelColor(150, row).blue() > 150;
+            return blue > 0;
+        };
+        EXPECT_EQ(hasLine(50), !isBehind) << i << ", on green";
+        EXPECT_EQ(hasLine(150), isBehind) << i << ", on red";
+    }
+}
+
 TEST(GraphicsOGL, ShowsWhatPicturesWithoutADisplayShow) {
     for (const bool withScreen : {false, true}) {
         SceneStream stream;

@@ -63,8 +63,8 @@ class ExpressionLocatorsInterface {
     virtual ~ExpressionLocatorsInterface() = default;
     virtual bool isLocator(const std::string& text) = 0;
     virtual std::vector<std::string> listLocators() { return {}; }
-    // When the text names a case that isn't loaded.
-    virtual std::optional<UserMsg> describeMissingCase(const std::string&) { return std::nullopt; }
+    // When the text names a case that isn't loaded, or hasn't got what another one has.
+    virtual std::optional<UserMsg> describeMissingInCase(const std::string&) { return std::nullopt; }
     // The objects that locator texts lead to.
     virtual std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) = 0;
 };

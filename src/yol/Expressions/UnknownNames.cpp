@@ -37,10 +37,12 @@ UserMsg describeUnknownLocation(const std::string& location, const UserMsg& text
     return withNameHint(text, separator == std::string::npos ? location : location.substr(separator + 1), known);
 }
 
-UserMsg describeUnknownLocation(const std::string& location) {
+UserMsg describeUnknownLocation(const std::string& location, const std::string& caseName) {
+    const bool isInCase = location.starts_with("CASE:") || caseName.empty();
     if (ExpressionLocatorsInterface* const locators = expressions::environment().locators)
-        if (const std::optional<UserMsg> missingCase = locators->describeMissingCase(location))
-            return *missingCase;
+        if (const std::optional<UserMsg> reason =
+                locators->describeMissingInCase(isInCase ? location : "CASE:" + caseName + '.' + location))
+            return *reason;
     return describeUnknownLocation(location, UserMsg("Location '%1' does not exist.").arg(location));
 }
 

@@ -9,8 +9,8 @@ bool isUnknownVariable(const std::string& name); // nor is it an expression
 UserMsg describeUnknownVariable(const std::string& name, const UserMsg& text);
 UserMsg describeUnknownLocation(const std::string& location, const UserMsg& text); // also with "CASE:" before it
 UserMsg describeUnknownLocation(const std::string& location, const UserMsg& text,
-                                const std::vector<std::string>& known); // what would do there
-UserMsg describeUnknownLocation(const std::string& location);
+                                const std::vector<std::string>& known);                         // what would do there
+UserMsg describeUnknownLocation(const std::string& location, const std::string& caseName = ""); // that is asked for
 UserMsg describeUnknownFunction(const std::string& name);
 
 } // namespace yol

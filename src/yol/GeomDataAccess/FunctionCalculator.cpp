@@ -590,7 +590,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
         throw expressions::error(
             describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' is not loaded.").arg(caseName)));
     if (objects.empty())
-        throw expressions::error(describeUnknownLocation(call.location));
+        throw expressions::error(describeUnknownLocation(call.location, getCaseAskedFor(call)));
     std::vector<Geometry*> geometries;
     for (GeometricZAQObject* object : objects)
         for (Geometry* geometry : object->getGeometry()) {

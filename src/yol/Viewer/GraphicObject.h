@@ -63,6 +63,8 @@ class GraphicObject {
     // One value of the variable per face or per segment, in place of the values at vertices: contours.
     void setFaceValues(const FloatYOLVector& values) { faceValues_ = FloatYOLVectorConcrete(values); }
     void setLineValues(const FloatYOLVector& values) { lineValues_ = FloatYOLVectorConcrete(values); }
+    // For each vertex of lines without faces the direction from which they are seen; zero: from all.
+    void setSeenSides(const TripletYOLVector& sides) { seenSides_ = sides; }
 
     // Appearance. Numbers given as texts may be empty: the default.
     void setVisibility(bool on) { visible_ = on; }
@@ -145,6 +147,7 @@ class GraphicObject {
     bool logarithmic_ = false;
     bool linesByVariable_ = false;
     FloatYOLVectorConcrete faceValues_, lineValues_;
+    TripletYOLVector seenSides_;
 
     bool visible_ = true;
     bool faces_ = false;

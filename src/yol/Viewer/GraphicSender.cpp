@@ -314,7 +314,7 @@ bool GraphicSender::sendMesh() {
 
     if (hasTransparentColours() && isByVariable() && !sendTransparencyMap())
         return false;
-    if (!link_.WriteVertices(flat(vertices)) || !sendNormalsAtJoints())
+    if (!link_.WriteVertices(flat(vertices)) || !sendNormalsAtJoints() || !sendSidesOfLines())
         return false;
     const bool byVertex = isByVariable() && object_.faceValues_.empty();
     if (byVertex) {
@@ -361,6 +361,21 @@ bool GraphicSender::sendNormalsAtJoints() {
             normals[static_cast<size_t>(joint.vertex)] = joint.normal;
         }
     return normals.empty() || link_.WriteVectors(ViewerToken::VERTEX_NORMALS, flat(normals));
+}
+
+bool GraphicSender::sendSidesOfLines() {
+    if (object_.seenSides_.empty() || object_.faces_)
+        return true;
+    TripletYOLVector places = object_.getDeformedVertices(), sides = object_.seenSides_;
+    moveToFrame(places, &sides);
+    return sendSides(std::move(sides));
+}
+
+bool GraphicSender::sendSides(TripletYOLVector sides) {
+    for (Triplet& side : sides)
+        if (side.hasInvalidComponent())
+            side = Triplet();
+    return link_.WriteVectors(ViewerToken::VERTEX_NORMALS, flat(sides));
 }
 
 bool GraphicSender::sendHighlight() {
@@ -539,16 +554,20 @@ bool GraphicSender::sendOverlay() {
     record.family = texts.front().getFont() == "Serif" ? 0 : 1;
     record.colourValue = texts.front().getColourIndex();
     record.kind = texts.front().getType();
-    TripletYOLVector positions;
-    for (const Text& text : texts)
+    TripletYOLVector positions, sides;
+    for (const Text& text : texts) {
         positions.push_back(text.getPosition());
+        sides.push_back(text.getSeenSide());
+    }
     if (record.kind == Text::atPoint)
-        moveToFrame(positions, nullptr);
+        moveToFrame(positions, &sides);
+    TripletYOLVector sidesOfSent;
     for (size_t i = 0; i < texts.size(); ++i) {
         const Text& text = texts[i];
         if (positions[i].hasInvalidComponent() || text.getString().empty())
             continue;
         record.positions.insert(record.positions.end(), {positions[i].x(), positions[i].y(), positions[i].z()});
+        sidesOfSent.push_back(sides[i]);
         record.justifications.push_back(text.getJustification());
         record.wrapWidths.push_back(0);
         record.sizes.push_back(text.getHeight());
@@ -558,7 +577,10 @@ bool GraphicSender::sendOverlay() {
                                                    text.getString() + "</COLOR>"
                                              : text.getString());
     }
-    return record.strings.empty() || link_.Write(record);
+    if (record.strings.empty())
+        return true;
+    const bool haveSides = std::ranges::any_of(sidesOfSent, [](const Triplet& side) { return side != Triplet(); });
+    return (!haveSides || (link_.WriteVertices(record.positions) && sendSides(sidesOfSent))) && link_.Write(record);
 }
 
 std::vector<uint8_t> GraphicSender::readPicture(const std::string& path) {

@@ -45,6 +45,8 @@ class GraphicSender {
     bool sendMesh();
     bool hasJoints() const;
     bool sendNormalsAtJoints();
+    bool sendSidesOfLines();
+    bool sendSides(TripletYOLVector sides); // from which lines or texts are seen
     bool sendHighlight();
     bool sendVolume();
     bool sendSymbols();

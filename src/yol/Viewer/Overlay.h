@@ -21,6 +21,8 @@ class Text {
     void setString(const std::string& text) { string_ = text; }
     // Fractions of the viewport from its lower left corner, or a point of the scene.
     void setPosition(const TripletBase<float>& position) { position_ = position; }
+    // The direction from which a text at a point is seen; zero: from all.
+    void setSeenSide(const Triplet& side) { seenSide_ = side; }
     void setHeight(float height) { height_ = height; }         // as a fraction of the viewport's smaller side
     void setFont(const std::string& font) { font_ = font; }    // "Sans Serif" or "Serif"
     void setColourIndex(float index) { colourIndex_ = index; } // from ColourMap::addCustomColour
@@ -30,6 +32,7 @@ class Text {
     int getType() const { return type_; }
     const std::string& getString() const { return string_; }
     const Triplet& getPosition() const { return position_; }
+    const Triplet& getSeenSide() const { return seenSide_; }
     float getHeight() const { return height_; }
     const std::string& getFont() const { return font_; }
     float getColourIndex() const { return colourIndex_; }
@@ -39,7 +42,7 @@ class Text {
   private:
     int type_ = onScreen;
     std::string string_;
-    Triplet position_;
+    Triplet position_, seenSide_;
     float height_ = 0.024f;
     std::string font_ = "Sans Serif";
     float colourIndex_ = 0;

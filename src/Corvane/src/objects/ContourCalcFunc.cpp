@@ -3,6 +3,7 @@
 #include "Corvane/src/objects/ContourLabels.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "Corvane/src/objects/PointLabels.h"
+#include "Corvane/src/objects/SeenSides.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
@@ -96,6 +97,15 @@ std::vector<std::string> writeLevels(const std::string& variable, std::vector<fl
     return FloatFormatUtilities::tellApart(levels, "%.5g");
 }
 
+void findSidesOfLines(ContourZAQObject& object) {
+    std::map<std::string, std::vector<const Geometry*>> surfacesOfCases;
+    for (const std::string& domain : object.getDomainList())
+        surfacesOfCases[getPathOfCase(domain)].push_back(object.getGeometryInStorage(domain));
+    for (auto& [domain, contours] : object.contours)
+        if (contours.lines)
+            contours.sides = findSeenSides(*contours.lines, surfacesOfCases[getPathOfCase(domain)]);
+}
+
 bool areShownTogether(const std::string& domain, const std::string& other) {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
@@ -125,7 +135,9 @@ void drawLabels(ContourZAQObject& object, const std::vector<float>& levels) {
         }
         std::vector<std::vector<PointLabel>> labels(parts.size());
         for (const ContourLabel& label : placeContourLabels(parts, object.getFloatValue("Text Height"), taken)) {
-            labels[label.part].push_back({numbers[label.level], label.vertex});
+            const TripletYOLVector& sides = object.contours.at(domains[label.part]).sides;
+            labels[label.part].push_back(
+                {numbers[label.level], label.vertex, sides.empty() ? Triplet() : sides[label.vertex]});
             placed[domains.front()].push_back(label.place);
         }
         for (size_t i = 0; i < parts.size(); ++i)
@@ -177,6 +189,8 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
             return std::ranges::all_of(corners, [&](int vertex) { return isDefined(values[vertex]); });
         });
     }
+    if (object.getBoolValue("Draw Contours") || object.getBoolValue("Show Numbers"))
+        findSidesOfLines(object);
     variable.requireSome();
     if (showsFaces && !hasFaceValues)
         throw data::notFound(
@@ -239,6 +253,7 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
                     values[i] = levels[contours.levelOfSegment[i]];
                 lines.setLineValues(values);
             }
+            lines.setSeenSides(contours.sides);
             lines.setFacesOn(false);
             lines.setLinesOn(true);
             lines.setOnSurface(true);

@@ -25,6 +25,7 @@ void drawPointLabels(GeometricZAQObject& object, const std::string& domain, int 
     for (const PointLabel& label : labels) {
         text.setString(label.text);
         text.setPosition(places[label.vertex]);
+        text.setSeenSide(label.side);
         overlay->getTexts().push_back(text);
     }
     GraphicObject graphic;

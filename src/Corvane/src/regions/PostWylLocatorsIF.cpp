@@ -88,12 +88,24 @@ std::vector<std::string> PostWylLocatorsIF::listLocators() {
     return ExpressionServer().listLocators();
 }
 
-std::optional<UserMsg> PostWylLocatorsIF::describeMissingCase(const std::string& text) {
+std::optional<UserMsg> PostWylLocatorsIF::describeMissingInCase(const std::string& text) {
     std::string locator = text, caseName;
-    if (!parseLocatorForCase(locator, caseName) || isCase(caseName))
+    if (!parseLocatorForCase(locator, caseName))
         return std::nullopt;
     const std::string written = splitCaseLocator(text).first;
-    return describeUnknownObject(written, "CASE", UserMsg("Case '%1' is not loaded.").arg(written));
+    if (!isCase(caseName))
+        return describeUnknownObject(written, "CASE", UserMsg("Case '%1' is not loaded.").arg(written));
+    const std::string resolved = resolveComparisonCaseName(caseName, false);
+    for (const ZAQObject* other : CaseObjects::getCases())
+        if (other->getName() != resolved && findLocation(locator, other->getName())) {
+            if (!isDifferenceCaseName(caseName))
+                return UserMsg("'%1' has no '%2', but '%3' has.").arg(resolved).arg(locator).arg(other->getName());
+            return UserMsg("There is no difference at '%1', which only '%2' has. Where the meshes overlap, ask that "
+                           "case for a variable such as 'Pressure.Difference'.")
+                .arg(locator)
+                .arg(other->getName());
+        }
+    return std::nullopt;
 }
 
 std::vector<std::string> PostWylLocatorsIF::fixDependantLocators(const std::vector<std::string>& locators) {

@@ -16,7 +16,7 @@ class PostWylLocatorsIF : public ExpressionLocatorsInterface {
   public:
     bool isLocator(const std::string& text) override;
     std::vector<std::string> listLocators() override;
-    std::optional<UserMsg> describeMissingCase(const std::string& text) override;
+    std::optional<UserMsg> describeMissingInCase(const std::string& text) override;
     // The objects that locators lead to, in their order: paths for what is found, names as written for the rest.
     std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) override;
 

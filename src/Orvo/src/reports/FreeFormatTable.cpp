@@ -10,7 +10,9 @@
 
 namespace {
 
-constexpr int rowsAtFirst = 200, charactersInAColumn = 18, pauseMilliseconds = 500;
+constexpr int rowsAtFirst = 200, charactersInAColumn = 18;
+// Counted in turns, as what is typed while the window is busy comes after it: that time is one turn.
+constexpr int turnsOfPause = 10, turnMilliseconds = 50;
 
 CellPosition positionOf(const QModelIndex& index) {
     return {index.row(), index.column()};
@@ -76,14 +78,17 @@ FreeFormatTable::FreeFormatTable(FreeFormatLineEdit& topLine, QLabel& cellName)
     setSelectionMode(ContiguousSelection);
     setWordWrap(false);
     setItemDelegate(new Delegate(*this));
-    pause_.setSingleShot(true);
-    pause_.setInterval(pauseMilliseconds);
+    pause_.setInterval(turnMilliseconds);
     pause_.callOnTimeout([this] {
-        if (cellEditor_ || typedFor_)
-            pause_.start();
-        else if (!untold_.empty())
-            tellErrors(std::exchange(untold_, {}));
+        if (cellEditor_ || typedFor_ || !engine().isSettled())
+            calmTurns_ = 0;
+        else if (++calmTurns_ == turnsOfPause) {
+            pause_.stop();
+            if (!untold_.empty())
+                tellErrors(std::exchange(untold_, {}));
+        }
     });
+    connect(this, &QTableWidget::currentCellChanged, this, [this] { calmTurns_ = 0; });
 
     connect(&topLine, &QLineEdit::textEdited, this, [this] {
         if (currentIndex().isValid())
@@ -250,6 +255,7 @@ void FreeFormatTable::showValues(const QStringList& names, bool tellsErrors) {
     }
     for (const int row : tallRows)
         setRowHeight(row, std::max(rowHeight(row), sizeHintForRow(row)));
+    calmTurns_ = 0;
     if (!untold_.empty())
         pause_.start();
 }
@@ -342,8 +348,7 @@ void FreeFormatTable::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEdi
 
 void FreeFormatTable::keyPressEvent(QKeyEvent* event) {
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (pause_.isActive())
-        pause_.start();
+    calmTurns_ = 0;
     if (!cellEditor_ && event->key() == Qt::Key_Delete)
         deleteSelection();
     else if (!cellEditor_ && isReturn)

@@ -81,6 +81,7 @@ class FreeFormatTable : public QTableWidget {
     Cells cells_;
     std::map<CellPosition, QString> untold_; // errors of what was typed
     QTimer pause_;                           // in the typing: before, a box would take the keys meant for the next cell
+    int calmTurns_ = 0;                      // of the pause so far
 
     struct CellRegion {
         Cells cells; // counted from its corner

@@ -365,6 +365,19 @@ TEST_F(Comparison, OnABoundaryIsTheDifferenceOfWhatBothHaveThere) {
     }
 }
 
+TEST_F(Comparison, TellsWhyAPlaceOfTheSecondCaseAloneHasNoDifference) {
+    compareDucts();
+    for (const auto& [expression, reason] :
+         {std::pair{"areaAve(Pressure)@CASE:Difference.Downstream Walls", "only 'Case variant' has"},
+          {"area()@CASE:duct.Downstream Walls", "'Case duct' has no 'Downstream Walls', but 'Case variant' has"},
+          {"area()@CASE:duct.Nothing", "'CASE:duct.Nothing' does not exist"}})
+        try {
+            ADD_FAILURE() << expression << " = " << evaluate(expression);
+        } catch (const Error& error) {
+            EXPECT_NE(error.getMessage().find(reason), std::string::npos) << error.getMessage();
+        }
+}
+
 TEST_F(Comparison, TellsCasesAndVariablesApartByTheirWholeNames) {
     load("duct.res", resultswriter::writeDuct, ", case=A");
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append, case=Case A");

@@ -3,6 +3,7 @@
 
 #include <QClipboard>
 #include <QColorDialog>
+#include <thread>
 
 namespace {
 
@@ -33,7 +34,10 @@ TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
     user.check("Show Units", false).press("OK");
     EXPECT_EQ(user.shown("A1"), "120.0");
 
-    user.enter("A2", "=2*Factor").enter("A3", "=3*Factor").enter("A4", "typed"); // no box takes these keys
+    // No box takes these keys, also where the window is busy between them.
+    const auto isBusy = [] { std::this_thread::sleep_for(std::chrono::milliseconds(700)); };
+    user.enter("A2", "=2*Factor").perform(isBusy);
+    user.enter("A3", "=3*Factor").enter("A4", "typed");
     user.waitUntil([&] { return !user.box().isEmpty(); });
     EXPECT_TRUE(user.box().contains("A2:  ") && user.box().contains("A3:  ")) << user.box().toStdString();
     user.press("OK").send("PLANE: Other\nEND\n"); // no second box

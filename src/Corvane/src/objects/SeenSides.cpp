@@ -1,0 +1,69 @@
+#include "Corvane/src/objects/SeenSides.h"
+
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/LineNormals.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+
+namespace {
+
+// No two faces of such a surface look opposite ways, as those of a plane.
+bool isOpen(const std::vector<const Geometry*>& surfaces) {
+    TripletD sum;
+    for (const Geometry* surface : surfaces)
+        for (const Triplet& area : surface->getFaceAreaVectors())
+            if (!area.hasInvalidComponent())
+                sum += TripletD(area);
+    constexpr double halfRight = 0.75; // normals this near to a common direction are less than a right angle apart
+    return std::ranges::all_of(surfaces, [&](const Geometry* surface) {
+        return std::ranges::all_of(surface->getFaceNormals(), [&](const Triplet& normal) {
+            return normal.hasInvalidComponent() || TripletD(normal).dot(sum) > halfRight * sum.length();
+        });
+    });
+}
+
+// How far the sides of a wall may lie apart: two meshes follow a curve in different steps.
+double getReach(const Geometry& surface) {
+    double area = 0;
+    const FloatYOLVector& areas = surface.getFaceAreas();
+    for (size_t i = 0; i < areas.size(); ++i)
+        area += isDefined(areas[i]) ? double(areas[i]) : 0;
+    return 0.01 * std::sqrt(area / std::max(surface.getNumFaces(), 1));
+}
+
+} // namespace
+
+TripletYOLVector findSeenSides(const Geometry& lines, const std::vector<const Geometry*>& surfaces) {
+    const TripletYOLVector& normals = getLineNormals(lines);
+    if (normals.empty() || isOpen(surfaces))
+        return {};
+    std::vector<double> reaches;
+    for (const Geometry* surface : surfaces) {
+        surface->getFaceTree(); // made before many threads search it
+        reaches.push_back(getReach(*surface));
+    }
+    const TripletYOLVector& vertices = lines.getVertices();
+    const IntYOLVector& ends = lines.getLines();
+    std::vector<char> haveBacks(normals.size());
+    parallelFor(normals.size(), 1 << 8, [&](size_t begin, size_t end) {
+        std::vector<float> weights;
+        Triplet place;
+        for (size_t i = begin; i < end; ++i) {
+            const Triplet middle = (vertices[size_t(ends[2 * i])] + vertices[size_t(ends[2 * i + 1])]) * 0.5f;
+            for (size_t k = 0; k < surfaces.size() && !haveBacks[i] && !normals[i].isUndefined(); ++k)
+                haveBacks[i] =
+                    surfaces[k]->findNearestFaceAgainst(normals[i], reaches[k], middle, place, weights).isValid();
+        }
+    });
+    TripletYOLVector sides;
+    for (size_t i = 0; i < haveBacks.size(); ++i)
+        if (haveBacks[i]) {
+            sides.resize(vertices.size());
+            for (const int vertex : {ends[2 * i], ends[2 * i + 1]})
+                sides[size_t(vertex)] -= normals[i]; // faces look out of the flow
+        }
+    return sides;
+}
+
+} // namespace yol

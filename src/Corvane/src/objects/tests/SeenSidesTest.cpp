@@ -1,0 +1,51 @@
+#include "Corvane/src/objects/SeenSides.h"
+
+#include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Geometry/SurfaceOps.h"
+#include "yol/Geometry/tests/MixedBox.h"
+
+#include <gtest/gtest.h>
+
+using namespace yol;
+
+namespace {
+
+std::unique_ptr<Geometry> cut(const MixedBox& box, const Triplet& normal, double distance) {
+    auto plane = std::make_unique<Geometry>();
+    GeometryIntersector::intersectWithGeometry(plane.get(), box.geometry.getName(), &box.geometry, normal, distance);
+    return plane;
+}
+
+// Two meshes with a wall between them, whose sides have faces of their own.
+TEST(SeenSides, AreToldOnlyWhereBothSidesOfAWallAreShown) {
+    const MixedBox fine(7, 0), coarse(5, 0);
+    const auto front = cut(fine, {0, 0, 1}, 0.5), back = cut(coarse, {0, 0, -1}, -0.5),
+               sameWay = cut(coarse, {0, 0, 1}, 0.5), far = cut(coarse, {0, 0, -1}, -0.6);
+    ASSERT_LT(front->getFaceNormals()[0].dot(back->getFaceNormals()[0]), -0.99f);
+    Geometry hull(fine.geometry);
+    hull.calculateFaces();
+    struct Case {
+        const char* name;
+        const Geometry* surface;
+        std::vector<const Geometry*> shown;
+        bool haveSides;
+    };
+    for (const Case& c : {Case{"one side", front.get(), {front.get()}, false},
+                          {"both sides", front.get(), {front.get(), back.get()}, true},
+                          {"the other one", back.get(), {front.get(), back.get()}, true},
+                          {"two surfaces that look the same way", front.get(), {front.get(), sameWay.get()}, false},
+                          {"the sides of a thick wall", front.get(), {front.get(), far.get()}, false},
+                          {"a closed body", &hull, {&hull}, false}}) {
+        FloatYOLVectorConcrete values(c.surface->getVertices().size());
+        for (size_t i = 0; i < values.size(); ++i)
+            values[i] = c.surface->getVertices()[i].x();
+        std::vector<int> levels;
+        const auto lines = SurfaceOps::levelLines(*c.surface, values, {0.3f}, levels);
+        const TripletYOLVector sides = findSeenSides(*lines, c.shown);
+        EXPECT_EQ(sides.size(), c.haveSides ? lines->getVertices().size() : 0) << c.name;
+        for (const Triplet& side : sides) // out of which the faces look
+            EXPECT_LT(side.dot(c.surface->getFaceNormals()[0]), 0) << c.name;
+    }
+}
+
+} // namespace
