@@ -52,6 +52,23 @@ class Piece {
     bool isSphere_;
 };
 
+// Without the points between which it runs straight on.
+Curve simplify(const Curve& curve) {
+    Curve simple;
+    for (const CurvePoint& point : curve) {
+        if (simple.size() > 1) {
+            const Piece whole(simple[simple.size() - 2], point, false);
+            const CurvePoint& middle = simple.back();
+            const double reach = 1e-6 * whole.getLength(), way = whole.getWay(middle);
+            if (std::abs(whole.getDistance(middle)) <= reach && way >= 0 && way <= whole.getLength() &&
+                std::abs(whole.getTurn(middle)) * middle.radius <= reach)
+                simple.pop_back();
+        }
+        simple.push_back(point);
+    }
+    return simple;
+}
+
 struct Face {
     std::span<const int> corners;
     int number, element; // as for DerivedGeometry::addFace
@@ -92,14 +109,23 @@ class FinerFaces {
             result_.addFace({corners.begin(), corners.end()}, face->number, face->element);
     }
 
-    const FloatYOLVectorConcrete& getDistances() const { return distances_; }
+    FloatYOLVectorConcrete getDistances() const { // of the vertices from the piece
+        FloatYOLVectorConcrete distances;
+        for (const Point& point : points_)
+            distances.push_back(float(point.seen.distance));
+        return distances;
+    }
     std::unique_ptr<Geometry> finish() { return result_.finish(); }
     const RoundWall::Mixture& getMixture(int vertex) const { return points_[size_t(vertex)].mixture; }
 
   private:
+    struct Seen { // from the piece
+        double distance, way;
+    };
     struct Point { // the vertex of the result with the same number
         RoundWall::Mixture mixture;
         TripletD place; // on the wall
+        Seen seen;
     };
     struct Triangle {
         std::array<int, 3> corners;
@@ -107,10 +133,8 @@ class FinerFaces {
     };
 
     int add(RoundWall::Mixture mixture) {
-        points_.push_back({std::move(mixture), {}});
-        Point& point = points_.back();
-        point.place = wall_.getPlace(point.mixture);
-        distances_.push_back(float(getDistance(point.place)));
+        const TripletD place = wall_.getPlace(mixture);
+        points_.push_back({std::move(mixture), place, see(place)});
         return int(points_.size()) - 1;
     }
     int addPoint(int vertex) {
@@ -119,30 +143,24 @@ class FinerFaces {
             add({{vertex, 1}});
         return number;
     }
-    double getDistance(const TripletD& place) const {
-        CurvePoint seen{};
-        axis_.locate(Triplet(place), seen.along, seen.radius, seen.theta);
-        return piece_.getDistance(seen);
+    Seen see(const TripletD& place) const {
+        CurvePoint point{};
+        axis_.locate(Triplet(place), point.along, point.radius, point.theta);
+        return {piece_.getDistance(point), piece_.getWay(point)};
     }
 
     bool isNear(std::span<const int> vertices, double size) {
-        return std::ranges::any_of(vertices,
-                                   [&](int vertex) { return std::abs(distances_[size_t(addPoint(vertex))]) <= size; });
+        return std::ranges::any_of(
+            vertices, [&](int vertex) { return std::abs(points_[size_t(addPoint(vertex))].seen.distance) <= size; });
     }
 
     int findMiddle(int from, int to) const {
         const auto known = middles_.find(std::minmax(from, to));
         return known == middles_.end() ? -1 : known->second;
     }
-    bool isOfRim(const Point& a, const Point& b) const {
-        return std::ranges::all_of(std::array{&a, &b}, [&](const Point* point) {
-            return point->mixture.size() == 1 && wall_.isAtRim(point->mixture.front().first);
-        });
-    }
-    // Whether a side stands for a part of a circle around the axis.
-    static bool runsAlong(double difference, double bulge, double length) {
-        constexpr double mostBulge = 0.12, even = 0.1;
-        return std::abs(difference) <= even * bulge && bulge <= mostBulge * length;
+    bool isNearEnd(const Point& point, double reach) const {
+        return !piece_.isSphere() &&
+               std::min(std::abs(point.seen.way), std::abs(point.seen.way - piece_.getLength())) <= reach;
     }
     // A wall that bends as the piece does stays as it is: its corners tell how far that is.
     void splitIfBent(int from, int to) {
@@ -151,14 +169,24 @@ class FinerFaces {
         if (!isNew)
             return;
         const Point &a = points_[size_t(from)], &b = points_[size_t(to)];
-        const double first = distances_[size_t(from)], second = distances_[size_t(to)], mean = (first + second) / 2;
         const double length = (b.place - a.place).length();
-        const double ofFace = std::abs(getDistance((a.place + b.place) * 0.5) - mean);
-        if (ofFace <= accuracy * length || (isOfRim(a, b) && runsAlong(first - second, ofFace, length)))
+        const auto findBend = [&](const Seen& middle, double Seen::*value) {
+            return std::abs(middle.*value - (a.seen.*value + b.seen.*value) / 2);
+        };
+        const Seen onFace = see((a.place + b.place) * 0.5);
+        std::vector<double Seen::*> bent;
+        for (double Seen::*const value : {&Seen::distance, &Seen::way})
+            if (findBend(onFace, value) > accuracy * length)
+                bent.push_back(value);
+        if (!isNearEnd(a, length) && !isNearEnd(b, length))
+            std::erase(bent, &Seen::way);
+        if (bent.empty())
             return;
         RoundWall::Mixture middle = RoundWall::mix({{&a.mixture, 0.5}, {&b.mixture, 0.5}});
-        const double ofWall = std::abs(getDistance(wall_.getPlace(middle)) - mean);
-        if (ofWall <= std::max(accuracy * length, ofFace / 2))
+        const Seen onWall = see(wall_.getPlace(middle));
+        if (std::ranges::none_of(bent, [&](double Seen::*value) {
+                return findBend(onWall, value) > std::max(accuracy * length, findBend(onFace, value) / 2);
+            }))
             return;
         std::vector<int> vertices;
         std::vector<double> shares;
@@ -174,11 +202,11 @@ class FinerFaces {
     std::vector<Triangle> split(const std::vector<Triangle>& triangles) {
         for (const auto& [corners, face] : triangles) {
             double size = 0;
-            float nearest = FLT_MAX;
+            double nearest = DBL_MAX;
             for (size_t i = 0; i < 3; ++i) {
                 size = std::max(
                     size, (points_[size_t(corners[i])].place - points_[size_t(corners[(i + 1) % 3])].place).length());
-                nearest = std::min(nearest, std::abs(distances_[size_t(corners[i])]));
+                nearest = std::min(nearest, std::abs(points_[size_t(corners[i])].seen.distance));
             }
             for (size_t i = 0; i < 3 && nearest <= size; ++i)
                 splitIfBent(corners[i], corners[(i + 1) % 3]);
@@ -215,14 +243,14 @@ class FinerFaces {
     const Piece& piece_;
     DerivedGeometry result_;
     std::vector<Point> points_;
-    FloatYOLVectorConcrete distances_;           // of the points from the piece
     std::map<std::pair<int, int>, int> middles_; // of sides; -1: not split
 };
 
 class RevolvedCut {
   public:
     RevolvedCut(const RevolvedShape& shape, const Geometry& faces)
-        : shape_(shape), geometry_(faces), slack_(getSlack(faces.getExtents())), places_(faces.getVertices().size()) {
+        : shape_(shape), geometry_(faces), slack_(getSlack(faces.getExtents())),
+          rounding_(getReachOfRounding(faces.getExtents())), places_(faces.getVertices().size()) {
         parallelFor(places_.size(), 1 << 12, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 shape_.axis.locate(faces.getVertices()[i], places_[i].along, places_[i].radius, places_[i].theta);
@@ -245,7 +273,7 @@ class RevolvedCut {
             for (const int vertex : face->corners)
                 isNear[size_t(vertex)] = true;
         const RoundWall wall(geometry_, isNear);
-        cutBy(curve, all, wall);
+        cutBy(shape_.isSphere ? curve : simplify(curve), all, wall);
     }
 
     GeometryAutoPtr finish() {
@@ -321,8 +349,8 @@ class RevolvedCut {
             if (lines->getLines().empty())
                 return;
             const FloatYOLVectorConcrete beyond = findBeyond(*lines, *finer, split, wall, limit);
-            if (std::ranges::any_of(beyond, [&](float way) { return way > slack_; }))
-                lines = SurfaceOps::clip(*lines, beyond, float(slack_), SurfaceOps::Side::AtMost);
+            if (std::ranges::any_of(beyond, [](float way) { return way > 0; }))
+                lines = SurfaceOps::clip(*lines, beyond, 0, SurfaceOps::Side::AtMost);
         }
         std::vector<const Geometry*> known;
         for (const GeometryAutoPtr& others : lines_)
@@ -379,24 +407,29 @@ class RevolvedCut {
             const RoundWall::Mixture mixture = RoundWall::mix(parts);
             CurvePoint onWall{};
             shape_.axis.locate(Triplet(wall.getPlace(mixture)), onWall.along, onWall.radius, onWall.theta);
-            double way = limit(onWall);
-            if (way > slack_) {
-                CurvePoint ofCorners{0, 0, onWall.theta};
-                for (const auto& [vertex, share] : mixture) {
-                    ofCorners.along += share * places_[size_t(vertex)].along;
-                    ofCorners.radius += share * places_[size_t(vertex)].radius;
-                }
-                if (std::abs(limit(ofCorners)) <= slack_)
-                    way = 0;
+            CurvePoint ofCorners{0, 0, onWall.theta};
+            for (const auto& [vertex, share] : mixture) {
+                ofCorners.along += share * places_[size_t(vertex)].along;
+                ofCorners.radius += share * places_[size_t(vertex)].radius;
             }
-            beyond.push_back(float(way));
+            const double way = limit(onWall), slack = getSlackAt(face, finer.getVertices());
+            const bool isAtEnd = way > 0 && (way <= slack || std::abs(limit(ofCorners)) <= slack);
+            beyond.push_back(isAtEnd ? 0.f : float(way));
         }
         return beyond;
     }
 
+    // How far beside an end of the surface a wall may lie that is meant to be there.
+    double getSlackAt(const Shape& face, const TripletYOLVector& vertices) const {
+        constexpr double little = 0.01;
+        Triplet low, high;
+        face.calcExtents(vertices, low, high);
+        return std::clamp(little * (high - low).length(), std::min(rounding_, slack_), slack_);
+    }
+
     const RevolvedShape& shape_;
     const Geometry& geometry_;
-    const double slack_;
+    const double slack_, rounding_;
     std::vector<CurvePoint> places_; // of the vertices
     std::vector<Face> faces_;
     std::vector<GeometryAutoPtr> lines_;

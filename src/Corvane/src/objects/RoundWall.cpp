@@ -2,22 +2,42 @@
 
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Geometry/SurfaceRims.h"
+
+#include <tbb/parallel_sort.h>
 
 #include <algorithm>
+#include <optional>
+#include <unordered_map>
 
 namespace yol {
 
+namespace {
+
+// For a side that stands for an arc: how far the middle of that lies beside it, where the slope at its ends is the sine
+// of an angle.
+double getHeight(double length, double slope) {
+    return length / 2 * slope / (1 + std::sqrt(std::max(0.0, 1 - slope * slope)));
+}
+
+constexpr double smooth = 0.64; // so far do faces and sides turn that span 50 degrees
+
+} // namespace
+
 RoundWall::RoundWall(const Geometry& faces, const std::vector<char>& isNear) : faces_(faces), normals_(isNear.size()) {
-    const TripletYOLVector& vertices = faces.getVertices();
-    const auto forFaces = [&](auto visit) {
-        for (const ShapeSet* set : faces.getFaceSets())
-            for (size_t f = 0; f < set->size(); ++f)
-                if (const std::span<const int> corners = set->getVertices(f);
-                    std::ranges::any_of(corners, [&](int vertex) { return isNear[size_t(vertex)]; }))
-                    visit(corners);
-    };
-    forFaces([&](std::span<const int> corners) { // short sides tell more than long ones
+    std::vector<std::span<const int>> near;
+    for (const ShapeSet* set : faces.getFaceSets())
+        for (size_t f = 0; f < set->size(); ++f)
+            if (const std::span<const int> corners = set->getVertices(f);
+                std::ranges::any_of(corners, [&](int vertex) { return isNear[size_t(vertex)]; }))
+                near.push_back(corners);
+    findNormals(near);
+    followEdges(findEdges(near));
+}
+
+// Short sides tell more than long ones.
+void RoundWall::findNormals(const std::vector<std::span<const int>>& near) {
+    const TripletYOLVector& vertices = faces_.getVertices();
+    for (const std::span<const int> corners : near)
         for (size_t i = 0, last = corners.size() - 1; i < corners.size(); last = i++) {
             const Triplet& corner = vertices[size_t(corners[i])];
             const TripletD there(vertices[size_t(corners[i + 1 < corners.size() ? i + 1 : 0])] - corner),
@@ -25,22 +45,66 @@ RoundWall::RoundWall(const Geometry& faces, const std::vector<char>& isNear) : f
             if (const double squares = there.dot(there) * back.dot(back); squares > 0)
                 normals_[size_t(corners[i])] += Triplet(there.cross(back) * (1 / squares));
         }
-    });
     for (Triplet& normal : normals_)
         normal.normalize();
-    isAtRim_.resize(normals_.size());
-    forFaces([&](std::span<const int> corners) {
-        constexpr double smooth = 0.9; // so far do faces lean that span 50 degrees
-        const Triplet normal = getNormal(corners, vertices);
-        for (const int vertex : corners)
-            if (!normal.isUndefined() && normal.dot(normals_[size_t(vertex)]) < smooth)
-                isAtRim_[size_t(vertex)] = true;
-    });
-    for (size_t i = 0; i < normals_.size(); ++i)
-        if (isAtRim_[i])
-            normals_[i] = {};
-    for (const Side& side : findFreeSides(faces))
-        isAtRim_[size_t(side.first)] = isAtRim_[size_t(side.second)] = true;
+}
+
+std::vector<RoundWall::Ends> RoundWall::findEdges(const std::vector<std::span<const int>>& near) {
+    std::vector<std::pair<Ends, uint32_t>> sides; // with the face
+    for (size_t face = 0; face < near.size(); ++face)
+        for (size_t i = 0, last = near[face].size() - 1; i < near[face].size(); last = i++)
+            sides.emplace_back(std::minmax(near[face][last], near[face][i]), uint32_t(face));
+    tbb::parallel_sort(sides.begin(), sides.end());
+    std::vector<Ends> edges;
+    for (size_t i = 0; i < sides.size(); ++i) {
+        const Ends ends = sides[i].first;
+        if (i + 1 == sides.size() || sides[i + 1].first != ends) {
+            edges.push_back(ends);
+            continue;
+        }
+        const Triplet normal = getNormal(near[sides[i].second], faces_.getVertices()),
+                      other = getNormal(near[sides[++i].second], faces_.getVertices());
+        if (normal.isUndefined() || other.isUndefined() || normal.dot(other) >= smooth)
+            continue;
+        edges.push_back(ends);
+        normals_[size_t(ends.first)] = normals_[size_t(ends.second)] = {};
+    }
+    return edges;
+}
+
+// A flat side of a round body ends in a circle, for which its last sides stand.
+void RoundWall::followEdges(const std::vector<Ends>& edges) {
+    std::unordered_map<int, std::vector<int>> beside;
+    for (const auto& [first, second] : edges) {
+        beside[first].push_back(second);
+        beside[second].push_back(first);
+    }
+    const auto getWay = [&](int from, int to) {
+        return TripletD(faces_.getVertices()[size_t(to)]) - TripletD(faces_.getVertices()[size_t(from)]);
+    };
+    // On which an edge passes a vertex, coming from another one; none in a corner.
+    const auto findTangent = [&](int from, int vertex) -> std::optional<TripletD> {
+        const std::vector<int>& others = beside[vertex];
+        if (others.size() != 2)
+            return std::nullopt;
+        const TripletD before = getWay(from, vertex), behind = getWay(vertex, others[others[0] == from]);
+        const double squares = before.dot(before), squaresBehind = behind.dot(behind);
+        if (!(before.dot(behind) > smooth * std::sqrt(squares * squaresBehind)))
+            return std::nullopt;
+        const TripletD tangent = before / squares + behind / squaresBehind;
+        return tangent / tangent.length();
+    };
+    for (const auto& [first, second] : edges) {
+        const std::optional<TripletD> there = findTangent(first, second), back = findTangent(second, first);
+        const TripletD way = getWay(first, second);
+        const double length = way.length();
+        TripletD slope;
+        for (const std::optional<TripletD>& tangent : {there, back})
+            if (tangent)
+                slope -= (*tangent - way * (tangent->dot(way) / (length * length))) * (there && back ? 0.5 : 1);
+        const double sine = slope.length();
+        ofEdges_[{first, second}] = sine > 0 ? slope * (getHeight(length, sine) / sine) : TripletD();
+    }
 }
 
 RoundWall::Mixture RoundWall::mix(const Parts& parts) {
@@ -67,6 +131,8 @@ TripletD RoundWall::getPlace(const Mixture& onFace) const {
 }
 
 TripletD RoundWall::getBulge(int from, int to) const {
+    if (const auto ofEdge = ofEdges_.find(std::minmax(from, to)); ofEdge != ofEdges_.end())
+        return ofEdge->second;
     constexpr double steepest = 0.45, even = 0.1;
     const TripletD first(normals_[size_t(from)]), second(normals_[size_t(to)]);
     const TripletD way = TripletD(faces_.getVertices()[size_t(to)]) - TripletD(faces_.getVertices()[size_t(from)]);
@@ -85,7 +151,7 @@ TripletD RoundWall::getBulge(int from, int to) const {
     const double size = outwards.length();
     if (std::abs(slope) > steepest || !(size > 0))
         return {};
-    return outwards * (length / 2 * slope / (1 + std::sqrt(1 - slope * slope)) / size);
+    return outwards * (getHeight(length, slope) / size);
 }
 
 } // namespace yol

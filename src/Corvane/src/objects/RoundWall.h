@@ -2,6 +2,8 @@
 
 #include "yol/DataHandling/Triplet.h"
 
+#include <map>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -21,15 +23,18 @@ class RoundWall {
     static Mixture mix(const Parts& parts);
 
     TripletD getPlace(const Mixture& onFace) const;
-    // Where it ends or has an edge, as a pipe at its outlet.
-    bool isAtRim(int vertex) const { return isAtRim_[size_t(vertex)]; }
 
   private:
+    using Ends = std::pair<int, int>; // of a side, the smaller number first
+
+    void findNormals(const std::vector<std::span<const int>>& near);
+    std::vector<Ends> findEdges(const std::vector<std::span<const int>>& near);
+    void followEdges(const std::vector<Ends>& edges);
     TripletD getBulge(int from, int to) const; // in the middle between two corners of a face
 
     const Geometry& faces_;
-    std::vector<Triplet> normals_; // none at an edge
-    std::vector<char> isAtRim_;
+    std::vector<Triplet> normals_;     // none at a sharp edge
+    std::map<Ends, TripletD> ofEdges_; // bulges of sides at which the wall ends or has a sharp edge
 };
 
 } // namespace yol
