@@ -1,5 +1,6 @@
 #include "yol/Geometry/OnSurface.h"
 
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/stoppableFor.h"
 
@@ -111,11 +112,20 @@ double drawLimit(size_t count, const std::function<double(size_t)>& distance, do
 
 namespace {
 
+// Of a face, where it is narrowest.
+double getWidth(const Shape& face, const TripletYOLVector& vertices) {
+    Triplet low, high;
+    face.calcExtents(vertices, low, high);
+    const double length = (high - low).length();
+    return length > 0 ? FacePolygon(face, vertices).areaVector().length() / length : 0;
+}
+
 void leaveOutThinElements(const Geometry& mesh, const std::function<double(size_t)>& distance,
                           std::vector<uint8_t>& near) {
     constexpr double much = 100;
     std::vector<size_t> beside; // nodes of thin elements
     std::mutex mutex;
+    const std::vector<const ShapeSet*> elements = mesh.getElementSets();
     const auto checkSet = [&](const ShapeSet& set) {
         parallelFor(set.size(), 1 << 14, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
@@ -130,6 +140,12 @@ void leaveOutThinElements(const Geometry& mesh, const std::function<double(size_
                     furthest = std::fmax(furthest, std::fabs(distance(static_cast<size_t>(node))));
                 if (furthest >= much * nearest)
                     continue;
+                const auto isNear = [&](int node) {
+                    return near[static_cast<size_t>(node)] || distance(static_cast<size_t>(node)) == 0;
+                };
+                if (elements.empty() && std::ranges::all_of(nodes, isNear) &&
+                    getWidth(set[i], mesh.getVertices()) >= much * nearest) // it lies in the surface as a whole
+                    continue;
                 const std::lock_guard lock(mutex);
                 for (const int node : nodes)
                     if (near[static_cast<size_t>(node)] &&
@@ -138,7 +154,6 @@ void leaveOutThinElements(const Geometry& mesh, const std::function<double(size_
             }
         });
     };
-    const std::vector<const ShapeSet*> elements = mesh.getElementSets();
     for (const ShapeSet* set : elements.empty() ? mesh.getFaceSets() : elements)
         checkSet(*set);
     for (const size_t node : beside)

@@ -1,6 +1,6 @@
 // Curves turned about an axis.
 #include "Corvane/src/objects/LocationBuilders.h"
-#include "Corvane/src/objects/RevolvedGrid.h"
+#include "Corvane/src/objects/RevolvedShape.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/GridSurface.h"
 #include "yol/GeomDataAccess/Locations.h"
@@ -82,32 +82,43 @@ void shift(const GeometricZAQObject& object, Curve& curve) {
     }
 }
 
+// As a whole, so that it keeps its shape.
+bool isOnlyMovedAlong(const GeometricZAQObject& object) {
+    return object.getFloatValue("Starting Axial Shift") == object.getFloatValue("Ending Axial Shift") &&
+           object.getFloatValue("Starting Radial Shift") == 0 && object.getFloatValue("Ending Radial Shift") == 0;
+}
+
 } // namespace
 
-void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
+RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
     const std::string option = surface.getValue("Option");
-    const RotationAxis axis = RotationAxis::read(surface);
-    const int around = surface.getIntValue("Theta Points");
-    double from = 0, range = 2 * std::numbers::pi;
+    RevolvedShape shape{RotationAxis::read(surface)};
     if (surface.getBoolValue("Use Angle Range")) {
-        from = surface.getFloatValue("Theta Min", "radian");
-        range = std::min(surface.getFloatValue("Theta Max", "radian") - from, range);
-        if (!(range > 0))
+        shape.from = surface.getFloatValue("Theta Min", "radian");
+        shape.range = std::min(surface.getFloatValue("Theta Max", "radian") - shape.from, shape.range);
+        if (!(shape.range > 0))
             refuse(surface, "'Theta Max' must be greater than 'Theta Min'.");
     }
-    const bool isClosed = range > 2 * std::numbers::pi - 1e-5;
-
-    std::map<std::string, std::vector<Curve>> curves; // of each case
     if (option == "From Line") {
         for (const auto& [path, lines] : getPartsByCase(getLocation(surface, "Location List")))
             for (const Geometry* line : lines)
-                for (Curve& curve : readCurves(*line, axis, surface.getBoolValue("Project to AR Plane")))
-                    curves[path].push_back(std::move(curve));
-        if (curves.empty())
+                for (Curve& curve : readCurves(*line, shape.axis, surface.getBoolValue("Project to AR Plane")))
+                    shape.curves[path].push_back(std::move(curve));
+        if (shape.curves.empty())
             refuse(surface, "its location has no lines.");
     } else
-        curves[""].push_back(makeCurve(surface, option));
+        shape.curves[""].push_back(makeCurve(surface, option));
+    for (auto& [path, ofCase] : shape.curves)
+        for (Curve& curve : ofCase)
+            shift(surface, curve);
+    shape.isSphere = option == "Sphere" && isOnlyMovedAlong(surface);
+    return shape;
+}
 
+void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
+    auto [axis, from, range, curves, isSphere] = RevolvedShape::read(surface);
+    const int around = surface.getIntValue("Theta Points");
+    const bool isClosed = isFullCircle(range);
     std::vector<double> angles;
     for (int column = 0; column < around; ++column)
         angles.push_back(range * column / (isClosed ? around : around - 1));
@@ -116,10 +127,8 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
     std::map<std::string, GeometryAutoPtr> ofCases;
     for (auto& [path, ofCase] : curves) {
         std::vector<RevolvedGrid> grids;
-        for (Curve& curve : ofCase) {
-            shift(surface, curve);
+        for (Curve& curve : ofCase)
             grids.push_back({axis, std::move(curve), angles, from, range, isClosed});
-        }
         fitGrids(grids, fluids); // a hole through a solid is like a gap
         fitGrids(grids, solids);
         auto whole = std::make_unique<SurfaceGroupGeometry>();

@@ -2,7 +2,7 @@
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "Corvane/src/objects/FinerTriangles.h"
 #include "Corvane/src/objects/LocationBuilders.h"
-#include "Corvane/src/objects/RotationAxis.h"
+#include "Corvane/src/objects/RevolvedShape.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/RelatedVariables.h"
@@ -329,8 +329,12 @@ void intersectBoundaries(GeometricZAQObject& line) {
     const bool divides = cut.isA("edge-based"); // its parameters tell more than its faces, which end on the boundary
     const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlacesWithHulls(cut);
     const bool areSampled = !divides && isSampled(cut);
+    const AvailableDomains domainsOfCut(cut);
     for (auto& [domain, part] : parts)
-        part = divides ? cutFaces(cut, *part) : findMeetingLines(*part, domain, surfaces, areSampled);
+        part = divides ? cutFaces(cut, *part)
+               : cut.getType() == "SURFACE OF REVOLUTION" && domainsOfCut.contains(domain)
+                   ? cutFacesByRevolved(cut, *part)
+                   : findMeetingLines(*part, domain, surfaces, areSampled);
     measureAcross(cut, parts);
     setDomainGeometry(line, std::move(parts));
     explainIfEmpty(line, boundaries, UserMsg("'%1' doesn't meet its boundaries.").arg(cut.getName()));
