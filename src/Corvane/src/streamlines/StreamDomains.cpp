@@ -214,8 +214,9 @@ void reportBrokenPeriodics(const std::vector<StreamDomainInfo>& domains) {
 namespace {
 
 // Below which speed a surface has no more than the rounding of the flow beside it. On a wall, where solvers add up
-// numbers like those of the whole flow, that may be much. Friction there has no such flow beside it.
-double findRounding(const GeometricZAQObject& object, Geometry& surface) {
+// numbers like those of the whole flow, that may be much: there most of the surface stands still, other than where the
+// flow slips along it. Friction has no such flow beside it.
+double findRounding(const GeometricZAQObject& object, Geometry& surface, const TripletYOLVector& velocity) {
     constexpr double ofNumbers = 1e-12, atWalls = 1e-7;
     const std::string name = object.getValue("Variable");
     double fastest = 0;
@@ -223,9 +224,12 @@ double findRounding(const GeometricZAQObject& object, Geometry& surface) {
         if (Geometry* mesh = DataStorage::instance()->getGeometry(domain))
             if (const Variable* variable = mesh->getVariable(name); variable && isDefined(variable->getMax()))
                 fastest = std::max(fastest, double{variable->getMax()});
-    const bool isVelocity =
-        ExpressionEvaluator::getDimensions(name, "") == UnitsConverter::instance().dimsFromUnits("m s^-1");
-    return fastest * (isVelocity && PostGeometryVariableProvider::isWallSurface(surface) ? atWalls : ofNumbers);
+    const auto isSlow = [&](const Triplet& value) { return value.length() <= atWalls * fastest; };
+    const bool standsStill =
+        2 * std::ranges::count_if(velocity, isSlow) > static_cast<ptrdiff_t>(velocity.size()) &&
+        ExpressionEvaluator::getDimensions(name, "") == UnitsConverter::instance().dimsFromUnits("m s^-1") &&
+        PostGeometryVariableProvider::isWallSurface(surface);
+    return fastest * (standsStill ? atWalls : ofNumbers);
 }
 
 void stopWhatIsRounding(TripletYOLVector& velocity, double rounding) {
@@ -251,7 +255,7 @@ StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {
             if (part->getNumFaces() == 0)
                 continue;
             if (TripletYOLVector velocity = findVelocity(object, *part); !velocity.empty()) {
-                stopWhatIsRounding(velocity, findRounding(object, *part));
+                stopWhatIsRounding(velocity, findRounding(object, *part, velocity));
                 partsInDomains[part->getDomain()].emplace_back(part, std::move(velocity));
             } else
                 lacking = part->getDomain();
