@@ -28,6 +28,26 @@ const ZAQObject* findPeriodicBoundary(const ZAQObject& domain) {
     return nullptr;
 }
 
+// The angle from one side of the domain to the other. All domains with this pitch turn the same way, or the copies of
+// two blocks that make up one passage would part.
+float findStepBetweenSides(const ZAQObject& domain) {
+    const float angle = DomainInstances::findPeriodicAngle(domain);
+    if (angle == 0)
+        return 0;
+    const auto getTurn = [](const ZAQObject& turned, float by) {
+        const auto [from, to] = DomainInstances::readAxis(turned);
+        return (to - from) * (by / (to - from).length());
+    };
+    constexpr float tolerance = 0.01f; // of a pitch
+    const Triplet turn = getTurn(domain, angle);
+    for (const ZAQObject* other : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "DOMAIN"))
+        if (const float by = DomainInstances::findPeriodicAngle(*other); by != 0)
+            if (const float share = getTurn(*other, by).dot(turn) / (angle * angle);
+                std::abs(std::abs(share) - 1) < tolerance)
+                return share < 0 ? -angle : angle;
+    return angle;
+}
+
 // Of any domain of the case: a block within a passage has no such side, but its neighbours do.
 const ZAQObject* findTurningBoundary(const ZAQObject& domain) {
     if (domain.getType() == "DOMAIN")
@@ -174,7 +194,7 @@ float DomainInstances::findStep(const ZAQObject& settings, int copies) {
     const std::string source = isFromFile ? " From File" : "";
     const float passages = settings.getFloatValue("Number of Passages in 360" + source);
     if (isFromFile && passages <= 1) { // a file that doesn't know its machine says 1
-        float angle = findPeriodicAngle(settings);
+        float angle = findStepBetweenSides(settings);
         if (angle == 0 && copies > 1)
             angle = findAngleOfNamedSides(settings);
         return angle != 0 ? angle : fullCircle;

@@ -1,12 +1,15 @@
 #include "Corvane/src/streamlines/StreamSeeds.h"
 
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/streamlines/FlowProbe.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/ShapeWeights.h"
 #include "yol/Utilities/ReductionUtility.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -53,21 +56,97 @@ void addInOrder(std::vector<SeedOfLocation> seeds, SeedList& list) {
         list.add(seed.position, seed.domain);
 }
 
-// A sample between the corners of a warped face may lie outside of the mesh; made of the nodes, it lies on the face.
-void findPlaces(const SamplePointsGeometry& samples, std::span<const StreamDomainInfo> domains,
-                std::vector<SeedOfLocation>& seeds) {
-    const Interpolant* interpolant = samples.getInterpolant();
-    HybridInterpolantData mixture;
-    std::string path;
-    for (size_t i = 0; interpolant && i < interpolant->size(); ++i) {
-        interpolant->getInternalData(i, mixture, path);
-        const auto domain = std::ranges::find(domains, path, &StreamDomainInfo::path);
-        if (domain == domains.end() || mixture.nodes.empty())
-            continue;
-        const TripletD place = mixPlaces(mixture.nodes, mixture.weights.data(), domain->mesh->getVertices().data());
-        seeds.push_back({samples.getNumbers()[i], Triplet(place), static_cast<size_t>(domain - domains.begin())});
+// The points of one location.
+class PlacesOfLocation {
+  public:
+    explicit PlacesOfLocation(std::span<const StreamDomainInfo> domains) : domains_(domains) {
+        for (const StreamDomainInfo& domain : domains)
+            haveFlow_.push_back(std::ranges::any_of(domain.velocity, [](const Triplet& velocity) {
+                return !velocity.hasInvalidComponent() && velocity != Triplet();
+            }));
     }
-}
+
+    // A sample between the corners of a warped face may lie outside of the mesh; made of the nodes, it lies on it.
+    void add(const SamplePointsGeometry& samples) {
+        const Interpolant* interpolant = samples.getInterpolant();
+        HybridInterpolantData mixture;
+        std::string path;
+        for (size_t i = 0; interpolant && i < interpolant->size(); ++i) {
+            interpolant->getInternalData(i, mixture, path);
+            const auto number =
+                static_cast<size_t>(std::ranges::find(domains_, path, &StreamDomainInfo::path) - domains_.begin());
+            const bool isKnown = number < domains_.size();
+            const Geometry* mesh = isKnown ? domains_[number].mesh : DataStorage::instance()->getGeometry(path);
+            if (!mesh || mixture.nodes.empty())
+                continue;
+            const Triplet place(mixPlaces(mixture.nodes, mixture.weights.data(), mesh->getVertices().data()));
+            const SeedOfLocation seed{samples.getNumbers()[i], place, number};
+            if (isKnown && haveFlow_[number])
+                seeds_.push_back(seed);
+            else
+                inSolids_.push_back({seed, path, mesh});
+        }
+    }
+
+    // Where a solid ends at a flow, the line starts in that, unless another one does so there.
+    std::vector<SeedOfLocation> finish() {
+        if (inSolids_.empty())
+            return std::move(seeds_);
+        Extents box;
+        for (const StreamDomainInfo& domain : domains_) {
+            domain.mesh->prepareSearch();
+            box.add(domain.mesh->getExtents());
+        }
+        PointNumbers places(PointNumbers::toleranceIn(box));
+        for (const SeedOfLocation& seed : seeds_)
+            places.number(seed.position);
+        for (const PointInSolid& point : inSolids_) {
+            const SeedOfLocation seed = findFlowBeside(point).value_or(point.seed);
+            if (const size_t known = places.size();
+                seed.domain < domains_.size() && places.number(seed.position) == known)
+                seeds_.push_back(seed);
+        }
+        return std::move(seeds_);
+    }
+
+  private:
+    struct PointInSolid {
+        SeedOfLocation seed; // in no domain where the solid has no velocity, not even 0
+        std::string domain;
+        const Geometry* mesh;
+    };
+
+    std::optional<SeedOfLocation> findFlowBeside(const PointInSolid& point) const {
+        constexpr double rounding = 1e-6; // as a part of the solid's size
+        constexpr double farthest = 0.1;  // of a face's length: two meshes follow a curve in different steps
+        const Triplet& position = point.seed.position;
+        const TripletYOLVector& vertices = point.mesh->getVertices();
+        double length = 0;
+        for (const std::vector<int>& side :
+             point.mesh->findSidesAt(position, rounding * point.mesh->getExtents().diagonal()))
+            for (const int corner : side)
+                length = std::max(length, double((vertices[size_t(corner)] - vertices[size_t(side[0])]).length()));
+        std::optional<SeedOfLocation> found;
+        double nearest = farthest * length;
+        for (size_t i = 0; i < domains_.size() && length > 0; ++i) {
+            FlowProbe probe(domains_[i]);
+            if (!haveFlow_[i] || domains_[i].casePath != getPathOfCase(point.domain) ||
+                !probe.moveNear(TripletD(position), nearest) || !probe.getVelocity())
+                continue;
+            const Triplet place(probe.getPlace());
+            if (const double distance = (place - position).length(); !found || distance < nearest) {
+                nearest = distance;
+                found = {point.seed.number, place, i};
+            }
+        }
+        return found;
+    }
+
+    std::span<const StreamDomainInfo> domains_;
+    std::vector<char> haveFlow_; // a solid may have a velocity of 0
+    std::vector<SeedOfLocation> seeds_;
+    std::vector<PointInSolid> inSolids_;
+};
 
 std::string getSamplingMethod(const std::string& seedType) {
     static const std::map<std::string, std::string> methods = {{"Equally Spaced Samples", "Equally Spaced"},
@@ -176,10 +255,10 @@ std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object,
                                   std::span<const StreamDomainInfo> domains) {
     SeedList list(object.getValue("Streamline Direction"));
     for (const auto& ofLocation : object.getSamples(getLocatorObjects(object, "Location List"))) {
-        std::vector<SeedOfLocation> seeds;
+        PlacesOfLocation places(domains);
         for (const auto& [domain, samples] : ofLocation)
-            findPlaces(*samples, domains, seeds);
-        addInOrder(std::move(seeds), list);
+            places.add(*samples);
+        addInOrder(places.finish(), list);
     }
     return std::move(list.seeds);
 }

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/regions/DomainInstances.h"
 #include "yol/ChartChannel/ChartMessage.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -1221,6 +1222,36 @@ TEST_F(CgnsBlocks, TurnAboutTheAxisOfTheirPeriodicSidesInAnyUnits) {
         EXPECT_FLOAT_EQ(sides.axisTo[1], 100);
         EXPECT_FLOAT_EQ(sides.axisTo[2], 1);
     }
+}
+
+// A sector of half a radian. For one block the periodic side is the first, for the other one the last.
+TEST_F(CgnsBlocks, OfOnePassageAreRepeatedTheSameWay) {
+    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .isPeriodic = true}.makeZones();
+    for (double pitch = 0.5; Node & zone : zones) {
+        Nodes& places = zone.children[1].children;
+        auto &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
+        for (size_t i = 0; i < x.size(); ++i) {
+            const double angle = x[i] / 4 * 0.5, radius = 1 + y[i];
+            x[i] = radius * std::cos(angle);
+            y[i] = radius * std::sin(angle);
+        }
+        const std::function<void(Nodes&)> turn = [&](Nodes& nodes) {
+            for (Node& node : nodes)
+                if (node.label == "Periodic_t")
+                    node.children = {array("RotationCenter", Reals(3, 0)), array("RotationAngle", Reals{0, 0, pitch})};
+                else
+                    turn(node.children);
+        };
+        turn(zone.children);
+        pitch = -pitch;
+    }
+    writeFile(folder + "passage.cgns", {base("Base", 3, zones)});
+    run("> load filename=" + folder + "passage.cgns\n");
+    std::set<long> steps;
+    for (const std::string& domain : domains())
+        steps.insert(std::lround(100 * DomainInstances::findStep(*ObjectDB::instance()->getObjectByPath(domain), 3)));
+    ASSERT_EQ(steps.size(), 1u);
+    EXPECT_EQ(std::abs(*steps.begin()), 2865);
 }
 
 // Whichever of the two comes first.

@@ -263,6 +263,21 @@ TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {
     }
 }
 
+TEST_F(Streamlines, StartInTheFlowWhereItMeetsASolid) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 2000);
+    run("POINT CLOUD: Cloud\n  Location List = Wall Side\n  Locator Sampling Method = Vertex\nEND\n"
+        "PLANE: Inside\n  Option = ZX Plane\n  Y = 22 [mm]\nEND\n");
+    const auto getLength = [&](const char* location) {
+        set(std::string("Variable = Water.Velocity; Locator Sampling Method = Vertex; Location List = ") + location);
+        return countLines() > 0 ? measure().length : 0;
+    };
+    const double length = getLength("Tube Side");
+    EXPECT_GT(length, 100);
+    for (const char* side : {"Wall Side", "Cloud"})
+        EXPECT_NEAR(getLength(side), length, 1e-3 * length) << side;
+    EXPECT_EQ(getLength("Inside"), 0);
+}
+
 // Cells that are thin along the flow have much volume, which must not make the steps long.
 TEST_F(Streamlines, SeeJetsThatAreNarrowerThanTheirCellsAreWide) {
     const struct {
