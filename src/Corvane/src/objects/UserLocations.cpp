@@ -1,6 +1,7 @@
 // Lines and surfaces that come from files or from other objects: POLYLINE and USER SURFACE.
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "Corvane/src/objects/FinerTriangles.h"
+#include "Corvane/src/objects/FlatDrawing.h"
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/RevolvedShape.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
@@ -113,10 +114,14 @@ void readSurface(GeometricZAQObject& surface) {
 }
 
 void readTriangles(GeometricZAQObject& surface) {
-    const GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
+    GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
     surface.deleteAllGeometry();
     if (isFlat(*drawn)) { // as a plane
         setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn), Beyond::CutOffBesideRest);
+        const std::shared_ptr<const Geometry> drawing = std::move(drawn);
+        for (const std::string& domain : surface.getDomainList())
+            surface.setGeometry(
+                domain, std::make_unique<FlatDrawing>(std::move(*surface.getGeometryInStorage(domain)), drawing));
         return;
     }
     constexpr int finerAtRim = 4;
@@ -230,6 +235,14 @@ bool isSampled(GeometricZAQObject& surface) {
     });
 }
 
+// Where it is a flat drawing that knows a domain.
+const FlatDrawing* findFlatDrawing(const Geometry& surface, const std::string& domain) {
+    const Interpolant* const places = surface.getInterpolant();
+    return places && std::ranges::find(places->getDomains(), domain) != places->getDomains().end()
+               ? dynamic_cast<const FlatDrawing*>(&surface)
+               : nullptr;
+}
+
 // Calls add(lines) for those in which boundaries of a domain meet a bent surface of points.
 template <class Add>
 void forEndsOfSampled(const Geometry& part, const std::string& domain, const Geometry& surface, Add add) {
@@ -274,7 +287,10 @@ GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain
     for (const Place& surface : surfaces)
         if (isOwn(surface) && areSampled)
             forEndsOfSampled(part, domain, *surface.geometry, add);
-        else if (isOwn(surface))
+        else if (const FlatDrawing* drawing = isOwn(surface) ? findFlatDrawing(*surface.geometry, domain) : nullptr) {
+            if (GeometryAutoPtr lines = drawing->cutFaces(part))
+                add(std::move(lines));
+        } else if (isOwn(surface))
             add(SurfaceOps::intersectSurfaces(part, *surface.geometry));
     for (const Place& surface : surfaces)
         if (!isOwn(surface) && isInItsCase(surface))
