@@ -121,6 +121,11 @@ TEST_F(WallLines, AreRoundWithinTheFacesOfAFlatWall) {
              "floor", 0.2},
         },
         0.002);
+    run("SURFACE OF REVOLUTION: Pipe\n  Meridional Point 1 = -1, 0.3\n  Meridional Point 2 = 2, 0.3\nEND\n"
+        "PLANE: Cut\n  Option = YZ Plane\n  X = 0.1\nEND\n"
+        "SURFACE GROUP: Both\n  Location List = Pipe, Cut\nEND\n"
+        "POLYLINE: Line\n  Option = Boundary Intersection\n  Location = Both\n  Boundary List = floor\nEND\n");
+    EXPECT_NEAR(evaluate("length()@Line"), 0.3 * circle + 3, 0.005);
 }
 
 TEST_F(WallLines, EndWhereAFlatDrawingDoes) {
