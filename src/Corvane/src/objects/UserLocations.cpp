@@ -291,8 +291,13 @@ class LinesOnce {
 
 // Whether the parameters of a surface tell where it meets a wall. They tell more than its faces, which end there.
 bool isKnownExactly(const GeometricZAQObject& surface) {
-    if (surface.getType() != "SURFACE GROUP")
+    const bool isClip = surface.getType() == "ISO CLIP";
+    if (!isClip && surface.getType() != "SURFACE GROUP")
         return surface.isA("edge-based") || surface.getType() == "SURFACE OF REVOLUTION";
+    const auto isLine = [](const ZAQObject* limiter) { return limiter->getValue("Limiter Operation") == "Equal To"; };
+    if (isClip && (surface.getValue("Iso Clip Geometry") == "Lines Only" ||
+                   std::ranges::any_of(surface.getChildObjectsByType("ISO CLIP LIMITER"), isLine)))
+        return false;
     const std::vector<GeometricZAQObject*> members = getLocations(surface, "Location List");
     return !members.empty() && std::ranges::all_of(members, [](const auto* member) { return isKnownExactly(*member); });
 }
@@ -333,7 +338,15 @@ GeometryAutoPtr cutExactly(const GeometricZAQObject& surface, Geometry& part, co
     LinesOnce lines;
     for (const GeometricZAQObject* member : getLocations(surface, "Location List"))
         lines.add(cutExactly(*member, part, domain));
-    return lines.join();
+    GeometryAutoPtr joined = lines.join();
+    if (!joined || surface.getType() != "ISO CLIP")
+        return joined;
+    const bool onlyTouch = onlyTouches(*joined);
+    joined->setDomain(part.getDomain());
+    Parts within;
+    within[domain] = std::move(joined);
+    keepWithinLimits(surface, within);
+    return std::make_unique<CutPart>(std::move(*within[domain]), onlyTouch);
 }
 
 // The lines in which one part of the boundaries meets surfaces, of its own domain and of others in its case. What they

@@ -126,6 +126,11 @@ TEST_F(WallLines, AreRoundWithinTheFacesOfAFlatWall) {
         "SURFACE GROUP: Both\n  Location List = Pipe, Cut\nEND\n"
         "POLYLINE: Line\n  Option = Boundary Intersection\n  Location = Both\n  Boundary List = floor\nEND\n");
     EXPECT_NEAR(evaluate("length()@Line"), 0.3 * circle + 3, 0.005);
+    run("ISO CLIP: Half\n  Location List = Pipe\n  ISO CLIP LIMITER: A\n    Variable = X\n    Value = 0\n  END\nEND\n"
+        "POLYLINE: Line\n  Location = Half\nEND\n");
+    EXPECT_NEAR(evaluate("length()@Line"), 0.15 * circle, 0.001);
+    run("SURFACE OF REVOLUTION: Pipe\n  Meridional Point 1 = -1, 0.7\nEND\n");
+    EXPECT_NEAR(evaluate("length()@Line"), 0.35 * circle, 0.002);
 }
 
 TEST_F(WallLines, EndWhereAFlatDrawingDoes) {
