@@ -4,6 +4,7 @@
 #include "Corvane/src/objects/FlatDrawing.h"
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/RevolvedShape.h"
+#include "Corvane/src/objects/RotationAxis.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/RelatedVariables.h"
