@@ -233,6 +233,7 @@ void takeAway(const Interval& covered, double least, std::vector<Interval>& part
 
 std::vector<Interval> uncover(const TripletD& from, const TripletD& to, const Triplet& normal,
                               const std::deque<LineTree>& others, double slack) {
+    constexpr double parallel = 0.8; // the cosine of an angle
     const TripletD along = to - from, middle = (from + to) * 0.5;
     const double length = along.length(), least = getLeastWidth(length, middle) / length;
     std::vector<Interval> parts{{0, 1}};
@@ -245,6 +246,8 @@ std::vector<Interval> uncover(const TripletD& from, const TripletD& to, const Tr
                 return false;
             const std::span<const int> ends = other.pieces.getVertices(item.element);
             const TripletD a(other.vertices[ends[0]]), b(other.vertices[ends[1]]);
+            if (std::abs((b - a).dot(along)) < parallel * (b - a).length() * length) // it crosses this one
+                return false;
             const double atA = shareAt(a), atB = shareAt(b);
             const Interval common(std::max(0.0, std::min(atA, atB)), std::min(1.0, std::max(atA, atB)));
             const auto isBeside = [&](double share) { // the place on the other piece

@@ -26,10 +26,7 @@ SurfaceOps::Side getSide(const std::string& operation) {
 
 } // namespace
 
-void buildIsoClip(GeometricZAQObject& clip) {
-    const std::vector<GeometricZAQObject*> locations = getGivenLocations(clip);
-    const CommonRounding rounding(getExtentsOfDomains(clip));
-    std::map<std::string, GeometryAutoPtr> parts = mergeLocations(clip, locations);
+void keepWithinLimits(const GeometricZAQObject& clip, std::map<std::string, GeometryAutoPtr>& parts) {
     for (const ZAQObject* limiter : clip.getChildObjectsByType("ISO CLIP LIMITER")) {
         const std::string variable = limiter->getValue("Variable");
         VertexValues values(variable, Variable::getVarType(limiter->getValue("Variable Boundary Values")));
@@ -46,6 +43,13 @@ void buildIsoClip(GeometricZAQObject& clip) {
                 measureAcross(*axis, *part);
         values.requireSome();
     }
+}
+
+void buildIsoClip(GeometricZAQObject& clip) {
+    const std::vector<GeometricZAQObject*> locations = getGivenLocations(clip);
+    const CommonRounding rounding(getExtentsOfDomains(clip));
+    std::map<std::string, GeometryAutoPtr> parts = mergeLocations(clip, locations);
+    keepWithinLimits(clip, parts);
     if (const std::string kind = clip.getValue("Iso Clip Geometry"); kind != "Both Faces and Lines")
         for (auto& [domain, part] : parts) {
             GeometryAutoPtr chosen = SurfaceOps::select(

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -17,6 +18,8 @@ bool waitsForMachine(const GeometricZAQObject& object);
 void buildVortexCoreRegion(GeometricZAQObject& region);
 void buildIsoClip(GeometricZAQObject& clip);
 void drawIsoClip(GeometricZAQObject& clip);
+// What the limits of an ISO CLIP leave of geometries, by their domain.
+void keepWithinLimits(const GeometricZAQObject& clip, std::map<std::string, std::unique_ptr<Geometry>>& parts);
 void buildSurfaceOfRevolution(GeometricZAQObject& surface);
 void buildVolume(GeometricZAQObject& volume);
 void buildPointCloud(GeometricZAQObject& cloud);

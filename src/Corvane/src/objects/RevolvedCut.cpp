@@ -201,8 +201,7 @@ class FinerFaces {
     // Those that need no further splitting go into the result.
     std::vector<Triangle> split(const std::vector<Triangle>& triangles) {
         for (const auto& [corners, face] : triangles) {
-            double size = 0;
-            double nearest = DBL_MAX;
+            double size = 0, nearest = DBL_MAX;
             for (size_t i = 0; i < 3; ++i) {
                 size = std::max(
                     size, (points_[size_t(corners[i])].place - points_[size_t(corners[(i + 1) % 3])].place).length());
@@ -246,6 +245,7 @@ class FinerFaces {
     std::map<std::pair<int, int>, int> middles_; // of sides; -1: not split
 };
 
+// Cuts faces piece by piece of the curves: first by the whole cone on which a piece lies, then where it ends.
 class RevolvedCut {
   public:
     RevolvedCut(const RevolvedShape& shape, const Geometry& faces)

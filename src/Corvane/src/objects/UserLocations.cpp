@@ -1,8 +1,10 @@
 // Lines and surfaces that come from files or from other objects: POLYLINE and USER SURFACE.
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "Corvane/src/objects/FinerTriangles.h"
+#include "Corvane/src/objects/FlatDrawing.h"
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/RevolvedShape.h"
+#include "Corvane/src/objects/RotationAxis.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/RelatedVariables.h"
@@ -115,10 +117,14 @@ void readSurface(GeometricZAQObject& surface) {
 }
 
 void readTriangles(GeometricZAQObject& surface) {
-    const GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
+    GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
     surface.deleteAllGeometry();
     if (isFlat(*drawn)) { // as a plane
         setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn), Beyond::CutOffBesideRest);
+        const std::shared_ptr<const Geometry> drawing = std::move(drawn);
+        for (const std::string& domain : surface.getDomainList())
+            surface.setGeometry(
+                domain, std::make_unique<FlatDrawing>(std::move(*surface.getGeometryInStorage(domain)), drawing));
         return;
     }
     constexpr int finerAtRim = 4;
@@ -232,6 +238,14 @@ bool isSampled(GeometricZAQObject& surface) {
     });
 }
 
+// Where it is a flat drawing that knows a domain.
+const FlatDrawing* findFlatDrawing(const Geometry& surface, const std::string& domain) {
+    const Interpolant* const places = surface.getInterpolant();
+    return places && std::ranges::find(places->getDomains(), domain) != places->getDomains().end()
+               ? dynamic_cast<const FlatDrawing*>(&surface)
+               : nullptr;
+}
+
 // Calls add(lines) for those in which boundaries of a domain meet a bent surface of points.
 template <class Add>
 void forEndsOfSampled(const Geometry& part, const std::string& domain, const Geometry& surface, Add add) {
@@ -253,20 +267,97 @@ void forEndsOfSampled(const Geometry& part, const std::string& domain, const Geo
         add(SurfaceOps::intersectSurfaces(*inner, *within));
 }
 
+// Lines of several surfaces on one wall. What they have in common is there once.
+class LinesOnce {
+  public:
+    void add(GeometryAutoPtr lines) {
+        if (GeometryAutoPtr rest = all_.empty() || !lines ? nullptr : SurfaceOps::leaveOutCovered(*lines, all_)) {
+            const bool onlyTouch = onlyTouches(*lines);
+            lines = std::make_unique<CutPart>(std::move(*rest), onlyTouch);
+        }
+        if (!lines || lines->getLines().empty())
+            return;
+        all_.push_back(lines.get());
+        found_.push_back(std::move(lines));
+    }
+    GeometryAutoPtr join() { // null when there are none
+        if (found_.size() < 2)
+            return found_.empty() ? nullptr : std::move(found_.front());
+        const bool onlyTouch = std::ranges::any_of(all_, [](const Geometry* lines) { return onlyTouches(*lines); });
+        return std::make_unique<CutPart>(std::move(*joinParts(all_)), onlyTouch);
+    }
+
+  private:
+    std::vector<GeometryAutoPtr> found_;
+    std::vector<const Geometry*> all_;
+};
+
+// Whether the parameters of a surface tell where it meets a wall. They tell more than its faces, which end there.
+bool isKnownExactly(const GeometricZAQObject& surface) {
+    const bool isClip = surface.getType() == "ISO CLIP";
+    if (!isClip && surface.getType() != "SURFACE GROUP")
+        return surface.isA("edge-based") || surface.getType() == "SURFACE OF REVOLUTION";
+    const auto isLine = [](const ZAQObject* limiter) { return limiter->getValue("Limiter Operation") == "Equal To"; };
+    if (isClip && (surface.getValue("Iso Clip Geometry") == "Lines Only" ||
+                   std::ranges::any_of(surface.getChildObjectsByType("ISO CLIP LIMITER"), isLine)))
+        return false;
+    const std::vector<GeometricZAQObject*> members = getLocations(surface, "Location List");
+    return !members.empty() && std::ranges::all_of(members, [](const auto* member) { return isKnownExactly(*member); });
+}
+
+// Of lines on a wall, those that lie at the domains of a surface: it may be known on the other side of the wall alone.
+GeometryAutoPtr keepBesideDomainsOf(const GeometricZAQObject& surface, const Geometry& whole) {
+    constexpr float mostBulge = 0.12f; // between two meshes that follow a curve in different steps
+    const IntYOLVector& lines = whole.getLines();
+    const auto getEnd = [&](size_t i) { return whole.getVertices()[size_t(lines[i])]; };
+    float longest = 0;
+    for (size_t i = 0; i + 1 < lines.size(); i += 2)
+        longest = std::max(longest, (getEnd(i + 1) - getEnd(i)).length());
+    std::vector<const Geometry*> meshes = findMeshes(surface);
+    if (const std::string itsCase = getPathOfCase(whole.getDomain()); !itsCase.empty())
+        std::erase_if(meshes, [&](const Geometry* mesh) { return getPathOfCase(mesh->getName()) != itsCase; });
+    return std::make_unique<CutPart>(
+        std::move(
+            *SurfaceOps::select(whole, nullptr,
+                                [&](size_t line) {
+                                    const Triplet middle = (getEnd(2 * line) + getEnd(2 * line + 1)) * 0.5f;
+                                    std::vector<float> weights;
+                                    return std::ranges::any_of(meshes, [&](const Geometry* mesh) {
+                                        return mesh->findElement(middle, weights, {}).isValid() ||
+                                               mesh->findNearestElement(middle, mostBulge * longest, weights).isValid();
+                                    });
+                                })),
+        onlyTouches(whole));
+}
+
+GeometryAutoPtr cutExactly(const GeometricZAQObject& surface, Geometry& part, const std::string& domain) {
+    if (surface.isA("edge-based"))
+        return cutFaces(surface, part);
+    if (surface.getType() == "SURFACE OF REVOLUTION") {
+        GeometryAutoPtr lines = cutFacesByRevolved(surface, part);
+        return !lines || AvailableDomains(surface).contains(domain) ? std::move(lines)
+                                                                    : keepBesideDomainsOf(surface, *lines);
+    }
+    LinesOnce lines;
+    for (const GeometricZAQObject* member : getLocations(surface, "Location List"))
+        lines.add(cutExactly(*member, part, domain));
+    GeometryAutoPtr joined = lines.join();
+    if (!joined || surface.getType() != "ISO CLIP")
+        return joined;
+    const bool onlyTouch = onlyTouches(*joined);
+    joined->setDomain(part.getDomain());
+    Parts within;
+    within[domain] = std::move(joined);
+    keepWithinLimits(surface, within);
+    return std::make_unique<CutPart>(std::move(*within[domain]), onlyTouch);
+}
+
 // The lines in which one part of the boundaries meets surfaces, of its own domain and of others in its case. What they
 // find twice is there once.
 GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain, const std::vector<Place>& surfaces,
                                  bool areSampled) {
-    std::vector<GeometryAutoPtr> found;
-    std::vector<const Geometry*> all;
-    const auto add = [&](GeometryAutoPtr lines) {
-        if (GeometryAutoPtr rest = all.empty() ? nullptr : SurfaceOps::leaveOutCovered(*lines, all))
-            lines = std::move(rest);
-        if (lines->getLines().empty())
-            return;
-        all.push_back(lines.get());
-        found.push_back(std::move(lines));
-    };
+    LinesOnce found;
+    const auto add = [&](GeometryAutoPtr lines) { found.add(std::move(lines)); };
     const std::string itsCase = getPathOfCase(domain);
     const auto isInItsCase = [&](const Place& surface) { return getPathOfCase(surface.domain) == itsCase; };
     const auto isOwn = [&](const Place& surface) {
@@ -276,14 +367,16 @@ GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain
     for (const Place& surface : surfaces)
         if (isOwn(surface) && areSampled)
             forEndsOfSampled(part, domain, *surface.geometry, add);
+        else if (const FlatDrawing* drawing = isOwn(surface) ? findFlatDrawing(*surface.geometry, domain) : nullptr)
+            add(drawing->cutFaces(part));
         else if (isOwn(surface))
             add(SurfaceOps::intersectSurfaces(part, *surface.geometry));
     for (const Place& surface : surfaces)
         if (!isOwn(surface) && isInItsCase(surface))
             add(SurfaceOps::findTouchingSides(part, *surface.geometry));
-    if (found.empty())
+    GeometryAutoPtr lines = found.join();
+    if (!lines)
         return nullptr;
-    GeometryAutoPtr lines = found.size() == 1 ? std::move(found.front()) : joinParts(all);
     return std::make_unique<CutPart>(std::move(*lines), true); // boundaries of two domains may end in the same line
 }
 
@@ -326,15 +419,11 @@ void intersectBoundaries(GeometricZAQObject& line) {
     const std::vector<GeometricZAQObject*> boundaries = getLocations(line, "Boundary List");
     const CommonRounding rounding(getExtentsOfDomains(line));
     Parts parts = mergeLocations(line, boundaries);
-    const bool divides = cut.isA("edge-based"); // its parameters tell more than its faces, which end on the boundary
-    const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlacesWithHulls(cut);
-    const bool areSampled = !divides && isSampled(cut);
-    const AvailableDomains domainsOfCut(cut);
+    const bool isExact = isKnownExactly(cut);
+    const std::vector<Place> surfaces = isExact ? std::vector<Place>() : getPlacesWithHulls(cut);
+    const bool areSampled = !isExact && isSampled(cut);
     for (auto& [domain, part] : parts)
-        part = divides ? cutFaces(cut, *part)
-               : cut.getType() == "SURFACE OF REVOLUTION" && domainsOfCut.contains(domain)
-                   ? cutFacesByRevolved(cut, *part)
-                   : findMeetingLines(*part, domain, surfaces, areSampled);
+        part = isExact ? cutExactly(cut, *part, domain) : findMeetingLines(*part, domain, surfaces, areSampled);
     measureAcross(cut, parts);
     setDomainGeometry(line, std::move(parts));
     explainIfEmpty(line, boundaries, UserMsg("'%1' doesn't meet its boundaries.").arg(cut.getName()));
