@@ -124,5 +124,7 @@ TEST_F(RoundJoints, HaveTheValuesOfTheFluidOnCoarseDrawings) {
         EXPECT_NEAR(evaluate("areaAve(Temperature)@longer"), ofFluid, 0.1);
         drawCylinder("inside", isPin ? radius - 0.3 : radius + 0.3, 12);
         EXPECT_NEAR(evaluate("areaAve(Temperature)@inside"), ofSolid, 1e-3);
+        drawCylinder("beside", radius + (isPin ? -2.5 : 2.5) * sagitta, 50);
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@beside"), ofSolid, 1e-3);
     }
 }
