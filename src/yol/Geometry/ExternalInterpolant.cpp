@@ -374,9 +374,9 @@ class PointSearch {
         element.calcExtents(domains_[domain]->getVertices(), low, high);
         const bool isTolerated =
             nearest.distance <= std::min(reach_[domain], elementsPerPercent * tolerance_ * (high - low).length());
-        if (outside_ != AtCurvedSides || !(isNearFace || isTolerated))
+        if (outside_ != AtCurvedSides || fluids_.drawing || !(isNearFace || isTolerated))
             return isNearFace || isTolerated;
-        // Either may be more than an oil film is thick.
+        // Either may be more than an oil film is thick. So are the wide faces of a drawing off the film around a shaft.
         constexpr double deeper = 100;
         constexpr float usualTolerance = 0.01f; // who sets a greater one wants it anywhere
         const TripletD side(nearest.place);
