@@ -63,12 +63,18 @@ class Domains {
                            float tolerance) const {
         std::vector<char> isHeld(points.size());
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
+            HybridInterpolantData place;
             for (size_t i = begin; i < end; ++i) {
                 const int mesh = inside ? inside->getDomainNumber(i) : -1;
                 const bool isInOthers = insideOthers && insideOthers->getDomainNumber(i) >= 0;
-                isHeld[i] = areForBent_
-                                ? isWithinWalls(points[i], bends[i], mesh, isInOthers)
-                                : mesh >= 0 && (tolerance == 0 || isInOrMeant(points[i], *meshes_[size_t(mesh)]));
+                if (areForBent_) {
+                    isHeld[i] = isWithinWalls(points[i], bends[i], mesh, isInOthers);
+                } else if (mesh >= 0 && tolerance > 0) {
+                    inside->getInternalData(i, place);
+                    isHeld[i] = isInOrMeant(points[i], place, *meshes_[size_t(mesh)]);
+                } else {
+                    isHeld[i] = mesh >= 0;
+                }
             }
         });
         return isHeld;
@@ -96,17 +102,10 @@ class Domains {
         return isFound;
     }
 
-    // Not only beside it by the tolerance.
-    static bool isInOrMeant(const Triplet& point, const Geometry& mesh) {
-        std::vector<float> weights;
-        if (mesh.findElement(point, weights, {}).isValid())
-            return true;
-        const shapeIndex nearest = mesh.findNearestElement(point, FLT_MAX, weights);
-        if (!nearest.isValid())
-            return false;
-        const TripletD side =
-            mixPlaces({nearest.shape.getVertices(), weights.size()}, weights.data(), mesh.getVertices().data());
-        return isMeantOnSide(mesh, side, TripletD(point) - side);
+    // Not only beside it by the tolerance. The place is where the point was found.
+    static bool isInOrMeant(const Triplet& point, const HybridInterpolantData& place, const Geometry& mesh) {
+        const TripletD found = mixPlaces(place.nodes, place.weights.data(), mesh.getVertices().data());
+        return isMeantOnSide(mesh, found, TripletD(point) - found);
     }
 
     // The mesh is the first that has the point, if any.
@@ -151,9 +150,9 @@ Triplet getPointOn(const Exit& exit, double share, const TripletYOLVector& point
 class Trimmer {
   public:
     // Of what lies in `others`, too, the first ones take what they touch.
-    Trimmer(const Geometry& surface, const Domains& domains, const Domains& others, bool areFirst, float tolerance)
-        : surface_(surface), domains_(domains), others_(others), areFirst_(areFirst),
-          bends_(domains.areForBent() ? findBends(surface) : std::vector<Bend>()),
+    Trimmer(const Geometry& surface, const std::vector<Bend>& bends, const Domains& domains, const Domains& others,
+            bool areFirst, float tolerance)
+        : surface_(surface), domains_(domains), others_(others), areFirst_(areFirst), bends_(bends),
           tolerance_(std::min(tolerance, rounding)), places_(domains.locate(surface.getVertices(), tolerance_)),
           isInside_(hold(surface.getVertices(), bends_, places_.get(), tolerance_)) {}
 
@@ -251,7 +250,7 @@ class Trimmer {
     const Geometry& surface_;
     const Domains &domains_, &others_;
     const bool areFirst_;
-    const std::vector<Bend> bends_;
+    const std::vector<Bend>& bends_; // none for a flat surface
     const float tolerance_;
     std::unique_ptr<ExternalInterpolant> places_;
     const std::vector<char> isInside_;              // vertices
@@ -261,13 +260,13 @@ class Trimmer {
 
 } // namespace
 
-static GeometryAutoPtr keepInSome(const Geometry& surface, const Domains& domains, const Domains& others,
-                                  bool areFirst) {
+static GeometryAutoPtr keepInSome(const Geometry& surface, const std::vector<Bend>& bends, const Domains& domains,
+                                  const Domains& others, bool areFirst) {
     if (domains.isEmpty())
         return nullptr;
     const float tolerance = Preferences::instance()->getFloatValue("Interpolation Tolerance");
     const bool flat = !domains.areForBent();
-    Trimmer trimmer(surface, domains, others, areFirst, tolerance);
+    Trimmer trimmer(surface, bends, domains, others, areFirst, tolerance);
     const bool isWhole = trimmer.isWhole();
     using enum ExternalInterpolant::Outside;
     GeometryAutoPtr part = isWhole ? std::make_unique<Geometry>(surface) : trimmer.trim();
@@ -291,10 +290,11 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     const std::vector<std::string> solids = takeSolids(fluids);
     const Geometry* const bent = isFlat(surface) ? nullptr : &surface;
     const Domains inFluids(fluids, bent), inSolids(solids, bent);
-    GeometryAutoPtr flow = keepInSome(surface, inFluids, inSolids, true);
-    GeometryAutoPtr rest = keepInSome(surface, inSolids, inFluids, false);
+    const std::vector<Bend> bends = bent ? findBends(surface) : std::vector<Bend>();
+    GeometryAutoPtr flow = keepInSome(surface, bends, inFluids, inSolids, true);
+    GeometryAutoPtr rest = keepInSome(surface, bends, inSolids, inFluids, false);
     if (!flow && !rest && bent) // the radius of a wall may be typed with few digits
-        return keepInSome(surface, Domains::joinWithMore(inFluids, inSolids), Domains({}, bent), true);
+        return keepInSome(surface, bends, Domains::joinWithMore(inFluids, inSolids), Domains({}, bent), true);
     if (!flow || !rest)
         return flow ? std::move(flow) : std::move(rest);
     const GeometryAutoPtr both = joinParts({flow.get(), rest.get()});

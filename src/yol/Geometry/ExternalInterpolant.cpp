@@ -1,5 +1,6 @@
 #include "Bulge.h"
 #include "ElementSearch.h"
+#include "FacePolygon.h"
 #include "Geometry.h"
 #include "OnSurface.h"
 #include "ShapeWeights.h"
@@ -14,6 +15,7 @@
 #include <atomic>
 #include <limits>
 #include <numeric>
+#include <ranges>
 
 namespace yol {
 namespace {
@@ -96,8 +98,7 @@ class PointSearch {
             if (!isUsable_.back())
                 continue;
             domain->prepareSearch();
-            if (isUsable_.size() <= fluids.count)
-                fluidMeshes_.push_back(domain);
+            (isSolid(isUsable_.size() - 1) ? solidMeshes_ : fluidMeshes_).push_back(domain);
             reach_.back() = outside == ExternalInterpolant::Outside::NearestBoundary
                                 ? std::numeric_limits<double>::max()
                                 : domain->getExtents().diagonal() * tolerance / 100;
@@ -119,15 +120,36 @@ class PointSearch {
     const Found& operator[](size_t point) const { return found_[point]; }
 
   private:
+    struct Nearest {
+        shapeIndex element; // invalid when the domain is too far off
+        float distance = 0;
+        Triplet place{};
+    };
+
+    // An outer face of a mesh, and the round side for which it stands.
+    struct Side {
+        size_t domain = SIZE_MAX;
+        std::vector<int> corners{};
+        Triplet normal{}; // outwards
+        std::function<Bulge(const Triplet& point)> bulge{};
+    };
+    // A place that has no fluid around it.
+    struct Clearing {
+        Triplet middle;
+        float radius = 0;
+    };
+
     struct Range {
         CornerStore& corners;
         std::vector<Found> found;
         // Points that lie in none of the domains so far, and their places in the range.
         std::vector<Triplet> points{};
         std::vector<size_t> places{};
-        // The last face of the drawing. The next point is probably on it, too.
+        // The last face of the drawing and the last sides beside points. The next point is probably there, too.
         Shape drawnFace{};
         std::function<Bulge(const Triplet& point)> drawnBulge{};
+        Side side{};
+        Clearing clearing{};
     };
 
     void findRange(size_t begin, size_t end) {
@@ -167,6 +189,11 @@ class PointSearch {
     // A point of a solid may lie in its joint with a fluid. Domain -1 elsewhere.
     Found findFluidAt(const Triplet& point, double sizeOfSolid, Range& range) {
         const double reach = 0.5 * sizeOfSolid; // its layer may be thin
+        if (!fluids_.drawing) {
+            if ((point - range.clearing.middle).length() + reach < range.clearing.radius)
+                return {nullptr, 0, -1};
+            range.clearing = {point, std::numeric_limits<float>::max()};
+        }
         std::vector<float> weights;
         const auto findFirst = [&](auto find) -> Found {
             for (size_t d = 0; d < fluids_.count; ++d)
@@ -174,13 +201,10 @@ class PointSearch {
                     return keep(range.corners, d, element, weights);
             return {nullptr, 0, -1};
         };
-        if (!fluids_.drawing)
-            return findFirst([&](size_t d) { return findInJoint(point, d, weights, reach); });
-        const Found beside = findFirst([&](size_t d) { return findNearest(point, d, weights, reach).element; });
-        const std::optional<Triplet> round = beside.domain < 0 ? findRoundPlace(point, range) : std::nullopt;
-        return !round ? beside : findFirst([&](size_t d) {
-            const shapeIndex element = domains_[d]->findElement(*round, weights, {});
-            return element.isValid() ? element : findInJoint(*round, d, weights, reach);
+        const std::optional<Triplet> round = fluids_.drawing ? findRoundPlace(point, range) : std::nullopt;
+        return findFirst([&](size_t d) {
+            const shapeIndex element = round ? domains_[d]->findElement(*round, weights, {}) : shapeIndex();
+            return element.isValid() ? element : findInJoint(round.value_or(point), d, weights, reach, range);
         });
     }
 
@@ -193,7 +217,6 @@ class PointSearch {
         if (!face || !face.getNormal(drawing.getVertices(), normal))
             return std::nullopt;
         const auto runsAlongFluid = [&](double reach) { // and doesn't cross the joint
-            constexpr float steepest = 0.77f;
             for (size_t d = 0; d < fluids_.count; ++d)
                 if (const Nearest border = isUsable_[d] ? findBorder(point, d, weights, reach) : Nearest();
                     border.element.isValid() &&
@@ -213,19 +236,61 @@ class PointSearch {
     }
 
     // But for digits, or as far as the flat faces of a round joint may lie off it.
-    shapeIndex findInJoint(const Triplet& point, size_t fluid, std::vector<float>& weights, double reach) const {
+    shapeIndex findInJoint(const Triplet& point, size_t fluid, std::vector<float>& weights, double reach,
+                           Range& range) const {
         const double rounding = std::min(0.2 * reach, getReachOfRounding(domains_[fluid]->getExtents()));
         const bool mayBeRound = outside_ == ExternalInterpolant::Outside::AtCurvedSides;
-        const Nearest nearest = findBorder(point, fluid, weights, mayBeRound ? reach : rounding);
-        if (!nearest.element.isValid() || nearest.distance <= rounding)
+        const double farthest = mayBeRound ? 10 * reach : rounding;
+        const Nearest nearest = findBorder(point, fluid, weights, farthest);
+        const double distance = nearest.element.isValid() ? nearest.distance : farthest;
+        range.clearing.radius = std::min(range.clearing.radius, float(distance));
+        if (!nearest.element.isValid() || distance <= rounding)
             return nearest.element;
+        if (distance > reach)
+            return {};
         Triplet low, high;
         nearest.element.shape.calcExtents(domains_[fluid]->getVertices(), low, high);
         if (nearest.distance > mostBulge * (high - low).length())
             return {};
+        return isInBulge(point, nearest, fluid, weights, range) ? nearest.element : shapeIndex();
+    }
+
+    // Whether a point beside a mesh lies in what its flat faces cut off a round side.
+    bool isInBulge(const Triplet& point, const Nearest& nearest, size_t domain, const std::vector<float>& weights,
+                   Range& range) const {
         const Triplet way = point - nearest.place;
-        const Bulge bulge = findBulge(fluidMeshes_, nearest.place, way / nearest.distance)(point);
-        return bulge.height + bulge.doubt >= 0 ? nearest.element : shapeIndex();
+        constexpr float rounding = 1e-3f;
+        const auto isAtLastSide = [&](size_t corner) {
+            return weights[corner] < rounding ||
+                   std::ranges::find(range.side.corners, nearest.element.shape.getVertex(int(corner))) !=
+                       range.side.corners.end();
+        };
+        if (domain != range.side.domain ||
+            !std::ranges::all_of(std::views::iota(size_t(0), weights.size()), isAtLastSide))
+            range.side = findSide(domain, nearest.place, way);
+        if (range.side.normal.dot(way) < steepest * nearest.distance)
+            return false;
+        const Bulge bulge = range.side.bulge(point);
+        return bulge.height + bulge.doubt >= 0;
+    }
+
+    // The side of a mesh at a place, beside which a way leads out of it.
+    Side findSide(size_t domain, const Triplet& place, const Triplet& out) const {
+        const Geometry& mesh = *domains_[domain];
+        Side side{domain};
+        for (std::vector<int>& corners : mesh.findSidesAt(place, getReachOfRounding(mesh.getExtents())))
+            if (const Triplet normal = getNormal(corners, mesh.getVertices());
+                !normal.isUndefined() && std::abs(normal.dot(out)) > side.normal.dot(out)) {
+                side.normal = normal * std::copysign(1.f, normal.dot(out));
+                side.corners = std::move(corners);
+            }
+        if (side.corners.empty())
+            return side;
+        Triplet middle;
+        for (const int corner : side.corners)
+            middle += mesh.getVertices()[size_t(corner)] * (1.0 / double(side.corners.size()));
+        side.bulge = findBulge(isSolid(domain) ? solidMeshes_ : fluidMeshes_, middle, side.normal);
+        return side;
     }
 
     // Of several domains the nearest one counts, and where they touch the first. The flat faces of a fluid and a solid
@@ -237,7 +302,7 @@ class PointSearch {
             float shortest = std::numeric_limits<float>::max();
             double sizeOfSolid = 0;
             for (size_t d = 0; d < domains_.size(); ++d)
-                if (const Nearest nearest = findNearest(range.points[i], d, weights, shortest);
+                if (const Nearest nearest = findNearest(range.points[i], d, weights, shortest, range);
                     nearest.element.isValid() && nearest.distance < 0.999f * shortest) {
                     found = keep(range.corners, d, nearest.element, weights);
                     shortest = nearest.distance;
@@ -253,11 +318,6 @@ class PointSearch {
     // Beside a fluid. Where there is none, nothing depends on it.
     bool isSolid(size_t domain) const { return fluids_.count > 0 && domain >= fluids_.count; }
 
-    struct Nearest {
-        shapeIndex element; // invalid when the domain is too far off
-        float distance = 0;
-        Triplet place{};
-    };
     Nearest findBorder(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
         const shapeIndex element = domains_[domain]->findNearestElement(point, farthest, weights);
         if (!element.isValid())
@@ -268,9 +328,10 @@ class PointSearch {
     }
 
     // Only what counts as lying on its side.
-    Nearest findNearest(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
+    Nearest findNearest(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest,
+                        Range& range) const {
         constexpr double farthestSide = 0.01; // of the domain
-        const bool isAtCurvedSides = outside_ == ExternalInterpolant::Outside::AtCurvedSides && isUsable_[domain];
+        const bool isAtCurvedSides = outside_ != ExternalInterpolant::Outside::Undefined && isUsable_[domain];
         const double reach = isAtCurvedSides
                                  ? std::max(reach_[domain], farthestSide * domains_[domain]->getExtents().diagonal())
                                  : reach_[domain];
@@ -278,7 +339,7 @@ class PointSearch {
             return {};
         const Nearest nearest = findBorder(point, domain, weights, std::min(reach, farthest));
         return nearest.element.isValid() && (outside_ == ExternalInterpolant::Outside::NearestBoundary ||
-                                             isAtSide(nearest.distance, domain, nearest.element.shape, weights))
+                                             isAtSide(point, nearest, domain, weights, range))
                    ? nearest
                    : Nearest();
     }
@@ -297,18 +358,31 @@ class PointSearch {
         return length;
     }
 
-    bool isAtSide(float distance, size_t domain, const Shape& element, const std::vector<float>& weights) const {
+    bool isAtSide(const Triplet& point, const Nearest& nearest, size_t domain, const std::vector<float>& weights,
+                  Range& range) const {
         constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
+        using enum ExternalInterpolant::Outside;
+        const Shape& element = nearest.element.shape;
         // Flat faces cut off part of a curved side.
-        const bool isAtCurvedSides = outside_ == ExternalInterpolant::Outside::AtCurvedSides;
-        if (isAtCurvedSides && distance <= greatestPart * getLengthOfFace(domain, element, weights))
-            return true;
+        const bool isAtCurvedSides = outside_ != Undefined;
+        const bool isNearFace =
+            isAtCurvedSides && nearest.distance <= greatestPart * getLengthOfFace(domain, element, weights);
         // A small body in a large domain isn't filled. At 0.01 %, a tenth of an element is the most, and a whole one
         // for points and lines: pressure taps are known to a millimetre.
         const double elementsPerPercent = isAtCurvedSides ? 100 : 10;
         Triplet low, high;
         element.calcExtents(domains_[domain]->getVertices(), low, high);
-        return distance <= std::min(reach_[domain], elementsPerPercent * tolerance_ * (high - low).length());
+        const bool isTolerated =
+            nearest.distance <= std::min(reach_[domain], elementsPerPercent * tolerance_ * (high - low).length());
+        if (outside_ != AtCurvedSides || fluids_.drawing || !(isNearFace || isTolerated))
+            return isNearFace || isTolerated;
+        // Either may be more than an oil film is thick. So are the wide faces of a drawing off the film around a shaft.
+        constexpr double deeper = 100;
+        constexpr float usualTolerance = 0.01f; // who sets a greater one wants it anywhere
+        const TripletD side(nearest.place);
+        return isMeantOnSide(*domains_[domain], side, TripletD(point) - side, deeper) ||
+               (isTolerated && tolerance_ > usualTolerance) ||
+               (isNearFace && isInBulge(point, nearest, domain, weights, range));
     }
 
     Found keep(CornerStore& store, size_t domain, const shapeIndex& element, const std::vector<float>& weights) {
@@ -318,6 +392,7 @@ class PointSearch {
     }
 
     static constexpr size_t cornersAtOnce = 1 << 20;
+    static constexpr float steepest = 0.77f; // cosine between a way to a side and its normal
 
     const TripletYOLVector& points_;
     const std::vector<const Geometry*>& domains_;
@@ -326,7 +401,7 @@ class PointSearch {
     const ExternalInterpolant::Fluids fluids_;
     std::vector<double> reach_; // how far outside each domain a point may lie
     std::vector<bool> isUsable_;
-    std::vector<const Geometry*> fluidMeshes_; // usable ones
+    std::vector<const Geometry*> fluidMeshes_, solidMeshes_; // usable ones
     const Unfilled<uint32_t> order_;
     Unfilled<Found> found_;
     tbb::enumerable_thread_specific<CornerStore> stores_;

@@ -148,6 +148,18 @@ std::vector<shapeIndex> Geometry::findAllElementsNear(const Triplet& point) cons
     return elements;
 }
 
+// Whether all of an element is, as its extents tell.
+static bool isFarther(const Shape& element, const TripletYOLVector& vertices, const TripletD& point, double squared) {
+    Triplet low, high;
+    element.calcExtents(vertices, low, high);
+    double toBox = 0;
+    for (size_t c = 0; c < 3; ++c) {
+        const double away = std::max({low[c] - point[c], point[c] - high[c], 0.0});
+        toBox += away * away;
+    }
+    return toBox > squared;
+}
+
 shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, std::vector<float>& weights) const {
     if (isDependentSupplementaryGeom())
         return master_->findNearestElement(transformer_.reverseVertex(point), distance, weights);
@@ -162,6 +174,8 @@ shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, s
         shortest, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
         [&](const BoxTree::Item& item) {
             const Shape element = tree.getShape(item);
+            if (isFarther(element, vertices_, p, shortest)) // faces take longer
+                return shortest;
             for (int f = 0; f < element.getNumFaces(); ++f)
                 forTriangles(FacePolygon(element.getFace(f), element.getVertices(), vertices_.data()),
                              [&](const TripletD& a, const TripletD& b, const TripletD& c) {

@@ -173,8 +173,8 @@ class Geometry;
 class ExternalInterpolant : public HybridInterpolant {
   public:
     // With `AtCurvedSides`, points beside a domain count as on its side if that is no farther than the flat faces of a
-    // curved side lie off.
-    enum class Outside { Undefined, NearestBoundary, AtCurvedSides };
+    // curved side lie off; with `AtMovedSides` also beside a film that is thinner than another one was.
+    enum class Outside { Undefined, NearestBoundary, AtCurvedSides, AtMovedSides };
 
     // So many domains are fluids, and those after them solids. A point in the joint of both lies in the fluid, also
     // when its digits carry it over. Surfaces that were drawn around a solid lie further beside the mesh: their points

@@ -46,8 +46,7 @@ double getSlack(const Extents& mesh, const TripletD& normal) {
     return std::max(findOwnSlack(mesh, normal), findOwnSlack(commonBox, normal));
 }
 
-bool isMeantOnSide(const Geometry& mesh, const TripletD& side, const TripletD& out) {
-    constexpr double deeper = 1000;
+bool isMeantOnSide(const Geometry& mesh, const TripletD& side, const TripletD& out, double deeper) {
     if (isRounding(out.length(), side))
         return true;
     const Triplet below(side - out * deeper); // it may lie in another side, or beside that by rounding

@@ -42,7 +42,7 @@ inline bool isRounding(double distance, const TripletD& place) {
 }
 // Whether a place beside a mesh, on the way `out` from its side, may be meant to lie on that. In an oil film a few
 // digits are a part of its thickness: the mesh must be much deeper there. Its search is to be prepared.
-bool isMeantOnSide(const Geometry& mesh, const TripletD& side, const TripletD& out);
+bool isMeantOnSide(const Geometry& mesh, const TripletD& side, const TripletD& out, double deeper = 1000);
 
 // How far beside a mesh a place may lie and still count as on its side: users type six digits. It is a small part of
 // the mesh, also where that lies thousands of kilometres from the origin, as a town in the coordinates of a map.

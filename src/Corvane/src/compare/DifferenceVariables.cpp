@@ -220,7 +220,7 @@ std::unique_ptr<Interpolant> findInside(const TripletYOLVector& points, const Na
 // of a curved wall, and those of a wheel that has turned cut off another part.
 std::unique_ptr<Interpolant> findAtWall(const TripletYOLVector& points, const std::string& ofDomain) {
     return ExternalInterpolant::make(points, {DataStorage::instance()->getGeometry(ofDomain)},
-                                     ExternalInterpolant::Outside::AtCurvedSides);
+                                     ExternalInterpolant::Outside::AtMovedSides);
 }
 
 // Adds to an interpolant what `find` gives for the points that it has no values for.

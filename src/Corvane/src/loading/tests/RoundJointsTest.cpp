@@ -23,14 +23,15 @@ struct Ways {
 };
 
 // A part of a ring about z: a fluid when it has a pressure.
-Node makeRing(const std::string& name, double inner, int first, int last, bool isFluid, bool isInCells) {
+Node makeRing(const std::string& name, double inner, int first, int last, bool isFluid, bool isInCells,
+              double thickness = 1) {
     constexpr int layers = 3, rows = 2;
     const int count = last - first;
     Reals xyz[3];
     for (int k = 0; k <= rows; ++k)
         for (int j = 0; j <= layers; ++j)
             for (int i = first; i <= last; ++i) {
-                const double angle = 2 * std::numbers::pi * (i % around) / around, r = inner + double(j) / layers;
+                const double angle = 2 * std::numbers::pi * (i % around) / around, r = inner + thickness * j / layers;
                 xyz[0].push_back(r * std::cos(angle));
                 xyz[1].push_back(r * std::sin(angle));
                 xyz[2].push_back(k);
@@ -124,5 +125,16 @@ TEST_F(RoundJoints, HaveTheValuesOfTheFluidOnCoarseDrawings) {
         EXPECT_NEAR(evaluate("areaAve(Temperature)@longer"), ofFluid, 0.1);
         drawCylinder("inside", isPin ? radius - 0.3 : radius + 0.3, 12);
         EXPECT_NEAR(evaluate("areaAve(Temperature)@inside"), ofSolid, 1e-3);
+        drawCylinder("beside", radius + (isPin ? -2.5 : 2.5) * sagitta, 50);
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@beside"), ofSolid, 1e-3);
     }
+}
+
+// Its strips are wider than the faces of the mesh, and lie further inside the shaft than the oil is thick.
+TEST_F(RoundJoints, ShowTheFilmOnACoarseDrawingOfAShaft) {
+    const std::string path = folder + "film.cgns";
+    writeFile(path, {base("Base", 3, {makeRing("Oil", radius, 0, around, true, false, 0.02)})});
+    run("> load filename=" + path + "\n");
+    drawCylinder("shaft", radius, 16);
+    EXPECT_NEAR(evaluate("areaInt(Pressure)@shaft"), 5 * evaluate("area()@shaft"), 1e-3);
 }

@@ -349,6 +349,7 @@ std::string writeWedge(const std::string& fileName, int64_t) {
 // They would run on beside the upper plate, which is only 3 mm/m steeper. The height passes through nodes in its side.
 TEST_F(Film, EndsCutsWhereItsSidesAre) {
     load("wedge.res", writeWedge, "", 0);
+    run("USER SCALAR VARIABLE:Way In Oil\n  Expression = X + 0 [m Pa^-1] * Pressure\nEND\n");
     for (const double micrometres : {120, 150, 183}) {
         const double length = 0.03 * (2 - micrometres / 100);
         const std::string height = std::to_string(30 + micrometres / 1000) + " [mm]";
@@ -358,10 +359,14 @@ TEST_F(Film, EndsCutsWhereItsSidesAre) {
             height +
             "\nEND\n"
             "LINE:Line\n  Line Type = Cut\n  Point 1 = 0 [m], " +
-            height + ", -70 [mm]\n  Point 2 = 1 [m], " + height + ", -70 [mm]\nEND\n");
+            height + ", -70 [mm]\n  Point 2 = 1 [m], " + height +
+            ", -70 [mm]\nEND\n"
+            "LINE:Samples\n  Line Samples = 900\n  Point 1 = 0.11 [m], " +
+            height + ", -70 [mm]\n  Point 2 = 0.16 [m], " + height + ", -70 [mm]\nEND\n");
         EXPECT_NEAR(evaluate("area()@Cut"), 0.03 * length, 3e-4 * length) << micrometres;
         EXPECT_NEAR(evaluate("area()@Level"), 0.03 * length, 3e-4 * length) << micrometres;
         EXPECT_NEAR(evaluate("length()@Line"), length, 0.01 * length) << micrometres;
+        EXPECT_NEAR(evaluate("maxVal(Way In Oil)@Samples"), 0.12 + length, 7e-4) << micrometres;
     }
 }
 
