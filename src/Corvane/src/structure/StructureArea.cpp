@@ -24,11 +24,11 @@ namespace yol {
 
 namespace {
 
-void describeVariables(const GeometricZAQObject& surface, const VorynGeometry& geometry) {
+void describeVariables(const GeometricZAQObject& surface, float firstNode, float lastNode,
+                       std::span<const WallLoad> loads) {
     const std::string group = "User Locations and Plots", onSurface = " on " + surface.getName();
-    const auto [first, last] = std::ranges::minmax(geometry.getNodeNumbers());
-    std::vector variables{describeVariable("Node Number" + onSurface, group, "", float(first), float(last))};
-    for (const WallLoad& load : geometry.isMapped() ? getWallLoads() : std::span<const WallLoad>()) {
+    std::vector variables{describeVariable("Node Number" + onSurface, group, "", firstNode, lastNode)};
+    for (const WallLoad& load : loads) {
         const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant(load.quantityType);
         variables.push_back(describeVariable(load.name + onSurface, group, units));
         variables.back().quantityType = load.quantityType;
@@ -83,11 +83,12 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     auto made = std::make_unique<VorynGeometry>(std::move(model));
     VorynGeometry& geometry = *made;
     geometry.setName(surface.getPath());
+    const auto [first, last] = std::ranges::minmax(geometry.getNodeNumbers());
     if (!boundary) {
         // Its copies for further cases know nothing of the model, and take them over.
         geometry.getVariable("Node Number on " + surface.getName())->setTimestep(everyTimestep);
-        setSampledGeometry(surface, std::move(made));
-        return describeVariables(surface, geometry);
+        setSampledGeometry(surface, std::move(made)); // with several cases nothing but the copies stays
+        return describeVariables(surface, float(first), float(last), {});
     }
     const int percentage = geometry.mapOnto(*boundary);
     const Names domains = boundary->getDomainList();
@@ -103,7 +104,7 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
                  .arg(boundary->getName())
                  .arg(file)
                  .arg(surface.getValue("File Units")));
-    describeVariables(surface, geometry);
+    describeVariables(surface, float(first), float(last), getWallLoads());
     writeImportDiagnostics(geometry, percentage);
 }
 

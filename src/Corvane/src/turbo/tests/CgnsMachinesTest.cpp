@@ -54,7 +54,7 @@ class CgnsMachines : public TurboFixture {
     }
     // The lines of a macro, with the user's inputs in place.
     static void runMacro(const std::string& file, const std::map<std::string, std::string>& inputs) {
-        std::ifstream stream(std::string(LUMORA_BIN "/../../data/macros/") + file);
+        std::ifstream stream(std::string(LUMORA_TEST_DATA "/../../../../../data/macros/") + file);
         std::string lines;
         for (std::string line; std::getline(stream, line);)
             if (line.starts_with("#@zaq ") && !line.starts_with("#@zaq >"))
