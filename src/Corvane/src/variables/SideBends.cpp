@@ -28,10 +28,8 @@ SideBends::SideBends(const DomainGeometry& mesh, const std::vector<DomainGeometr
             faces_[i] = {elements.numberOf(element), side, TripletD(element.getAreaVectorForFace(side, vertices_))};
         }
     });
-    if (!findBentNodes(sides)) {
+    if (!findBentNodes(sides))
         isBent_.clear();
-        return;
-    }
     tbb::parallel_sort(faces_, [](const Face& a, const Face& b) {
         return std::pair(a.element, a.side) < std::pair(b.element, b.side);
     });
@@ -85,6 +83,34 @@ LayerBend SideBends::find(int node, const ElementsAround& around, std::span<cons
         left.erase(left.begin(), std::max(others.begin(), left.begin() + 1));
     }
     return most;
+}
+
+void SideBends::collectFaces(int node, const ElementsAround& around, std::vector<Face>& faces) const {
+    faces.clear();
+    for (const uint32_t number : around.at(node)) {
+        const Shape element = around[number];
+        const auto isHere = [&](LocalNode corner) { return element.getVertex(corner) == node; };
+        for (int side = 0; side < element.getNumFaces(); ++side)
+            if (std::ranges::any_of(element.getFace(side), isHere))
+                faces.push_back({number, side, TripletD(element.getAreaVectorForFace(side, vertices_))});
+    }
+}
+
+LayerBend SideBends::findCut(int node, const ElementsAround& around) const {
+    thread_local std::vector<Face> faces;
+    collectFaces(node, around, faces);
+    const auto sizeOf = [](const Face& face) { return face.area.dot(face.area); };
+    const TripletD across = std::ranges::max_element(faces, {}, sizeOf)->area; // the layer is thin
+    const auto isAlong = [&](const Face& face) {
+        return isOneSide(face.area, across) || isOneSide(face.area, -across);
+    };
+    const auto isCut = [&](uint32_t element) {
+        return !std::ranges::all_of(std::ranges::equal_range(faces_, element, {}, &Face::element), isAlong);
+    };
+    if (std::ranges::none_of(around.at(node), isCut))
+        return {};
+    std::erase_if(faces, [&](const Face& face) { return !isOneSide(face.area, across); });
+    return findAlong(faces, node, around);
 }
 
 LayerBend SideBends::findAlong(std::span<const Face> faces, int node, const ElementsAround& around) const {

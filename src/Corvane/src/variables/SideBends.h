@@ -13,6 +13,8 @@ class SideBends {
 
     // Around a node, by the sides that have these others.
     LayerBend find(int node, const ElementsAround& around, std::span<const int> onSides) const;
+    // Of the thin layer in which the node itself lies; flat unless that ends close by, at a side that cuts it.
+    LayerBend findCut(int node, const ElementsAround& around) const;
     // Elements have flat sides. Where a layer is bent by much of its height within a single one, how deep its centre
     // lies tells less than how it lies among its nodes.
     bool isWithinElements(const LayerBend& layers, const ElementsAround& around, int node) const;
@@ -24,6 +26,7 @@ class SideBends {
         TripletD area;
     };
     bool findBentNodes(const std::vector<DomainGeometry::ElementFace>& sides);
+    void collectFaces(int node, const ElementsAround& around, std::vector<Face>& faces) const;
     LayerBend findAlong(std::span<const Face> faces, int node, const ElementsAround& around) const;
 
     const TripletYOLVector& vertices_;

@@ -122,6 +122,18 @@ void collectElements(const ElementsAround& around, const std::vector<int>& nodes
     }
 }
 
+// Whether the places of values around a node tell how its layer is bent: in elements of several shapes they lie at
+// several heights, and so do the centres of those that cut the layer aslant.
+bool showLayers(const ElementsAround& around, int node, SideSlopes::Values values) {
+    const Shape first = around[around.at(node).front()];
+    const size_t size = nodesOf(first).size();
+    const auto isAlike = [&](uint32_t element) {
+        return around[element].getType() == first.getType() && nodesOf(around[element]).size() == size;
+    };
+    return (values == SideSlopes::Values::atVertices || size == 8 || first.getType() == ShapeType::Wedge) &&
+           std::ranges::all_of(around.at(node), isAlike);
+}
+
 // Of those that are defined.
 TripletD meanOf(const TripletYOLVector& slopes, const auto& nodes) {
     TripletD sum;
@@ -303,6 +315,10 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             if (values == Values::inElements && areFew && !next.layers.isBent())
                 collectNodes(around, next.node, nodes);
             next.trust = next.layers.isBent() ? 1 : findTrust(vertices[size_t(next.node)], nodes, vertices);
+            if (next.trust < 1 && showLayers(around, next.node, values)) {
+                next.layers = bends.findCut(next.node, around);
+                next.isCut = next.layers.isBent();
+            }
             const auto findInner = [&] {
                 inner.clear();
                 std::ranges::copy_if(nodes, std::back_inserter(inner),
@@ -355,7 +371,7 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
 
 // The node right behind the anchor; -1 when there is none.
 int SideSlopes::findBeyond(const Next& next, const TripletYOLVector& vertices) {
-    if (next.anchor < 0)
+    if (next.anchor < 0 || next.isCut)
         return -1;
     const TripletD layer = wayTo(vertices[size_t(next.anchor)], vertices[size_t(next.node)]);
     int best = -1;
@@ -470,7 +486,8 @@ SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector
             expected += field.changeAlong(wayToNode(node)) * share;
         field.addSlope(TripletD(slopes[size_t(next.anchor)]) - expected);
     }
-    return {field, double(next.trust) * std::clamp((rough - part) / (rough - smooth), 0., 1.), bendInside};
+    const double trust = std::clamp((rough - part) / (rough - smooth), 0., 1.);
+    return {field, trust * double(next.trust), next.isCut ? trust : trust * double(next.trust), bendInside};
 }
 
 void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
@@ -484,7 +501,7 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
         for (size_t i = begin; i < end; ++i) {
             const Next& next = nexts_[i];
             fields[i].bendInside = 1;
-            if (next.trust == 0 || slopes[size_t(next.node)].isUndefined())
+            if ((next.trust == 0 && !next.isCut) || slopes[size_t(next.node)].isUndefined())
                 continue;
             const Triplet& origin = vertices[size_t(next.node)];
             const auto collect = [&](const List& numbers, std::vector<ValueAt>& found) {
@@ -507,8 +524,11 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
                 fields[i] = findField(next, slopes, vertices, places, beyond);
         }
     });
-    const auto trustIn = [&](size_t next) {
-        return fields[next].trust * findShare(fields[nexts_[next].like].bendInside);
+    const auto trustIn = [&](size_t next, const TripletD& way) {
+        constexpr double aslant = 0.5;
+        const Field& field = fields[next];
+        const bool isAlong = std::abs(way.dot(field.aroundNext.layers().across())) <= aslant * way.length();
+        return (isAlong ? field.trustAlong : field.trust) * findShare(fields[nexts_[next].like].bendInside);
     };
     std::vector<Triplet> found(sides_.size());
     parallelFor(sides_.size(), 1024, [&](size_t begin, size_t end) {
@@ -522,7 +542,7 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             for (const uint32_t next : side.nexts) {
                 const TripletD way = wayTo(vertices[size_t(side.node)], vertices[size_t(nexts_[next].node)]);
                 slope += (fields[next].aroundNext.slopeAt(way) - start) *
-                         (trustIn(next) / static_cast<double>(side.nexts.count));
+                         (trustIn(next, way) / static_cast<double>(side.nexts.count));
             }
             found[i] = Triplet(slope);
         }
@@ -534,7 +554,7 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
     parallelFor(values_ == Values::inElements ? nexts_.size() : 0, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (Triplet& slope = slopes[size_t(nexts_[i].node)]; !slope.isUndefined())
-                slope = Triplet(TripletD(slope) + (fields[i].aroundNext.slope() - TripletD(slope)) * trustIn(i));
+                slope = Triplet(TripletD(slope) + (fields[i].aroundNext.slope() - TripletD(slope)) * trustIn(i, {}));
     });
 }
 

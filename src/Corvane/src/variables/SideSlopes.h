@@ -48,6 +48,7 @@ class SideSlopes {
         uint32_t like; // in edges and corners another one, whose anchor it has; else itself
         LayerBend layers;
         float trust; // less in thin layers that stay bent
+        bool isCut;  // by a side where its layer ends: how a field goes on along that may be trusted
         List places; // vertices or elements around it
         List inner;  // vertices around the anchor that don't lie on sides
         List beyond; // elements behind the anchor
@@ -59,7 +60,8 @@ class SideSlopes {
     };
     struct Field {
         BentField aroundNext;
-        double trust = 0;
+        double trust = 0;      // in how it goes on
+        double trustAlong = 0; // within a layer
         double bendInside = 1; // as a part of that here, a layer farther inside
     };
 

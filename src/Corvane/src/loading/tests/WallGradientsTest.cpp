@@ -225,6 +225,27 @@ TEST_F(WallGradients, HoldInPipesOfTwoCells) {
     }
 }
 
+// As at the flat foot of a heat pipe, whose wall is bent by much of a layer within each cell.
+TEST_F(WallGradients, HoldWhereBentLayersEnd) {
+    constexpr double height = 0.0125;
+    for (const std::string shape : {"hexahedra", "prisms", "prisms along", "prisms around", "polyhedra", "tetrahedra"})
+        for (const bool isInCells : {false, true}) {
+            if (isInCells && shape == "tetrahedra") // whose centres don't lie in layers
+                continue;
+            SCOPED_TRACE(shape + (isInCells ? " in cells" : " at vertices"));
+            openWithSlope({.height = height, .ratio = 3, .shape = shape, .isInCells = isInCells, .growth = 1},
+                          [](double depth, double x) { return 100 * depth + 10 * std::exp(-x / 0.1); });
+            run("USER SCALAR VARIABLE:Along\n"
+                "  Expression = Slope X + 100 [K m^-1] * exp(-X / 0.1 [m])\nEND\n"
+                "USER SCALAR VARIABLE:Around\n"
+                "  Expression = (Slope Z * (Y + 0.05 [m]) - Slope Y * Z) / 0.05 [m]\nEND\n");
+            for (const char* extreme : {"minVal", "maxVal"}) {
+                EXPECT_NEAR(calculate(extreme, "Pipe", "Along"), 0, 2.5); // each of 100
+                EXPECT_NEAR(calculate(extreme, "Pipe", "Around"), 0, 5);
+            }
+        }
+}
+
 // Where the first layer has other cells than the next.
 TEST_F(WallGradients, HoldBelowOtherCells) {
     constexpr double height = 1e-3;
