@@ -98,12 +98,19 @@ std::vector<std::string> writeLevels(const std::string& variable, std::vector<fl
 }
 
 void findSidesOfLines(ContourZAQObject& object) {
+    if (std::ranges::all_of(object.contours, [](const auto& part) { return part.second.sides.has_value(); }))
+        return;
     std::map<std::string, std::vector<const Geometry*>> surfacesOfCases;
     for (const std::string& domain : object.getDomainList())
         surfacesOfCases[getPathOfCase(domain)].push_back(object.getGeometryInStorage(domain));
-    for (auto& [domain, contours] : object.contours)
-        if (contours.lines)
-            contours.sides = findSeenSides(*contours.lines, surfacesOfCases[getPathOfCase(domain)]);
+    std::map<std::string, SeenSides> ofCases;
+    for (auto& [path, surfaces] : surfacesOfCases)
+        ofCases.emplace(path, std::move(surfaces));
+    for (auto& [domain, contours] : object.contours) {
+        const auto ofCase = ofCases.find(getPathOfCase(domain));
+        contours.sides =
+            contours.lines && ofCase != ofCases.end() ? ofCase->second.find(*contours.lines) : TripletYOLVector();
+    }
 }
 
 bool areShownTogether(const std::string& domain, const std::string& other) {
@@ -135,7 +142,7 @@ void drawLabels(ContourZAQObject& object, const std::vector<float>& levels) {
         }
         std::vector<std::vector<PointLabel>> labels(parts.size());
         for (const ContourLabel& label : placeContourLabels(parts, object.getFloatValue("Text Height"), taken)) {
-            const TripletYOLVector& sides = object.contours.at(domains[label.part]).sides;
+            const TripletYOLVector& sides = *object.contours.at(domains[label.part]).sides;
             labels[label.part].push_back(
                 {numbers[label.level], label.vertex, sides.empty() ? Triplet() : sides[label.vertex]});
             placed[domains.front()].push_back(label.place);
@@ -189,8 +196,6 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
             return std::ranges::all_of(corners, [&](int vertex) { return isDefined(values[vertex]); });
         });
     }
-    if (object.getBoolValue("Draw Contours") || object.getBoolValue("Show Numbers"))
-        findSidesOfLines(object);
     variable.requireSome();
     if (showsFaces && !hasFaceValues)
         throw data::notFound(
@@ -206,6 +211,8 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
         return;
     object.getGeometry();
     const std::vector<float> levels = object.hasGeometry() ? object.getLevels() : std::vector<float>();
+    if (object.getBoolValue("Draw Contours") || object.getBoolValue("Show Numbers"))
+        findSidesOfLines(object);
 
     for (const auto& [domain, contours] : object.contours) {
         const auto makeGraphic = [&](int subObject, Geometry* geometry) {
@@ -253,7 +260,7 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
                     values[i] = levels[contours.levelOfSegment[i]];
                 lines.setLineValues(values);
             }
-            lines.setSeenSides(contours.sides);
+            lines.setSeenSides(*contours.sides);
             lines.setFacesOn(false);
             lines.setLinesOn(true);
             lines.setOnSurface(true);

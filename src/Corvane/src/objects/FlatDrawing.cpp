@@ -36,6 +36,9 @@ bool isOn(const Geometry& surface, const TripletD& point) {
 } // namespace
 
 std::unique_ptr<Geometry> FlatDrawing::cutFaces(const Geometry& faces) const {
+    if (std::unique_ptr<Geometry> lines = SurfaceOps::intersectSurfaces(faces, *drawing_); !lines->getLines().empty())
+        return lines;
+    // It may lie in a wall itself, which ends there.
     FloatYOLVectorConcrete distances = findDistances(faces.getVertices(), *drawing_);
     settleOnSurface(faces, distances);
     const std::unique_ptr<Geometry> whole = SurfaceOps::clip(faces, distances, 0, SurfaceOps::Side::Equal);

@@ -26,7 +26,7 @@ SurfaceOps::Side getSide(const std::string& operation) {
 
 } // namespace
 
-void keepWithinLimits(const GeometricZAQObject& clip, std::map<std::string, GeometryAutoPtr>& parts) {
+void keepWithinLimits(const GeometricZAQObject& clip, std::map<std::string, GeometryAutoPtr>& parts, bool areAll) {
     for (const ZAQObject* limiter : clip.getChildObjectsByType("ISO CLIP LIMITER")) {
         const std::string variable = limiter->getValue("Variable");
         VertexValues values(variable, Variable::getVarType(limiter->getValue("Variable Boundary Values")));
@@ -41,7 +41,8 @@ void keepWithinLimits(const GeometricZAQObject& clip, std::map<std::string, Geom
         if (const std::optional<Triplet> axis = findAxis(variable); axis && side == SurfaceOps::Side::Equal)
             for (auto& [domain, part] : parts)
                 measureAcross(*axis, *part);
-        values.requireSome();
+        if (areAll)
+            values.requireSome();
     }
 }
 
@@ -49,7 +50,7 @@ void buildIsoClip(GeometricZAQObject& clip) {
     const std::vector<GeometricZAQObject*> locations = getGivenLocations(clip);
     const CommonRounding rounding(getExtentsOfDomains(clip));
     std::map<std::string, GeometryAutoPtr> parts = mergeLocations(clip, locations);
-    keepWithinLimits(clip, parts);
+    keepWithinLimits(clip, parts, true);
     if (const std::string kind = clip.getValue("Iso Clip Geometry"); kind != "Both Faces and Lines")
         for (auto& [domain, part] : parts) {
             GeometryAutoPtr chosen = SurfaceOps::select(

@@ -19,7 +19,8 @@ void buildVortexCoreRegion(GeometricZAQObject& region);
 void buildIsoClip(GeometricZAQObject& clip);
 void drawIsoClip(GeometricZAQObject& clip);
 // What the limits of an ISO CLIP leave of geometries, by their domain.
-void keepWithinLimits(const GeometricZAQObject& clip, std::map<std::string, std::unique_ptr<Geometry>>& parts);
+void keepWithinLimits(const GeometricZAQObject& clip, std::map<std::string, std::unique_ptr<Geometry>>& parts,
+                      bool areAll); // else others may have the variables
 void buildSurfaceOfRevolution(GeometricZAQObject& surface);
 void buildVolume(GeometricZAQObject& volume);
 void buildPointCloud(GeometricZAQObject& cloud);

@@ -34,15 +34,20 @@ double getReach(const Geometry& surface) {
 
 } // namespace
 
-TripletYOLVector findSeenSides(const Geometry& lines, const std::vector<const Geometry*>& surfaces) {
-    const TripletYOLVector& normals = getLineNormals(lines);
-    if (normals.empty() || isOpen(surfaces))
-        return {};
-    std::vector<double> reaches;
-    for (const Geometry* surface : surfaces) {
+SeenSides::SeenSides(std::vector<const Geometry*> surfaces) {
+    if (isOpen(surfaces))
+        return;
+    surfaces_ = std::move(surfaces);
+    for (const Geometry* surface : surfaces_) {
         surface->getFaceTree(); // made before many threads search it
-        reaches.push_back(getReach(*surface));
+        reaches_.push_back(getReach(*surface));
     }
+}
+
+TripletYOLVector SeenSides::find(const Geometry& lines) const {
+    const TripletYOLVector& normals = getLineNormals(lines);
+    if (normals.empty() || surfaces_.empty())
+        return {};
     const TripletYOLVector& vertices = lines.getVertices();
     const IntYOLVector& ends = lines.getLines();
     std::vector<char> haveBacks(normals.size());
@@ -51,9 +56,9 @@ TripletYOLVector findSeenSides(const Geometry& lines, const std::vector<const Ge
         Triplet place;
         for (size_t i = begin; i < end; ++i) {
             const Triplet middle = (vertices[size_t(ends[2 * i])] + vertices[size_t(ends[2 * i + 1])]) * 0.5f;
-            for (size_t k = 0; k < surfaces.size() && !haveBacks[i] && !normals[i].isUndefined(); ++k)
+            for (size_t k = 0; k < surfaces_.size() && !haveBacks[i] && !normals[i].isUndefined(); ++k)
                 haveBacks[i] =
-                    surfaces[k]->findNearestFaceAgainst(normals[i], reaches[k], middle, place, weights).isValid();
+                    surfaces_[k]->findNearestFaceAgainst(normals[i], reaches_[k], middle, place, weights).isValid();
         }
     });
     TripletYOLVector sides;

@@ -8,9 +8,18 @@ namespace yol {
 
 class Geometry;
 
-// Where the surfaces hold both sides of a wall without thickness, each line on them is seen from its own side alone:
-// for each vertex of the lines the direction to that side, zero for those that are seen from both. Empty without such
-// walls.
-TripletYOLVector findSeenSides(const Geometry& lines, const std::vector<const Geometry*>& surfaces);
+// Where the surfaces hold both sides of a wall without thickness, each line on them is seen from its own side alone.
+class SeenSides {
+  public:
+    explicit SeenSides(std::vector<const Geometry*> surfaces);
+
+    // For each vertex of the lines the direction to that side, zero for those that are seen from both. Empty without
+    // such walls.
+    TripletYOLVector find(const Geometry& lines) const;
+
+  private:
+    std::vector<const Geometry*> surfaces_; // none where no two faces can lie back to back
+    std::vector<double> reaches_;           // how far those may lie apart
+};
 
 } // namespace yol

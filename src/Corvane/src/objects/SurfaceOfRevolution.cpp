@@ -61,6 +61,10 @@ std::vector<Curve> readCurves(const Geometry& geometry, const RotationAxis& axis
             axis.locate(geometry.getVertices()[vertex], point.along, point.radius, point.theta);
             if (forgetsTheta)
                 point.theta = 0;
+            else if (!curves.back().empty()) { // on past half a turn
+                const double before = curves.back().back().theta;
+                point.theta = before + std::remainder(point.theta - before, 2 * std::numbers::pi);
+            }
             curves.back().push_back(point);
         };
         if (i == 0 || lines[i] != lines[i - 1]) {

@@ -348,7 +348,7 @@ GeometryAutoPtr cutExactly(const GeometricZAQObject& surface, Geometry& part, co
     joined->setDomain(part.getDomain());
     Parts within;
     within[domain] = std::move(joined);
-    keepWithinLimits(surface, within);
+    keepWithinLimits(surface, within, false);
     return std::make_unique<CutPart>(std::move(*within[domain]), onlyTouch);
 }
 

@@ -97,13 +97,18 @@ class PlacesOfLocation {
             domain.mesh->prepareSearch();
             box.add(domain.mesh->getExtents());
         }
-        PointNumbers places(PointNumbers::toleranceIn(box));
+        std::map<std::string, PointNumbers> places; // of each case: several may have the same mesh
+        const auto isNew = [&](const SeedOfLocation& seed) {
+            PointNumbers& ofCase =
+                places.try_emplace(domains_[seed.domain].casePath, PointNumbers::toleranceIn(box)).first->second;
+            const size_t known = ofCase.size();
+            return ofCase.number(seed.position) == known;
+        };
         for (const SeedOfLocation& seed : seeds_)
-            places.number(seed.position);
+            isNew(seed);
         for (const PointInSolid& point : inSolids_) {
             const SeedOfLocation seed = findFlowBeside(point).value_or(point.seed);
-            if (const size_t known = places.size();
-                seed.domain < domains_.size() && places.number(seed.position) == known)
+            if (seed.domain < domains_.size() && isNew(seed))
                 seeds_.push_back(seed);
         }
         return std::move(seeds_);

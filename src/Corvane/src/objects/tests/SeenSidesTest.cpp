@@ -41,7 +41,7 @@ TEST(SeenSides, AreToldOnlyWhereBothSidesOfAWallAreShown) {
             values[i] = c.surface->getVertices()[i].x();
         std::vector<int> levels;
         const auto lines = SurfaceOps::levelLines(*c.surface, values, {0.3f}, levels);
-        const TripletYOLVector sides = findSeenSides(*lines, c.shown);
+        const TripletYOLVector sides = SeenSides(c.shown).find(*lines);
         EXPECT_EQ(sides.size(), c.haveSides ? lines->getVertices().size() : 0) << c.name;
         for (const Triplet& side : sides) // out of which the faces look
             EXPECT_LT(side.dot(c.surface->getFaceNormals()[0]), 0) << c.name;
