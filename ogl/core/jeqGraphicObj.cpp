@@ -679,6 +679,8 @@ void drawSeenLines(Graphics& g, const LineMesh& mesh, const SurfaceStyle& style)
         if (mesh.segmentColours.size() > 1)
             colours.push_back(mesh.segmentColours[i / 2]);
     }
+    if (segments.size() == mesh.segments.size())
+        return g.DrawLines(mesh, style);
     LineMesh seen = mesh;
     seen.id = 0;
     seen.segments = segments;
@@ -965,7 +967,8 @@ void jeqGraphicObj::drawText(Graphics& g, size_t number) const {
     if (!g.IsWithinClipPlanes(anchor))
         return;
     if (const std::vector<float>& sides = geometry_->vertexNormals; sides.size() == geometry_->texts->positions.size())
-        if (SeenSide(g).at(anchor, asPoints(std::span(sides))[number]) < 0)
+        if (const double facing = SeenSide(g).at(anchor, asPoints(std::span(sides))[number]);
+            attributes_.cullingMode == SurfaceStyle::backFaces ? facing > 0 : facing < 0) // as their lines
             return;
     const TextStyle style = textStyle(g, number);
     if (g.DrawText3D(text, anchor, style, styleFor(false, 0)))

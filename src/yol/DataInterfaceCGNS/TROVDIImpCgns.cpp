@@ -796,7 +796,8 @@ std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
                 [&](size_t z, size_t) { flows[z] = variables_.isSolid(zones[z]) ? Flow::None : Flow::Some; });
     const std::vector<Flow> byFields = flows;
     const auto isSome = [](Flow flow) { return flow == Flow::Some; };
-    for (const size_t step : {lastStep, lastStep / 2}) { // in the end the fans may stand still
+    // In the end the fans may stand still.
+    for (const size_t step : std::set<size_t, std::greater<>>{lastStep, lastStep / 2}) {
         std::vector<Flow> now = byFields;
         parallelFor(zones.size(), 1, [&](size_t z, size_t) {
             try {

@@ -495,7 +495,10 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
         drawing = geometry.get();
     if (beyond == Beyond::Undefined) // a curved wall's flat faces cut points off
         places = DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains,
-                                                             ExternalInterpolant::Outside::AtCurvedSides, drawing);
+                                                             geometry->getLines().empty()
+                                                                 ? ExternalInterpolant::Outside::AtMovedSides
+                                                                 : ExternalInterpolant::Outside::AtCurvedSides,
+                                                             drawing);
     if (places) {
         geometry->addInterpolant(std::move(places));
     } else if (!domains.empty()) {

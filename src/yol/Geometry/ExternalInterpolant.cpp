@@ -7,7 +7,7 @@
 #include "SpatialCode.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/ScratchList.h"
 
 #include <tbb/enumerable_thread_specific.h>
 #include <tbb/parallel_sort.h>
@@ -22,25 +22,21 @@ namespace {
 
 constexpr size_t grain = 1 << 10, coarseGrain = 1 << 14;
 
-// Long lists are filled by all cores, without zeros before.
-template <class T>
-using Unfilled = std::vector<T, UnfilledAllocator<T>>;
-
 // The order in which neighbouring points follow each other, so that they are looked up in the same part of memory.
-Unfilled<uint32_t> orderInSpace(const TripletYOLVector& points) {
+ScratchList<uint32_t> orderInSpace(const TripletYOLVector& points) {
     struct Entry {
         uint64_t code;
         uint32_t point;
         bool operator<(const Entry& o) const { return code != o.code ? code < o.code : point < o.point; }
     };
-    Unfilled<Entry> entries(points.size());
+    ScratchList<Entry> entries(points.size());
     const SpatialCode code(points);
     parallelFor(points.size(), coarseGrain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             entries[i] = {code(points[i]), static_cast<uint32_t>(i)};
     });
     tbb::parallel_sort(entries.begin(), entries.end());
-    Unfilled<uint32_t> order(points.size());
+    ScratchList<uint32_t> order(points.size());
     parallelFor(points.size(), coarseGrain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             order[i] = entries[i].point;
@@ -62,7 +58,7 @@ class CornerStore {
     std::span<const Corner> keep(const Shape& element, const std::vector<float>& weights) {
         if (lists_.empty() || lists_.back().capacity() - lists_.back().size() < weights.size())
             lists_.emplace_back().reserve(std::max(atOnce_, weights.size()));
-        Unfilled<Corner>& list = lists_.back();
+        ScratchList<Corner>& list = lists_.back();
         const size_t first = list.size();
         for (size_t k = 0; k < weights.size(); ++k)
             if (weights[k] != 0)
@@ -72,7 +68,7 @@ class CornerStore {
 
   private:
     size_t atOnce_;
-    std::vector<Unfilled<Corner>> lists_;
+    std::vector<ScratchList<Corner>> lists_;
 };
 
 // Looks for the element in which each point lies, in one domain after the other.
@@ -239,7 +235,8 @@ class PointSearch {
     shapeIndex findInJoint(const Triplet& point, size_t fluid, std::vector<float>& weights, double reach,
                            Range& range) const {
         const double rounding = std::min(0.2 * reach, getReachOfRounding(domains_[fluid]->getExtents()));
-        const bool mayBeRound = outside_ == ExternalInterpolant::Outside::AtCurvedSides;
+        using enum ExternalInterpolant::Outside;
+        const bool mayBeRound = outside_ == AtCurvedSides || outside_ == AtMovedSides;
         const double farthest = mayBeRound ? 10 * reach : rounding;
         const Nearest nearest = findBorder(point, fluid, weights, farthest);
         const double distance = nearest.element.isValid() ? nearest.distance : farthest;
@@ -265,10 +262,11 @@ class PointSearch {
                    std::ranges::find(range.side.corners, nearest.element.shape.getVertex(int(corner))) !=
                        range.side.corners.end();
         };
-        if (domain != range.side.domain ||
+        const auto leadsOut = [&] { return range.side.normal.dot(way) >= steepest * nearest.distance; };
+        if (domain != range.side.domain || !leadsOut() || // at an edge, it may be another side's
             !std::ranges::all_of(std::views::iota(size_t(0), weights.size()), isAtLastSide))
             range.side = findSide(domain, nearest.place, way);
-        if (range.side.normal.dot(way) < steepest * nearest.distance)
+        if (!leadsOut())
             return false;
         const Bulge bulge = range.side.bulge(point);
         return bulge.height + bulge.doubt >= 0;
@@ -402,8 +400,8 @@ class PointSearch {
     std::vector<double> reach_; // how far outside each domain a point may lie
     std::vector<bool> isUsable_;
     std::vector<const Geometry*> fluidMeshes_, solidMeshes_; // usable ones
-    const Unfilled<uint32_t> order_;
-    Unfilled<Found> found_;
+    const ScratchList<uint32_t> order_;
+    ScratchList<Found> found_;
     tbb::enumerable_thread_specific<CornerStore> stores_;
     std::atomic<bool> isAnyFound_{false};
 };

@@ -173,7 +173,8 @@ class Geometry;
 class ExternalInterpolant : public HybridInterpolant {
   public:
     // With `AtCurvedSides`, points beside a domain count as on its side if that is no farther than the flat faces of a
-    // curved side lie off; with `AtMovedSides` also beside a film that is thinner than another one was.
+    // curved side lie off. With `AtMovedSides` so they do beside a thin film, too: other results may have a thicker
+    // one, and pressure taps are known to a millimetre.
     enum class Outside { Undefined, NearestBoundary, AtCurvedSides, AtMovedSides };
 
     // So many domains are fluids, and those after them solids. A point in the joint of both lies in the fluid, also

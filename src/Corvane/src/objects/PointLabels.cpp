@@ -34,6 +34,8 @@ void drawPointLabels(GeometricZAQObject& object, const std::string& domain, int 
     graphic.setSubObj(subObject);
     graphic.setColourMap(overlay->getColourMap());
     graphic.setOverlay(overlay.release());
+    if (object.hasParam("Culling Mode"))
+        graphic.setCullingMode(object.getValue("Culling Mode"));
     object.draw(&graphic);
 }
 

@@ -62,7 +62,7 @@ class WallLines : public EngineFixture {
             run("> delete POLYLINE:Line, SURFACE OF REVOLUTION:Cutter\n");
         }
     }
-    void draw(const std::string& name, double left, double z) {
+    void draw(const std::string& name, double left, double right, double z) {
         std::ofstream file(folder + name + ".stl");
         file << "solid\n";
         const auto addTriangle = [&](std::initializer_list<std::pair<double, double>> corners) {
@@ -71,8 +71,8 @@ class WallLines : public EngineFixture {
                 file << "vertex " << x << " " << y << " " << z << "\n";
             file << "endloop\nendfacet\n";
         };
-        addTriangle({{left, -3}, {3, -3}, {3, 3}});
-        addTriangle({{left, -3}, {3, 3}, {left, 3}});
+        addTriangle({{left, -3}, {right, -3}, {right, 3}});
+        addTriangle({{left, -3}, {right, 3}, {left, 3}});
         file << "endsolid\n";
         file.close();
         run("USER SURFACE: " + name + "\n  Option = From STL File\n  File Units = m\n  Input File = " + folder + name +
@@ -135,8 +135,10 @@ TEST_F(WallLines, AreRoundWithinTheFacesOfAFlatWall) {
 
 TEST_F(WallLines, EndWhereAFlatDrawingDoes) {
     load("platform.res", writePlatform, "", 0);
-    draw("Whole", -3, 0.37);
-    draw("Part", 1.074 * std::cos(0.4 * sector), 0.37); // from the end of the second face
+    draw("Whole", -3, 3, 0.37);
+    draw("Part", 1.074 * std::cos(0.4 * sector), 3, 0.37); // from the end of the second face
+    draw("Strip", 1, 1.02, 0.37);                          // within one face
     EXPECT_NEAR(evaluate("length()@On Whole"), 1.074 * sector, 0.001);
     EXPECT_NEAR(evaluate("length()@On Part"), 0.4 * 1.074 * sector, 0.001);
+    EXPECT_NEAR(evaluate("length()@On Strip"), 1.074 * (std::acos(1 / 1.074) - std::acos(1.02 / 1.074)), 0.001);
 }
