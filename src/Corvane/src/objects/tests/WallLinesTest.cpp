@@ -140,5 +140,5 @@ TEST_F(WallLines, EndWhereAFlatDrawingDoes) {
     draw("Strip", 1, 1.02, 0.37);                          // within one face
     EXPECT_NEAR(evaluate("length()@On Whole"), 1.074 * sector, 0.001);
     EXPECT_NEAR(evaluate("length()@On Part"), 0.4 * 1.074 * sector, 0.001);
-    EXPECT_NEAR(evaluate("length()@On Strip"), 1.074 * (std::acos(1 / 1.074) - std::acos(1.02 / 1.074)), 0.001);
+    EXPECT_NEAR(evaluate("length()@On Strip"), 0.02 / std::sin(0.7 * sector), 0.0001);
 }
