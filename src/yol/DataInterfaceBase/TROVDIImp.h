@@ -166,7 +166,8 @@ class TROVDIImp {
     virtual std::vector<std::string> getPhases(int kind, const std::string& domain) const;
     virtual bool hasPhase(const std::string& domain, const std::string& phase) const;
     virtual bool isMultiphase(const std::string& domain) const;
-    virtual bool isSolid(const std::string& domain) const;            // nothing flows there
+    virtual bool isSolid(const std::string& domain) const; // nothing flows there
+    virtual bool mayBeSolid(const std::string& domain) const { return isSolid(domain); }
     virtual std::string getPhaseType(const std::string& phase) const; // "FLUID", "SOLID", "PARTICLE"
 
     // One value per entry of the edge map, positive from the lower- to the higher-numbered vertex. With volume

@@ -949,6 +949,11 @@ bool TROVDIImpCgns::isSolid(const std::string& domain) const {
     return zone && isSolid(*zone);
 }
 
+bool TROVDIImpCgns::mayBeSolid(const std::string& domain) const {
+    const CgnsZone* zone = zoneOf(domain);
+    return zone && flowIn(*zone) != Flow::Some;
+}
+
 // --- The module
 
 // Without the library, which loses track of a file that is open while it is asked about it.

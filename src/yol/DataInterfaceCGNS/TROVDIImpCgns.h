@@ -75,6 +75,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
                                   const std::set<std::string>& neighbours) const override;
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;
     bool isSolid(const std::string& domain) const override; // may read the file
+    bool mayBeSolid(const std::string& domain) const override;
 
     void setBaseUnitNames(const std::vector<std::string>& tenNames) override;
     std::map<int, std::string> getFileUnits() const override;

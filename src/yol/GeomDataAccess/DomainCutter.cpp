@@ -68,7 +68,7 @@ class Precedence {
         const auto [known, isNew] = ranks_.try_emplace(domain);
         const TROVDI& results = *TROVDI::instance();
         if (isNew)
-            known->second = {!isSolid(domain),
+            known->second = {!mayBeSolid(domain),
                              std::ranges::count_if(results.getVariableInfoMap(""), [&](const auto& variable) {
                                  return results.hasVariable(variable.first, domain);
                              })};

@@ -278,10 +278,17 @@ static GeometryAutoPtr keepInSome(const Geometry& surface, const std::vector<Ben
     return part;
 }
 
-bool isSolid(const std::string& domain) {
+static bool ask(const std::string& domain, bool (TROVDIImp::*question)(const std::string&) const) {
     const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
     const TROVDIImp* const results = TROVDI::instance()->getImp(path, "");
-    return results && results->isSolid(path);
+    return results && (results->*question)(path);
+}
+
+bool isSolid(const std::string& domain) {
+    return ask(domain, &TROVDIImp::isSolid);
+}
+bool mayBeSolid(const std::string& domain) {
+    return ask(domain, &TROVDIImp::mayBeSolid);
 }
 
 // Faces that reach from a fluid into a solid would carry the flow along. Where both touch, the fluid counts.

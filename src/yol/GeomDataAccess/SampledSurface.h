@@ -10,12 +10,13 @@
 
 namespace yol {
 
-bool isSolid(const std::string& domain); // nothing flows there
+bool isSolid(const std::string& domain);    // nothing flows there
+bool mayBeSolid(const std::string& domain); // also one that has a pressure: where it touches a fluid, that counts
 
 // Takes the solids out of some domains, or their meshes, and returns them. getPath(one) is asked for the domain.
 template <class T, class Path = std::identity>
 std::vector<T> takeSolids(std::vector<T>& domains, Path getPath = {}) {
-    const auto isFluid = [&](const T& one) { return !isSolid(std::invoke(getPath, one)); };
+    const auto isFluid = [&](const T& one) { return !mayBeSolid(std::invoke(getPath, one)); };
     const auto firstSolid = std::ranges::stable_partition(domains, isFluid).begin();
     std::vector<T> solids(firstSolid, domains.end());
     domains.erase(firstSolid, domains.end());

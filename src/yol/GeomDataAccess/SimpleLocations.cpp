@@ -108,12 +108,12 @@ void takeValuesInRoundJoints(GeometricZAQObject& line) {
     const std::vector<std::string> all =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(line.getAvailableDomainNameList(), false);
     for (const std::string& solid : line.getDomainList()) {
-        if (!isSolid(solid))
+        if (!mayBeSolid(solid))
             continue;
         std::vector<std::string> domains;
         std::ranges::copy_if(all, std::back_inserter(domains), [&](const std::string& domain) {
             return domain == solid ||
-                   (!isSolid(domain) && ZAQPath(domain).getParentPath() == ZAQPath(solid).getParentPath());
+                   (!mayBeSolid(domain) && ZAQPath(domain).getParentPath() == ZAQPath(solid).getParentPath());
         });
         if (domains.size() < 2)
             continue;

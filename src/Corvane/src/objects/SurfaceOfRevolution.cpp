@@ -76,6 +76,109 @@ std::vector<Curve> readCurves(const Geometry& geometry, const RotationAxis& axis
     return curves;
 }
 
+// Leaves out of curves what turns into a surface that others or their own beginning make already. Sections of a blade
+// and of its copies do, and those of a casing on both sides of the axis.
+class TurnedOnce {
+  public:
+    static std::vector<Curve> take(const std::vector<Curve>& curves) {
+        double length = 0;
+        size_t count = 0;
+        for (const Curve& curve : curves)
+            for (size_t i = 0; i + 1 < curve.size(); ++i, ++count)
+                length += getLength(curve[i], curve[i + 1]);
+        TurnedOnce turned(length > 0 ? length / double(count) : 1);
+        for (const Curve& curve : curves)
+            turned.add(curve);
+        return std::move(turned.rest_);
+    }
+
+  private:
+    using Segment = std::pair<CurvePoint, CurvePoint>;
+    using Cell = std::pair<int64_t, int64_t>;
+
+    explicit TurnedOnce(double cell) : cell_(cell) {}
+
+    static double getLength(const CurvePoint& a, const CurvePoint& b) {
+        return std::hypot(b.along - a.along, b.radius - a.radius);
+    }
+    static CurvePoint mix(const Segment& segment, double share) {
+        const auto& [a, b] = segment;
+        return {std::lerp(a.along, b.along, share), std::lerp(a.radius, b.radius, share),
+                std::lerp(a.theta, b.theta, share)};
+    }
+
+    void add(const Curve& curve) {
+        bool goesOn = false;
+        for (size_t i = 0; i + 1 < curve.size(); ++i) {
+            const Segment segment(curve[i], curve[i + 1]);
+            const auto keep = [&](double from, double to) {
+                if (!goesOn || from > 0)
+                    rest_.push_back({mix(segment, from)});
+                rest_.back().push_back(mix(segment, to));
+            };
+            double begin = 0;
+            for (const auto& [from, to] : findCovered(segment)) {
+                if (from > begin)
+                    keep(begin, from);
+                begin = std::max(begin, to);
+            }
+            if (begin < 1)
+                keep(begin, 1);
+            goesOn = begin < 1;
+            for (const Cell& cell : getCells(segment))
+                cells_[cell].push_back(known_.size());
+            known_.push_back(segment);
+        }
+    }
+
+    // Those that a segment runs through.
+    std::set<Cell> getCells(const Segment& segment) const {
+        std::set<Cell> cells;
+        const int steps = 1 + int(std::min(2 * getLength(segment.first, segment.second) / cell_, 1e6));
+        for (int step = 0; step <= steps; ++step) {
+            const CurvePoint place = mix(segment, double(step) / steps);
+            cells.emplace(std::llround(place.along / cell_), std::llround(place.radius / cell_));
+        }
+        return cells;
+    }
+
+    // Shares of a segment, ascending.
+    std::vector<std::pair<double, double>> findCovered(const Segment& segment) const {
+        std::set<size_t> near;
+        for (const auto& [column, row] : getCells(segment))
+            for (const int64_t x : {column - 1, column, column + 1})
+                for (const int64_t y : {row - 1, row, row + 1})
+                    if (const auto cell = cells_.find({x, y}); cell != cells_.end())
+                        near.insert(cell->second.begin(), cell->second.end());
+        constexpr double mostBeside = 0.005, least = 1e-6; // of the segment
+        const auto& [a, b] = segment;
+        const double along = b.along - a.along, outwards = b.radius - a.radius;
+        const double square = along * along + outwards * outwards;
+        std::vector<std::pair<double, double>> covered;
+        for (const size_t number : near) {
+            const auto locate = [&](const CurvePoint& place) {
+                const double x = place.along - a.along, y = place.radius - a.radius;
+                return std::pair((x * along + y * outwards) / square, (y * along - x * outwards) / square);
+            };
+            const auto [from, besideFirst] = locate(known_[number].first);
+            const auto [to, besideLast] = locate(known_[number].second);
+            const double begin = std::max(std::min(from, to), 0.), end = std::min(std::max(from, to), 1.);
+            const auto isOnAt = [&](double share) {
+                return std::abs(std::lerp(besideFirst, besideLast, (share - from) / (to - from))) <= mostBeside;
+            };
+            if (end - begin > least && isOnAt(begin) && isOnAt(end))
+                covered.emplace_back(begin < least ? 0 : begin, end > 1 - least ? 1 : end);
+        }
+        std::ranges::sort(covered);
+        return covered;
+    }
+
+    double cell_;
+    std::vector<Segment> known_;
+    std::map<Cell, std::vector<size_t>> cells_; // with the numbers of their segments
+    std::vector<Curve> rest_;
+};
+
 void shift(const GeometricZAQObject& object, Curve& curve) {
     const float axial[] = {object.getFloatValue("Starting Axial Shift"), object.getFloatValue("Ending Axial Shift")};
     const float radial[] = {object.getFloatValue("Starting Radial Shift"), object.getFloatValue("Ending Radial Shift")};
@@ -103,18 +206,22 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
         if (!(shape.range > 0))
             refuse(surface, "'Theta Max' must be greater than 'Theta Min'.");
     }
+    const bool forgetsTheta = surface.getBoolValue("Project to AR Plane");
     if (option == "From Line") {
         for (const auto& [path, lines] : getPartsByCase(getLocation(surface, "Location List")))
             for (const Geometry* line : lines)
-                for (Curve& curve : readCurves(*line, shape.axis, surface.getBoolValue("Project to AR Plane")))
+                for (Curve& curve : readCurves(*line, shape.axis, forgetsTheta))
                     shape.curves[path].push_back(std::move(curve));
         if (shape.curves.empty())
             refuse(surface, "its location has no lines.");
     } else
         shape.curves[""].push_back(makeCurve(surface, option));
-    for (auto& [path, ofCase] : shape.curves)
+    for (auto& [path, ofCase] : shape.curves) {
         for (Curve& curve : ofCase)
             shift(surface, curve);
+        if (option == "From Line" && (forgetsTheta || isFullCircle(shape.range)))
+            ofCase = TurnedOnce::take(ofCase);
+    }
     shape.isSphere = option == "Sphere" && isOnlyMovedAlong(surface);
     return shape;
 }

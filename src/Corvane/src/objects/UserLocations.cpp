@@ -139,7 +139,7 @@ void takeFluidsFrom(const Geometry& surface, Geometry& part) {
     const auto listSolids = [](const Interpolant& places) {
         std::vector<char> areSolid;
         for (const std::string& domain : places.getDomains())
-            areSolid.push_back(isSolid(domain));
+            areSolid.push_back(mayBeSolid(domain));
         return areSolid;
     };
     const std::vector<char> isSolidThere = listSolids(known), isSolidHere = listSolids(own);

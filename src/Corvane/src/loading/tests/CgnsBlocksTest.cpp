@@ -1256,7 +1256,13 @@ TEST_F(CgnsBlocks, OfOnePassageAreRepeatedTheSameWay) {
 
 // Whichever of the two comes first.
 TEST_F(CgnsBlocks, ArePlacesOfTheFluidWhereItTouchesASolid) {
-    for (const std::string solid : {"Chip", "Plate"}) {
+    const Nodes temperature{array("Temperature", Reals(27, 300))};
+    Nodes withPressure = temperature; // that of its surroundings
+    withPressure.insert(withPressure.end(), {array("Pressure", Reals(27, 3)), array("VelocityX", Reals(27, 0))});
+    for (const auto& [solid, values] : {std::pair<std::string, Nodes>("Chip", temperature),
+                                        {"Plate", temperature},
+                                        {"Block", withPressure},
+                                        {"Slab", withPressure}}) {
         SCOPED_TRACE(solid);
         Nodes fluidPlaces = lattice(3, 3, 3), solidPlaces = fluidPlaces;
         for (double& x : std::get<Reals>(solidPlaces[0].data))
@@ -1264,10 +1270,10 @@ TEST_F(CgnsBlocks, ArePlacesOfTheFluidWhereItTouchesASolid) {
         const Nodes flow{array("Pressure", Reals(27, 5)), array("Density", Reals(27, 2)),
                          array("VelocityX", Reals(27, 1))};
         const std::string path = folder + solid + ".cgns";
-        writeFile(path, {base("Base", 3,
-                              {with(zone("Near", {3, 3, 3, 2, 2, 2, 0, 0, 0}, fluidPlaces), {solution("Values", flow)}),
-                               with(zone(solid, {3, 3, 3, 2, 2, 2, 0, 0, 0}, solidPlaces),
-                                    {solution("Values", {array("Temperature", Reals(27, 300))})})})});
+        writeFile(path,
+                  {base("Base", 3,
+                        {with(zone("Near", {3, 3, 3, 2, 2, 2, 0, 0, 0}, fluidPlaces), {solution("Values", flow)}),
+                         with(zone(solid, {3, 3, 3, 2, 2, 2, 0, 0, 0}, solidPlaces), {solution("Values", values)})})});
         run("> load filename=" + path + "\nPOINT:Tap\n  Point = 2, 1, 1\nEND\n" +
             "POINT:Typed\n  Point = 2.00001, 1, 1\nEND\nPOINT:Inside\n  Point = 2.01, 1, 1\nEND\n" +
             "LINE:Along\n  Point 1 = 2, 0, 1\n  Point 2 = 2, 2, 1\nEND\n");

@@ -142,3 +142,13 @@ TEST_F(WallLines, EndWhereAFlatDrawingDoes) {
     EXPECT_NEAR(evaluate("length()@On Part"), 0.4 * 1.074 * sector, 0.001);
     EXPECT_NEAR(evaluate("length()@On Strip"), 0.02 / std::sin(0.7 * sector), 0.0001);
 }
+
+// A plane through the axis cuts the floor on both sides of it.
+TEST_F(WallLines, MakeOneSurfaceHoweverOftenTheyTurnIntoIt) {
+    load("room.res", writeRoom, "", 0);
+    run("PLANE: Through Axis\n  Option = ZX Plane\n  Y = 0\nEND\n"
+        "POLYLINE: Line\n  Option = Boundary Intersection\n  Location = Through Axis\n  Boundary List = floor\nEND\n"
+        "SURFACE OF REVOLUTION: Disc\n  Option = From Line\n  Location List = Line\n  Theta Points = 100\n"
+        "  Starting Axial Shift = 0.4\n  Ending Axial Shift = 0.4\nEND\n");
+    EXPECT_NEAR(evaluate("area()@Disc"), std::numbers::pi * 1.5 * 1.5, 0.02);
+}
