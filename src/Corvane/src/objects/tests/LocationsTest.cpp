@@ -593,7 +593,7 @@ TEST_F(ConicalGap, ShowsItsLayersToSurfacesWithPointsOfTheirOwn) {
     }
 }
 
-// A block of 1 m that widens from its end on; the Z of its cells are not greater than its width.
+// A block 1 m long that widens from its end on, and is as high as that end is wide.
 std::string writeWideningBlock(const std::string& fileName, int64_t width) {
     using namespace resultswriter;
     BlockMesh mesh;
