@@ -119,6 +119,18 @@ GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::str
     return *locations.front();
 }
 
+std::vector<GeometricZAQObject*> getLocationInEachCase(const GeometricZAQObject& object, const std::string& parameter) {
+    GeometricZAQObject& first = getLocation(object, parameter);
+    if (getPathOfCase(first.getPath()).empty())
+        return {&first};
+    std::vector<GeometricZAQObject*> locations = getLocations(object, parameter);
+    std::set<std::string> cases;
+    std::erase_if(locations, [&](const GeometricZAQObject* each) { // others of a list, of which the first counts
+        return each->getName() != first.getName() || !cases.insert(getPathOfCase(each->getPath())).second;
+    });
+    return locations;
+}
+
 // Its elements, which it shares with the domain, and their outer faces.
 static std::shared_ptr<Geometry> makeRegionOfAll(Geometry& mesh) {
     auto region = std::make_shared<Geometry>();
@@ -147,14 +159,26 @@ std::vector<Place> getPlaces(GeometricZAQObject& location) {
     return places;
 }
 
-std::map<std::string, std::vector<Geometry*>> getPartsByCase(GeometricZAQObject& location) {
-    const std::vector<Geometry*> parts = location.getGeometry();
+std::map<std::string, std::vector<Geometry*>> getPartsByCase(const std::vector<GeometricZAQObject*>& location,
+                                                             const GeometricZAQObject& object) {
+    std::vector<Geometry*> parts;
+    for (GeometricZAQObject* ofCase : location)
+        std::ranges::copy(ofCase->getGeometry(), std::back_inserter(parts));
     std::map<std::string, std::vector<Geometry*>> cases;
     for (const Geometry* part : parts)
         if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*part)); !path.empty())
             cases[path];
+    for (const ZAQObject* each : ObjectDB::instance()->getAllObjectsByType("CASE"))
+        if (!cases.contains(each->getPath()) && isKnownToBeEmpty(*location.front(), {each->getPath()}))
+            cases[each->getPath()];
     if (cases.size() < 2)
         return {{"", parts}};
+    std::set<std::string> known;
+    for (const std::string& domain : object.getAvailableDomainNameList())
+        known.insert(getPathOfCase(domain));
+    const auto isKnown = [&](const auto& ofCase) { return known.contains(ofCase.first); };
+    if (std::ranges::any_of(cases, isKnown))
+        std::erase_if(cases, std::not_fn(isKnown));
     for (auto& [path, ofCase] : cases)
         std::ranges::copy_if(parts, std::back_inserter(ofCase), [&](const Geometry* part) {
             const std::string own = getPathOfCase(PointsOfGeometry::findHomeDomain(*part));
@@ -524,9 +548,12 @@ void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, Geomet
     if (cases.empty())
         cases[""];
     object.deleteAllGeometry();
+    const auto first = std::ranges::find_if(ofCases, [](const auto& ofCase) { return ofCase.second != nullptr; });
     for (const auto& [path, domains] : cases) {
         const auto own = ofCases.find(path);
-        GeometryAutoPtr& source = (own == ofCases.end() ? ofCases.begin() : own)->second;
+        if (first == ofCases.end() || (own != ofCases.end() && !own->second))
+            continue;
+        GeometryAutoPtr& source = (own == ofCases.end() ? first : own)->second;
         GeometryAutoPtr geometry = cases.size() == 1 ? std::move(source) : std::make_unique<Geometry>(*source);
         geometry->setName(object.getPath());
         const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);

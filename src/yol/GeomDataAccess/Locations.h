@@ -31,6 +31,8 @@ std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plo
 void reportNoLocations(const GeometricZAQObject& plot);
 // The only one of a parameter; throws when it names none.
 GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter);
+// The same, where each of several cases may have one of that name, as a wall. The first is that of getLocation.
+std::vector<GeometricZAQObject*> getLocationInEachCase(const GeometricZAQObject& object, const std::string& parameter);
 
 // What others stand on in one domain of a location: a part of the mesh or a cut through it. A whole domain counts as
 // the region of all its elements, so that points, lines and clips on either are the same.
@@ -44,8 +46,11 @@ std::vector<Place> getPlaces(GeometricZAQObject& location); // builds a hidden o
 // up across domains ends with those.
 std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObject& object);
 
-// By the path of the case; what lies in no domain belongs to each. All together under "" unless there are several.
-std::map<std::string, std::vector<Geometry*>> getPartsByCase(GeometricZAQObject& location);
+// Those of one location, as getLocationInEachCase returns it, by the path of the case; what lies in no domain belongs
+// to each. Cases where it is empty, as an isosurface may be, have none; those that lack it aren't there, nor are those
+// that the object on it doesn't know. All together under "" unless the location knows several cases.
+std::map<std::string, std::vector<Geometry*>> getPartsByCase(const std::vector<GeometricZAQObject*>& location,
+                                                             const GeometricZAQObject& object);
 
 // The faces and lines of surfaces in one domain, as one.
 GeometryAutoPtr joinParts(const std::vector<const Geometry*>& parts);
@@ -114,7 +119,8 @@ enum class Beyond { Undefined, CutOff, CutOffBesideRest };
 // holds it. Of a surface that was made finer, `drawing` is what it was made from.
 void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, Beyond beyond = Beyond::Undefined,
                         const Geometry* drawing = nullptr);
-// With a geometry for each case, by its path. The first one is also that of cases without one.
+// With a geometry for each case, by its path; null where there is nothing. The first one is also that of cases that
+// aren't there.
 void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> ofCases,
                         Beyond beyond = Beyond::Undefined, const Geometry* drawing = nullptr);
 

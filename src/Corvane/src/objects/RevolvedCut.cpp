@@ -439,9 +439,11 @@ class RevolvedCut {
 
 GeometryAutoPtr cutFacesByRevolved(const GeometricZAQObject& surface, const Geometry& faces) {
     const RevolvedShape shape = RevolvedShape::read(surface);
-    const auto ofCase = shape.curves.find(getPathOfCase(PointsOfGeometry::findHomeDomain(faces)));
+    auto ofCase = shape.curves.find(getPathOfCase(PointsOfGeometry::findHomeDomain(faces)));
+    if (ofCase == shape.curves.end()) // as the surface itself
+        ofCase = std::ranges::find_if(shape.curves, [](const auto& each) { return !each.second.empty(); });
     RevolvedCut cut(shape, faces);
-    for (const Curve& curve : (ofCase == shape.curves.end() ? shape.curves.begin() : ofCase)->second)
+    for (const Curve& curve : ofCase->second)
         cut.cutBy(curve);
     return cut.finish();
 }

@@ -7,6 +7,7 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 #include <numbers>
 
@@ -208,11 +209,12 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
     }
     const bool forgetsTheta = surface.getBoolValue("Project to AR Plane");
     if (option == "From Line") {
-        for (const auto& [path, lines] : getPartsByCase(getLocation(surface, "Location List")))
+        for (const auto& [path, lines] : getPartsByCase(getLocationInEachCase(surface, "Location List"), surface)) {
+            std::vector<Curve>& ofCase = shape.curves[path];
             for (const Geometry* line : lines)
-                for (Curve& curve : readCurves(*line, shape.axis, forgetsTheta))
-                    shape.curves[path].push_back(std::move(curve));
-        if (shape.curves.empty())
+                std::ranges::move(readCurves(*line, shape.axis, forgetsTheta), std::back_inserter(ofCase));
+        }
+        if (std::ranges::all_of(shape.curves, [](const auto& ofCase) { return ofCase.second.empty(); }))
             refuse(surface, "its location has no lines.");
     } else
         shape.curves[""].push_back(makeCurve(surface, option));
@@ -233,10 +235,17 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
     std::vector<double> angles;
     for (int column = 0; column < around; ++column)
         angles.push_back(range * column / (isClosed ? around : around - 1));
-    std::vector<const Geometry*> fluids = findMeshes(surface);
-    const std::vector<const Geometry*> solids = takeSolids(fluids, &Geometry::getName);
+    const std::vector<const Geometry*> meshes = findMeshes(surface);
     std::map<std::string, GeometryAutoPtr> ofCases;
     for (auto& [path, ofCase] : curves) {
+        GeometryAutoPtr& result = ofCases[path];
+        if (ofCase.empty())
+            continue;
+        std::vector<const Geometry*> fluids;
+        std::ranges::copy_if(meshes, std::back_inserter(fluids), [&](const Geometry* mesh) {
+            return path.empty() || getPathOfCase(mesh->getName()) == path;
+        });
+        const std::vector<const Geometry*> solids = takeSolids(fluids, &Geometry::getName);
         std::vector<RevolvedGrid> grids;
         for (Curve& curve : ofCase)
             grids.push_back({axis, std::move(curve), angles, from, range, isClosed});
@@ -247,7 +256,7 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
             whole->addPart(
                 *makeGridSurface(int(grid.rows.size()), int(grid.angles.size()), isClosed,
                                  [&](int row, int column) { return grid.pointAt(size_t(row), size_t(column)); }));
-        ofCases[path] = std::move(whole);
+        result = std::move(whole);
     }
     surface.deleteAllGeometry();
     setSampledGeometry(surface, std::move(ofCases), Beyond::CutOffBesideRest);

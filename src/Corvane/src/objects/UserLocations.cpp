@@ -381,7 +381,7 @@ GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain
 }
 
 // An assembly of surfaces and volumes has the faces of the surfaces only. The hulls of the volumes belong to it, too.
-std::vector<Place> getPlacesWithHulls(GeometricZAQObject& location) {
+void addPlacesWithHulls(GeometricZAQObject& location, std::vector<Place>& all) {
     std::vector<Place> places = getPlaces(location);
     const std::vector<std::string> dimensions = StringUtilities::stringToVector(location.getValue("Dimensions"), ',');
     for (size_t i = 0, count = dimensions.size() > 1 ? places.size() : 0; i < count; ++i)
@@ -391,40 +391,47 @@ std::vector<Place> getPlacesWithHulls(GeometricZAQObject& location) {
             hull->calculateFaces();
             places.push_back({places[i].domain, hull.get(), hull});
         }
-    return places;
+    std::ranges::move(places, std::back_inserter(all));
 }
 
 // A force for each width of a section is one across the surface that cuts there. The hull of a volume lies on the
 // boundaries as well, and is no such surface.
-void measureAcross(GeometricZAQObject& cut, const Parts& lines) {
-    const auto* const plane = dynamic_cast<const PlaneZAQObject*>(&cut);
+void measureAcross(const std::vector<GeometricZAQObject*>& cuts, const Parts& lines) {
+    const auto* const plane = dynamic_cast<const PlaneZAQObject*>(cuts.front());
     const PlaneZAQObject::Axes axes = plane ? plane->getAxes() : PlaneZAQObject::Axes();
-    const std::vector<Place> surfaces = plane ? std::vector<Place>() : getPlaces(cut);
-    std::vector<const Geometry*> faces;
-    for (const Place& surface : surfaces)
-        if (surface.geometry->getNumElements() == 0)
-            faces.push_back(surface.geometry);
-    for (const auto& [domain, part] : lines)
+    std::vector<Place> surfaces;
+    for (GeometricZAQObject* cut : plane ? std::vector<GeometricZAQObject*>() : cuts)
+        std::ranges::move(getPlaces(*cut), std::back_inserter(surfaces));
+    for (const auto& [domain, part] : lines) {
+        std::vector<const Geometry*> faces;
+        for (const Place& surface : surfaces)
+            if (surface.geometry->getNumElements() == 0 &&
+                (surface.domain.empty() || getPathOfCase(surface.domain) == getPathOfCase(domain)))
+                faces.push_back(surface.geometry);
         if (part && plane)
             measureAcross(axes.direction1.cross(axes.direction2), *part);
         else if (part)
             measureAcross(faces, *part);
+    }
 }
 
 // Where boundaries meet a plane, an isosurface or another surface.
 void intersectBoundaries(GeometricZAQObject& line) {
-    GeometricZAQObject& cut = getLocation(line, "Location");
+    const std::vector<GeometricZAQObject*> cuts = getLocationInEachCase(line, "Location");
+    GeometricZAQObject& cut = *cuts.front();
     if (waitsForMachine(cut))
         return line.deleteAllGeometry();
     const std::vector<GeometricZAQObject*> boundaries = getLocations(line, "Boundary List");
     const CommonRounding rounding(getExtentsOfDomains(line));
     Parts parts = mergeLocations(line, boundaries);
     const bool isExact = isKnownExactly(cut);
-    const std::vector<Place> surfaces = isExact ? std::vector<Place>() : getPlacesWithHulls(cut);
+    std::vector<Place> surfaces;
+    for (GeometricZAQObject* ofCase : isExact ? std::vector<GeometricZAQObject*>() : cuts)
+        addPlacesWithHulls(*ofCase, surfaces);
     const bool areSampled = !isExact && isSampled(cut);
     for (auto& [domain, part] : parts)
         part = isExact ? cutExactly(cut, *part, domain) : findMeetingLines(*part, domain, surfaces, areSampled);
-    measureAcross(cut, parts);
+    measureAcross(cuts, parts);
     setDomainGeometry(line, std::move(parts));
     explainIfEmpty(line, boundaries, UserMsg("'%1' doesn't meet its boundaries.").arg(cut.getName()));
 }
@@ -533,10 +540,10 @@ Sources leaveOutBacks(const std::vector<Geometry*>& parts, const AvailableDomain
 
 // The parts themselves, for a surface that hasn't moved: where a wall has two sides, each has its own values. None when
 // something is to be looked up: what has no domain, or one that the surface doesn't know, and a part of one case in
-// another.
-Parts takeUnmoved(const GeometricZAQObject& surface, const Sources& sources, const AvailableDomains& domains) {
+// another. `cases` are those whose parts are known.
+Parts takeUnmoved(const GeometricZAQObject& surface, const Sources& sources, const AvailableDomains& domains,
+                  std::set<std::string> cases) {
     Parts parts;
-    std::set<std::string> cases;
     for (const auto& source : sources) {
         const std::string& domain = source->getDomain();
         if (domain.empty() || !domains.contains(domain))
@@ -550,12 +557,13 @@ Parts takeUnmoved(const GeometricZAQObject& surface, const Sources& sources, con
 
 // Copies a surface with all its vertices moved. Values come from where it stands then.
 void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry& whole, const Sources& parts)>& move) {
-    GeometricZAQObject& source = getLocation(surface, "Surface Name");
+    const std::vector<GeometricZAQObject*> source = getLocationInEachCase(surface, "Surface Name");
     const AvailableDomains domains(surface);
     Parts ofCases;
+    std::set<std::string> cases;
     Sources sources;
     bool hasMoved = false;
-    for (const auto& [path, parts] : getPartsByCase(source)) {
+    for (const auto& [path, parts] : getPartsByCase(source, surface)) {
         const Sources ofCase = leaveOutBacks(parts, domains);
         SurfaceGroupGeometry whole;
         for (const auto& part : ofCase)
@@ -564,15 +572,16 @@ void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&
         move(whole, ofCase);
         hasMoved |= !std::ranges::equal(before, std::span(whole.getVertices().data(), before.size()));
         std::ranges::copy(ofCase, std::back_inserter(sources));
-        if (whole.getNumVertices() > 0)
-            ofCases[path] = std::make_unique<CutPart>(std::move(whole)); // one surface again
+        cases.insert(path);
+        ofCases[path] = whole.getNumVertices() > 0 ? std::make_unique<CutPart>(std::move(whole)) // one surface again
+                                                   : nullptr;
     }
     surface.deleteAllGeometry();
-    if (Parts unmoved = hasMoved ? Parts() : takeUnmoved(surface, sources, domains); !unmoved.empty())
+    if (Parts unmoved = hasMoved ? Parts() : takeUnmoved(surface, sources, domains, std::move(cases)); !unmoved.empty())
         setDomainGeometry(surface, std::move(unmoved));
-    else if (!ofCases.empty())
+    else if (!sources.empty())
         setSampledGeometry(surface, std::move(ofCases));
-    explainIfEmpty(surface, {&source}, UserMsg(""));
+    explainIfEmpty(surface, source, UserMsg(""));
 }
 
 void transformSurface(GeometricZAQObject& surface) {

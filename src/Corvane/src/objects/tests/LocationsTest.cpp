@@ -593,6 +593,75 @@ TEST_F(ConicalGap, ShowsItsLayersToSurfacesWithPointsOfTheirOwn) {
     }
 }
 
+// A block 1 m long that widens from its end on, and is as high as that end is wide.
+std::string writeWideningBlock(const std::string& fileName, int64_t width) {
+    using namespace resultswriter;
+    BlockMesh mesh;
+    mesh.cells = {6, 6, 6};
+    mesh.position = [&](double x, double y, double z) {
+        return Position{x, (y - 0.5) * double(width) * (1 + x), z * double(width)};
+    };
+    mesh.surface = [](BlockMesh::Side side, int, int, int) { return side == BlockMesh::iLow ? "End" : "Skin"; };
+    Model model;
+    model.zones = {mesh.makeZone("Air", {"body"})};
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1, 0, 1});
+    results.close();
+    return "";
+}
+
+using TwoShapes = EngineFixture;
+
+TEST_F(TwoShapes, HaveTheSameObjectsTogetherAsAlone) {
+    struct Object {
+        const char *name, *text, *value;
+    };
+    const Object objects[] = {
+        {"Slice", "PLANE: Slice\n Option = XY Plane\n Z = 0.4\n", "area()"},
+        {"High", "ISOSURFACE: High\n Variable = Z\n Value = 1.5\n", "area()"}, // above the narrow block
+        {"Rim", "POLYLINE: Rim\n Option = Boundary Intersection\n Boundary List = Skin\n Location = End\n", "length()"},
+        {"Outline", "POLYLINE: Outline\n Option = Boundary Intersection\n Boundary List = Skin\n Location = Slice\n",
+         "length()"},
+        {"Turned", "SURFACE OF REVOLUTION: Turned\n Option = From Line\n Location List = Rim\n Principal Axis = X\n",
+         "area()"},
+        {"Copy", "USER SURFACE: Copy\n Option = Transformed Surface\n Surface Name = End\n", "area()"},
+        {"Scaled",
+         "USER SURFACE: Scaled\n Option = Transformed Surface\n Surface Name = Skin\n Apply Scale = On\n"
+         " Scale Factor = 0.9\n",
+         "area()"},
+        {"Inside",
+         "USER SURFACE: Inside\n Option = Offset From Surface\n Surface Name = End\n Offset Distance = -0.1\n",
+         "areaInt(Y^2)"},
+        {"Further",
+         "USER SURFACE: Further\n Option = Offset From Surface\n Surface Name = Inside\n Offset Distance = -0.1\n",
+         "areaInt(Y^2)"},
+        {"Beside",
+         "USER SURFACE: Beside\n Option = Offset From Surface\n Surface Name = Slice\n Offset Distance = 0.1\n",
+         "area()"},
+        {"Above", "USER SURFACE: Above\n Option = Offset From Surface\n Surface Name = High\n Offset Distance = 0.1\n",
+         "area()"},
+    };
+    const auto measure = [&](const std::string& ofCase) {
+        std::vector<double> values;
+        for (const Object& object : objects)
+            values.push_back(evaluate(object.value + ("@" + ofCase) + object.name));
+        return values;
+    };
+    load("narrow.res", writeWideningBlock, "", 1);
+    for (const Object& object : objects)
+        run(object.text + std::string("END\n"));
+    const std::vector<double> narrow = measure("");
+    load("wide.res", writeWideningBlock, ", multifile=overwrite", 2);
+    const std::vector<double> wide = measure("");
+    load("narrow.res", writeWideningBlock, ", multifile=append", 1);
+    const std::vector<double> narrowBesideWide = measure("CASE:narrow."), wideBesideNarrow = measure("CASE:wide.");
+    for (size_t i = 0; i < std::size(objects); ++i) {
+        EXPECT_NEAR(narrowBesideWide[i], narrow[i], 1e-5) << objects[i].name;
+        EXPECT_NEAR(wideBesideNarrow[i], wide[i], 1e-5) << objects[i].name;
+        EXPECT_GT(wide[i], 1.2 * narrow[i]) << objects[i].name;
+    }
+}
+
 using ColourRange = EngineFixture;
 
 TEST_F(ColourRange, OfALogarithmBeginsAtTheSmallestValueAboveZero) {

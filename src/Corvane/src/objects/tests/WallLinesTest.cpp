@@ -137,7 +137,7 @@ TEST_F(WallLines, EndWhereAFlatDrawingDoes) {
     load("platform.res", writePlatform, "", 0);
     draw("Whole", -3, 3, 0.37);
     draw("Part", 1.074 * std::cos(0.4 * sector), 3, 0.37); // from the end of the second face
-    draw("Strip", 1, 1.02, 0.37);                          // within one face
+    draw("Strip", 1, 1.02, 0.37);                          // within the fourth face, which is flat
     EXPECT_NEAR(evaluate("length()@On Whole"), 1.074 * sector, 0.001);
     EXPECT_NEAR(evaluate("length()@On Part"), 0.4 * 1.074 * sector, 0.001);
     EXPECT_NEAR(evaluate("length()@On Strip"), 0.02 / std::sin(0.7 * sector), 0.0001);
