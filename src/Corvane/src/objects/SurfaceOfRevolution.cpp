@@ -52,30 +52,59 @@ Curve makeCurve(const GeometricZAQObject& object, const std::string& option) {
     return curve;
 }
 
-// The curves that the segments of a geometry form, from end to end.
-std::vector<Curve> readCurves(const Geometry& geometry, const RotationAxis& axis, bool forgetsTheta) {
-    std::vector<Curve> curves;
-    const IntYOLVector& lines = geometry.getLines();
-    for (size_t i = 0; i + 1 < lines.size(); i += 2) {
-        const auto add = [&](int vertex) {
-            CurvePoint point{};
-            axis.locate(geometry.getVertices()[vertex], point.along, point.radius, point.theta);
-            if (forgetsTheta)
-                point.theta = 0;
-            else if (!curves.back().empty()) { // on past half a turn
-                const double before = curves.back().back().theta;
-                point.theta = before + std::remainder(point.theta - before, 2 * std::numbers::pi);
+// The curves that the segments of a geometry form, from end to end. Where a segment passes the axis, it gets further
+// points: its ends don't tell how near it comes.
+class CurvesOfLines {
+  public:
+    CurvesOfLines(const RotationAxis& axis, bool forgetsTheta) : axis_(axis), forgetsTheta_(forgetsTheta) {}
+
+    std::vector<Curve> read(const Geometry& geometry) {
+        const IntYOLVector& lines = geometry.getLines();
+        const TripletYOLVector& vertices = geometry.getVertices();
+        for (size_t i = 0; i + 1 < lines.size(); i += 2) {
+            if (i == 0 || lines[i] != lines[i - 1]) {
+                curves_.emplace_back();
+                add(vertices[lines[i]]);
             }
-            curves.back().push_back(point);
-        };
-        if (i == 0 || lines[i] != lines[i - 1]) {
-            curves.emplace_back();
-            add(lines[i]);
+            addWay(TripletD(vertices[lines[i]]), TripletD(vertices[lines[i + 1]]), 0);
         }
-        add(lines[i + 1]);
+        return std::move(curves_);
     }
-    return curves;
-}
+
+  private:
+    CurvePoint locate(const Triplet& place) const {
+        CurvePoint point{};
+        axis_.locate(place, point.along, point.radius, point.theta);
+        return point;
+    }
+
+    void add(const Triplet& place) {
+        CurvePoint point = locate(place);
+        if (forgetsTheta_)
+            point.theta = 0;
+        else if (!curves_.back().empty()) { // on past half a turn
+            const double before = curves_.back().back().theta;
+            point.theta = before + std::remainder(point.theta - before, 2 * std::numbers::pi);
+        }
+        curves_.back().push_back(point);
+    }
+
+    void addWay(const TripletD& from, const TripletD& to, int depth) {
+        constexpr int deepest = 10;
+        constexpr double accuracy = 0.002; // of a segment
+        const TripletD middle = (from + to) * 0.5;
+        const double mean = (locate(Triplet(from)).radius + locate(Triplet(to)).radius) / 2;
+        if (depth < deepest && mean - locate(Triplet(middle)).radius > accuracy * (to - from).length()) {
+            addWay(from, middle, depth + 1);
+            addWay(middle, to, depth + 1);
+        } else
+            add(Triplet(to));
+    }
+
+    const RotationAxis& axis_;
+    const bool forgetsTheta_;
+    std::vector<Curve> curves_;
+};
 
 // Leaves out of curves what turns into a surface that others or their own beginning make already. Sections of a blade
 // and of its copies do, and those of a casing on both sides of the axis.
@@ -212,7 +241,7 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
         for (const auto& [path, lines] : getPartsByCase(getLocationInEachCase(surface, "Location List"), surface)) {
             std::vector<Curve>& ofCase = shape.curves[path];
             for (const Geometry* line : lines)
-                std::ranges::move(readCurves(*line, shape.axis, forgetsTheta), std::back_inserter(ofCase));
+                std::ranges::move(CurvesOfLines(shape.axis, forgetsTheta).read(*line), std::back_inserter(ofCase));
         }
         if (std::ranges::all_of(shape.curves, [](const auto& ofCase) { return ofCase.second.empty(); }))
             refuse(surface, "its location has no lines.");
