@@ -195,8 +195,11 @@ Variable* Geometry::addVariable(std::unique_ptr<Variable> variable, VarLocation 
     return place.get();
 }
 
+// Values for every timestep stay here, too, as the faces under a line do: a load deletes the object "Normal".
 void Geometry::deleteVariable(const std::string& name) {
-    std::erase_if(variables_, [&](const auto& entry) { return entry.first.first == name; });
+    std::erase_if(variables_, [&](const auto& entry) {
+        return entry.first.first == name && entry.second->getTimestep() != everyTimestep;
+    });
     std::erase_if(origins_, [&](const auto& entry) { return entry.first.first == name; });
 }
 

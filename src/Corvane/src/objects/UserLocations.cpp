@@ -85,8 +85,10 @@ GeometryAutoPtr readFile(GeometricZAQObject& object) {
     GeometryAutoPtr geometry =
         readDataFile(getInputFile(object), object.getValue("Input Block"), object.getName(), variables);
     if (!object.getBoolValue("Add Local Variable"))
-        for (const FileVariable& variable : std::exchange(variables, {}))
+        for (const FileVariable& variable : std::exchange(variables, {})) {
+            geometry->findVariable(variable.name)->setTimestep(0); // else it would stay
             geometry->deleteVariable(variable.name);
+        }
     showVariables(object, *geometry, variables);
     return geometry;
 }

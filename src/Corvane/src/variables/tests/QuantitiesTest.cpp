@@ -563,6 +563,8 @@ TEST_F(Quantities, OfASectionArePerMetreAcrossIt) {
     // One of the walls lies in the cut itself.
     run("PLANE: Cut\n  Plane Type = Slice\n  X = 4 [m]\nEND\n" + cut + ", High X\nEND\n");
     check({{"forceNorm_z()@Around", 200 * 4, "N m^-1"}});
+    run("PLANE: Cut\n  X = 2.5 [m]\nEND\n> load filename=" + folder + "body.cgns, force_reload=true\n");
+    check({{"forceNorm_x()@Around", -200 * (0.75 * 4 + 0.1 * 8), "N m^-1", 0.01}});
 }
 
 TEST_F(Quantities, OfAComponentThatNoVectorHasAreRefused) {
