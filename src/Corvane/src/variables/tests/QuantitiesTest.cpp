@@ -563,8 +563,6 @@ TEST_F(Quantities, OfASectionArePerMetreAcrossIt) {
     // One of the walls lies in the cut itself.
     run("PLANE: Cut\n  Plane Type = Slice\n  X = 4 [m]\nEND\n" + cut + ", High X\nEND\n");
     check({{"forceNorm_z()@Around", 200 * 4, "N m^-1"}});
-    run("PLANE: Cut\n  X = 2.5 [m]\nEND\n> load filename=" + folder + "body.cgns, force_reload=true\n");
-    check({{"forceNorm_x()@Around", -200 * (0.75 * 4 + 0.1 * 8), "N m^-1", 0.01}});
 }
 
 // A cylinder stands upright on the wall Y = 0, and crosses Y = 1 m at an angle.
@@ -580,6 +578,7 @@ TEST_F(Quantities, OfACurvedSectionArePerMetreAcrossIt) {
                                 "    Limiter Operation = Equal To\n  END\nEND\n";
     const std::pair<const char*, std::string> ways[] = {
         {"a cylinder", cylinder + cut},
+        {"a cylinder that was there before a load", "> load filename=" + folder + "duct.res, force_reload=true\n"},
         {"a group", cylinder + "SURFACE GROUP: Both\n  Location List = Cut\nEND\n" + cut +
                         "POLYLINE: Around\n  Location = Both\nEND\n"},
         {"an isosurface", distance + "ISOSURFACE: Iso\n  Variable = Distance\n  Value = 1.25 [m]\nEND\n" + cut +
