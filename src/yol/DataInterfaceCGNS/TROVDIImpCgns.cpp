@@ -813,7 +813,8 @@ std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
         if (std::ranges::any_of(now, isSome))
             return flows;
     }
-    std::ranges::replace(flows, Flow::Rest, Flow::Some); // where nothing flows, a fluid is at rest as well
+    nothingFlows_ = true;
+    std::ranges::replace(flows, Flow::Rest, Flow::Some); // a fluid may be at rest as well
     return flows;
 }
 
@@ -865,7 +866,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     });
     trovdi::DIJoints joints;
     for (size_t z = 0; z < zones.size(); ++z)
-        if (flowIn(zones[z]) != Flow::Some)
+        if (flowIn(zones[z]) != Flow::Some || nothingFlows_)
             joints.solids.emplace(domainPaths_[z], zones[z].families.empty() ? "" : zones[z].families[0]);
     for (size_t z = 0; z < zones.size(); ++z)
         if (zones[z].isStructured) {

@@ -142,7 +142,8 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     std::vector<std::vector<std::string>> patchPaths_;      // by zone and patch
     std::map<std::string, trovdi::DITurboComponentInfo> rotations_;
     mutable std::once_flag areFlowsKnown_;
-    mutable std::vector<Flow> flows_; // in the zones, once that is asked for
+    mutable std::vector<Flow> flows_;   // in the zones, once that is asked for
+    mutable bool nothingFlows_ = false; // with that: then each zone may be another material
 };
 
 } // namespace yol

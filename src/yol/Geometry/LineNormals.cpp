@@ -31,7 +31,7 @@ Triplet findNormalNear(const std::vector<const Geometry*>& surfaces, const Tripl
     return sum.length() > 0 ? Triplet(sum * (1 / sum.length())) : Triplet::undefined();
 }
 
-// findCut(middle, half the length) tells for a segment how the surface stands there.
+// findCut(segment, middle, half the length) tells how the surface stands there.
 template <class F>
 void measureAcrossEach(Geometry& lines, F findCut) {
     TripletYOLVector normals = getLineNormals(lines);
@@ -41,7 +41,7 @@ void measureAcrossEach(Geometry& lines, F findCut) {
         for (size_t i = begin; i < end; ++i) {
             const TripletD from(vertices[static_cast<size_t>(ends[2 * i])]),
                 to(vertices[static_cast<size_t>(ends[2 * i + 1])]);
-            const Triplet cut = findCut((from + to) * 0.5, (to - from).length() / 2);
+            const Triplet cut = findCut(i, (from + to) * 0.5, (to - from).length() / 2);
             normals[i] = stretchAcross(cut, Triplet(to - from), normals[i]);
         }
     });
@@ -83,14 +83,28 @@ Triplet stretchAcross(const Triplet& normalOfCut, const Triplet& along, const Tr
 }
 
 void measureAcross(const Triplet& normal, Geometry& lines) {
-    measureAcrossEach(lines, [&](const TripletD&, double) { return normal; });
+    measureAcrossEach(lines, [&](size_t, const TripletD&, double) { return normal; });
+}
+
+void measureAcross(const TripletYOLVector& normals, Geometry& lines) {
+    measureAcrossEach(lines, [&](size_t segment, const TripletD&, double) { return normals[segment]; });
 }
 
 void measureAcross(const std::vector<const Geometry*>& surfaces, Geometry& lines) {
     for (const Geometry* surface : surfaces)
         surface->getFaceTree(); // made before many threads search it
-    measureAcrossEach(lines,
-                      [&](const TripletD& middle, double reach) { return findNormalNear(surfaces, middle, reach); });
+    measureAcrossEach(
+        lines, [&](size_t, const TripletD& middle, double reach) { return findNormalNear(surfaces, middle, reach); });
+}
+
+TripletYOLVector getMiddlesOfLines(const Geometry& lines) {
+    const TripletYOLVector& vertices = lines.getVertices();
+    const IntYOLVector& ends = lines.getLines();
+    TripletYOLVector middles(ends.size() / 2);
+    for (size_t i = 0; i < middles.size(); ++i)
+        middles[i] =
+            (vertices[static_cast<size_t>(ends[2 * i])] + vertices[static_cast<size_t>(ends[2 * i + 1])]) * 0.5f;
+    return middles;
 }
 
 TripletYOLVector getNormalsAtVertices(const Geometry& lines) {

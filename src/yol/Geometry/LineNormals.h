@@ -18,13 +18,16 @@ inline Triplet getLineNormal(const TripletYOLVector& normals, size_t line) {
     return line < normals.size() ? normals[line] : Triplet::undefined();
 }
 
-// Measures the width across the surface that made the lines: one with this normal, or these.
+// Measures the width across the surface that made the lines: one with this normal, or with one for each segment, which
+// may have any length, or these.
 void measureAcross(const Triplet& normal, Geometry& lines);
+void measureAcross(const TripletYOLVector& normals, Geometry& lines);
 void measureAcross(const std::vector<const Geometry*>& surfaces, Geometry& lines);
 // That of one face and the part of the line on it. One that lies in the cut itself has no such width, and keeps its
 // normal. All normals have the length 1.
 Triplet stretchAcross(const Triplet& normalOfCut, const Triplet& along, const Triplet& normalOfFace);
 
+TripletYOLVector getMiddlesOfLines(const Geometry& lines);
 // The mean at each vertex, of length 1 or undefined.
 TripletYOLVector getNormalsAtVertices(const Geometry& lines);
 

@@ -4,6 +4,7 @@
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "Corvane/src/objects/PointLabels.h"
 #include "Corvane/src/objects/SeenSides.h"
+#include "Corvane/src/objects/WidthAcross.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
@@ -11,7 +12,6 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Geometry/CutAtJump.h"
-#include "yol/Geometry/LineNormals.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/FloatFormatUtilities.h"
@@ -190,8 +190,7 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
         ContourZAQObject::Contours contours;
         contours.bands = SurfaceOps::bands(surface, values, levels, contours.bandOfFace);
         contours.lines = SurfaceOps::levelLines(surface, values, levels, contours.levelOfSegment);
-        if (const std::optional<Triplet> axis = findAxis(name)) // as planes make them
-            measureAcross(*axis, *contours.lines);
+        measureAcrossLevels(name, *contours.lines);
         keep(object, domain, std::move(contours), [&](size_t, std::span<const int> corners) {
             return std::ranges::all_of(corners, [&](int vertex) { return isDefined(values[vertex]); });
         });

@@ -1,12 +1,12 @@
 // The parts of surfaces and lines where variables keep within limits.
 #include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/objects/WidthAcross.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
-#include "yol/Geometry/LineNormals.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -38,9 +38,9 @@ void keepWithinLimits(const GeometricZAQObject& clip, std::map<std::string, Geom
         for (auto& [domain, part] : parts)
             if (part->getNumVertices() > 0)
                 part = SurfaceOps::clip(*part, values.at(*part, {limit}), limit, side);
-        if (const std::optional<Triplet> axis = findAxis(variable); axis && side == SurfaceOps::Side::Equal)
+        if (side == SurfaceOps::Side::Equal)
             for (auto& [domain, part] : parts)
-                measureAcross(*axis, *part);
+                measureAcrossLevels(variable, *part);
         if (areAll)
             values.requireSome();
     }

@@ -5,6 +5,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/LineNormals.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -38,6 +39,13 @@ class Piece {
         const double x = place.along - from_.along, y = place.radius - from_.radius;
         return isSphere_ ? std::hypot(x - length_ / 2 * along_, place.radius) - length_ / 2
                          : y * along_ - x * outwards_;
+    }
+    // The direction in which the distance grows.
+    TripletD getNormal(const CurvePoint& place, const RotationAxis& axis) const {
+        const TripletD along(axis.direction), zero(axis.zeroTheta);
+        const TripletD outwards = zero * std::cos(place.theta) + along.cross(zero) * std::sin(place.theta);
+        return isSphere_ ? along * (place.along - from_.along - length_ / 2 * along_) + outwards * place.radius
+                         : outwards * along_ - along * outwards_;
     }
     // How far on it a place lies.
     double getWay(const CurvePoint& place) const {
@@ -279,6 +287,8 @@ class RevolvedCut {
     GeometryAutoPtr finish() {
         if (lines_.empty())
             return nullptr;
+        for (size_t i = 0; i < lines_.size(); ++i)
+            measureAcrossPiece(pieces_[i], *lines_[i]);
         if (lines_.size() == 1)
             return std::move(lines_.front());
         std::vector<const Geometry*> all;
@@ -358,8 +368,20 @@ class RevolvedCut {
                 known.push_back(others.get());
         if (GeometryAutoPtr rest = known.empty() ? nullptr : SurfaceOps::leaveOutCovered(*lines, known))
             lines = std::move(rest);
-        if (!lines->getLines().empty())
-            lines_.push_back(std::make_unique<CutPart>(std::move(*lines), onlyTouch));
+        if (lines->getLines().empty())
+            return;
+        lines_.push_back(std::make_unique<CutPart>(std::move(*lines), onlyTouch));
+        pieces_.push_back(piece);
+    }
+
+    void measureAcrossPiece(const Piece& piece, Geometry& lines) const {
+        TripletYOLVector normals = getMiddlesOfLines(lines);
+        for (Triplet& place : normals) {
+            CurvePoint point{};
+            shape_.axis.locate(place, point.along, point.radius, point.theta);
+            place = Triplet(piece.getNormal(point, shape_.axis));
+        }
+        measureAcross(normals, lines);
     }
 
     bool mayTouch(const Geometry& lines, const Geometry& others) const {
@@ -433,6 +455,7 @@ class RevolvedCut {
     std::vector<CurvePoint> places_; // of the vertices
     std::vector<Face> faces_;
     std::vector<GeometryAutoPtr> lines_;
+    std::vector<Piece> pieces_; // that made them
 };
 
 } // namespace

@@ -18,7 +18,8 @@ struct RevolvedShape {
     RotationAxis axis;
     double from = 0, range = 2 * std::numbers::pi;                       // its angles
     std::map<std::string, std::vector<RevolvedGrid::Curve>> curves = {}; // by the path of their case; "" for all
-    bool isSphere = false; // the only curve is a half circle from its first point to its last
+    bool isSphere = false;   // the only curve is a half circle from its first point to its last
+    bool isInPieces = false; // each segment of the curves stands for itself: a section of a mesh
 
     static RevolvedShape read(const GeometricZAQObject& surface); // throws yol::data::invalid
 };

@@ -59,19 +59,50 @@ class CurvesOfLines {
     CurvesOfLines(const RotationAxis& axis, bool forgetsTheta) : axis_(axis), forgetsTheta_(forgetsTheta) {}
 
     std::vector<Curve> read(const Geometry& geometry) {
-        const IntYOLVector& lines = geometry.getLines();
         const TripletYOLVector& vertices = geometry.getVertices();
-        for (size_t i = 0; i + 1 < lines.size(); i += 2) {
-            if (i == 0 || lines[i] != lines[i - 1]) {
-                curves_.emplace_back();
-                add(vertices[lines[i]]);
-            }
-            addWay(TripletD(vertices[lines[i]]), TripletD(vertices[lines[i + 1]]), 0);
+        for (const std::vector<int>& path : join(geometry.getLines())) {
+            curves_.emplace_back();
+            add(vertices[path[0]]);
+            for (size_t i = 0; i + 1 < path.size(); ++i)
+                addWay(TripletD(vertices[path[i]]), TripletD(vertices[path[i + 1]]), 0);
         }
         return std::move(curves_);
     }
+    bool isInPieces() const { return isInPieces_; } // some segments ran back
 
   private:
+    // Segments of a section may run either way. Together they go the way of most.
+    std::vector<std::vector<int>> join(const IntYOLVector& lines) {
+        std::multimap<int, size_t> segmentsAt; // by vertex
+        for (size_t i = 0; i < lines.size(); ++i)
+            segmentsAt.emplace(lines[i], i / 2);
+        std::vector<char> isUsed(lines.size() / 2);
+        std::vector<std::vector<int>> paths;
+        int ahead = 0; // more segments than run back
+        const auto walk = [&](size_t segment, int from) {
+            std::vector<int> path{from};
+            for (ahead = 0; !isUsed[segment];) {
+                isUsed[segment] = true;
+                const bool isAhead = lines[2 * segment] == path.back();
+                ahead += isAhead ? 1 : -1;
+                isInPieces_ |= !isAhead;
+                path.push_back(lines[2 * segment + isAhead]);
+                if (segmentsAt.count(path.back()) == 2)
+                    for (auto [next, end] = segmentsAt.equal_range(path.back()); next != end; ++next)
+                        segment = isUsed[segment] && !isUsed[next->second] ? next->second : segment;
+            }
+            return path;
+        };
+        for (const bool areClosed : {false, true})
+            for (size_t i = 0; i < lines.size(); ++i)
+                if (!isUsed[i / 2] && (areClosed || segmentsAt.count(lines[i]) != 2)) {
+                    paths.push_back(walk(i / 2, lines[i]));
+                    if (ahead < 0)
+                        std::ranges::reverse(paths.back());
+                }
+        return paths;
+    }
+
     CurvePoint locate(const Triplet& place) const {
         CurvePoint point{};
         axis_.locate(place, point.along, point.radius, point.theta);
@@ -91,10 +122,14 @@ class CurvesOfLines {
 
     void addWay(const TripletD& from, const TripletD& to, int depth) {
         constexpr int deepest = 10;
-        constexpr double accuracy = 0.002; // of a segment
+        constexpr double accuracy = 0.002;                   // of the whole segment
+        constexpr double widestFace = std::numbers::pi / 12; // those of a round wall stay as they are
         const TripletD middle = (from + to) * 0.5;
-        const double mean = (locate(Triplet(from)).radius + locate(Triplet(to)).radius) / 2;
-        if (depth < deepest && mean - locate(Triplet(middle)).radius > accuracy * (to - from).length()) {
+        const CurvePoint first = locate(Triplet(from)), last = locate(Triplet(to));
+        const double dip = (first.radius + last.radius) / 2 - locate(Triplet(middle)).radius;
+        const double angle = std::abs(std::remainder(last.theta - first.theta, 2 * std::numbers::pi));
+        if (depth < deepest && (depth > 0 || angle > widestFace) &&
+            dip > accuracy * (to - from).length() * (1 << depth)) {
             addWay(from, middle, depth + 1);
             addWay(middle, to, depth + 1);
         } else
@@ -104,110 +139,71 @@ class CurvesOfLines {
     const RotationAxis& axis_;
     const bool forgetsTheta_;
     std::vector<Curve> curves_;
+    bool isInPieces_ = false;
 };
 
-// Leaves out of curves what turns into a surface that others or their own beginning make already. Sections of a blade
-// and of its copies do, and those of a casing on both sides of the axis.
-class TurnedOnce {
-  public:
-    static std::vector<Curve> take(const std::vector<Curve>& curves) {
-        double length = 0;
-        size_t count = 0;
-        for (const Curve& curve : curves)
-            for (size_t i = 0; i + 1 < curve.size(); ++i, ++count)
-                length += getLength(curve[i], curve[i + 1]);
-        TurnedOnce turned(length > 0 ? length / double(count) : 1);
-        for (const Curve& curve : curves)
-            turned.add(curve);
-        return std::move(turned.rest_);
-    }
+double getLength(const Curve& curve) {
+    double length = 0;
+    for (size_t i = 0; i + 1 < curve.size(); ++i)
+        length += std::hypot(curve[i + 1].along - curve[i].along, curve[i + 1].radius - curve[i].radius);
+    return length;
+}
 
-  private:
-    using Segment = std::pair<CurvePoint, CurvePoint>;
-    using Cell = std::pair<int64_t, int64_t>;
-
-    explicit TurnedOnce(double cell) : cell_(cell) {}
-
-    static double getLength(const CurvePoint& a, const CurvePoint& b) {
-        return std::hypot(b.along - a.along, b.radius - a.radius);
-    }
-    static CurvePoint mix(const Segment& segment, double share) {
-        const auto& [a, b] = segment;
-        return {std::lerp(a.along, b.along, share), std::lerp(a.radius, b.radius, share),
-                std::lerp(a.theta, b.theta, share)};
-    }
-
-    void add(const Curve& curve) {
-        bool goesOn = false;
-        for (size_t i = 0; i + 1 < curve.size(); ++i) {
-            const Segment segment(curve[i], curve[i + 1]);
-            const auto keep = [&](double from, double to) {
-                if (!goesOn || from > 0)
-                    rest_.push_back({mix(segment, from)});
-                rest_.back().push_back(mix(segment, to));
-            };
-            double begin = 0;
-            for (const auto& [from, to] : findCovered(segment)) {
-                if (from > begin)
-                    keep(begin, from);
-                begin = std::max(begin, to);
-            }
-            if (begin < 1)
-                keep(begin, 1);
-            goesOn = begin < 1;
-            for (const Cell& cell : getCells(segment))
-                cells_[cell].push_back(known_.size());
-            known_.push_back(segment);
+// Whether a curve turns into a part of what another one turns into. Flat faces of a round wall lie a little off it.
+bool repeats(const Curve& curve, const Curve& other) {
+    const double farthest = 0.003 * getLength(curve);
+    return std::ranges::all_of(curve, [&](const CurvePoint& point) {
+        for (size_t i = 0; i + 1 < other.size(); ++i) {
+            const CurvePoint &a = other[i], &b = other[i + 1];
+            const double x = b.along - a.along, y = b.radius - a.radius, square = x * x + y * y;
+            const double way = (point.along - a.along) * x + (point.radius - a.radius) * y;
+            const double share = square > 0 ? std::clamp(way / square, 0., 1.) : 0;
+            if (std::hypot(a.along + share * x - point.along, a.radius + share * y - point.radius) <= farthest)
+                return true;
         }
-    }
+        return false;
+    });
+}
 
-    // Those that a segment runs through.
-    std::set<Cell> getCells(const Segment& segment) const {
-        std::set<Cell> cells;
-        const int steps = 1 + int(std::min(2 * getLength(segment.first, segment.second) / cell_, 1e6));
-        for (int step = 0; step <= steps; ++step) {
-            const CurvePoint place = mix(segment, double(step) / steps);
-            cells.emplace(std::llround(place.along / cell_), std::llround(place.radius / cell_));
-        }
-        return cells;
+// Round a blade, or across the axis, a line comes back on its own way.
+void leaveWayBackOut(Curve& curve) {
+    for (const auto& [measure, sign] :
+         {std::pair(&CurvePoint::radius, 1), {&CurvePoint::along, 1}, {&CurvePoint::along, -1}}) {
+        const auto turn = std::ranges::min_element(curve, {}, [&](const CurvePoint& p) { return sign * p.*measure; });
+        const Curve there(curve.begin(), turn + 1), back(turn, curve.end());
+        if (there.size() < 2 || back.size() < 2)
+            continue;
+        if (repeats(back, there))
+            curve = there;
+        else if (repeats(there, back))
+            curve = back;
     }
+}
 
-    // Shares of a segment, ascending.
-    std::vector<std::pair<double, double>> findCovered(const Segment& segment) const {
-        std::set<size_t> near;
-        for (const auto& [column, row] : getCells(segment))
-            for (const int64_t x : {column - 1, column, column + 1})
-                for (const int64_t y : {row - 1, row, row + 1})
-                    if (const auto cell = cells_.find({x, y}); cell != cells_.end())
-                        near.insert(cell->second.begin(), cell->second.end());
-        constexpr double mostBeside = 0.005, least = 1e-6; // of the segment
-        const auto& [a, b] = segment;
-        const double along = b.along - a.along, outwards = b.radius - a.radius;
-        const double square = along * along + outwards * outwards;
-        std::vector<std::pair<double, double>> covered;
-        for (const size_t number : near) {
-            const auto locate = [&](const CurvePoint& place) {
-                const double x = place.along - a.along, y = place.radius - a.radius;
-                return std::pair((x * along + y * outwards) / square, (y * along - x * outwards) / square);
-            };
-            const auto [from, besideFirst] = locate(known_[number].first);
-            const auto [to, besideLast] = locate(known_[number].second);
-            const double begin = std::max(std::min(from, to), 0.), end = std::min(std::max(from, to), 1.);
-            const auto isOnAt = [&](double share) {
-                return std::abs(std::lerp(besideFirst, besideLast, (share - from) / (to - from))) <= mostBeside;
-            };
-            if (end - begin > least && isOnAt(begin) && isOnAt(end))
-                covered.emplace_back(begin < least ? 0 : begin, end > 1 - least ? 1 : end);
-        }
-        std::ranges::sort(covered);
-        return covered;
+// Beyond the axis, a turned line would make a surface that looks the other way.
+void splitAtAxis(std::vector<Curve>& curves) {
+    constexpr double rounding = 1e-5;
+    for (size_t i = 0, count = curves.size(); i < count; ++i) {
+        const auto axis = std::ranges::min_element(curves[i], {}, &CurvePoint::radius);
+        if (axis == curves[i].begin() || axis + 1 == curves[i].end() || axis->radius > rounding * getLength(curves[i]))
+            continue;
+        Curve beyond(axis, curves[i].end());
+        std::ranges::reverse(beyond);
+        curves[i].erase(axis + 1, curves[i].end());
+        curves.push_back(std::move(beyond));
     }
+}
 
-    double cell_;
-    std::vector<Segment> known_;
-    std::map<Cell, std::vector<size_t>> cells_; // with the numbers of their segments
-    std::vector<Curve> rest_;
-};
+// Sections of a blade and of its copies turn into one surface, and so do those of a casing on both sides of the axis.
+void leaveRepeatedOut(std::vector<Curve>& curves) {
+    std::ranges::for_each(curves, leaveWayBackOut);
+    std::ranges::stable_sort(curves, std::greater(), getLength);
+    std::vector<Curve> kept;
+    for (Curve& curve : curves)
+        if (std::ranges::none_of(kept, [&](const Curve& longer) { return repeats(curve, longer); }))
+            kept.push_back(std::move(curve));
+    curves = std::move(kept);
+}
 
 void shift(const GeometricZAQObject& object, Curve& curve) {
     const float axial[] = {object.getFloatValue("Starting Axial Shift"), object.getFloatValue("Ending Axial Shift")};
@@ -240,8 +236,11 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
     if (option == "From Line") {
         for (const auto& [path, lines] : getPartsByCase(getLocationInEachCase(surface, "Location List"), surface)) {
             std::vector<Curve>& ofCase = shape.curves[path];
-            for (const Geometry* line : lines)
-                std::ranges::move(CurvesOfLines(shape.axis, forgetsTheta).read(*line), std::back_inserter(ofCase));
+            for (const Geometry* line : lines) {
+                CurvesOfLines reader(shape.axis, forgetsTheta);
+                std::ranges::move(reader.read(*line), std::back_inserter(ofCase));
+                shape.isInPieces |= reader.isInPieces();
+            }
         }
         if (std::ranges::all_of(shape.curves, [](const auto& ofCase) { return ofCase.second.empty(); }))
             refuse(surface, "its location has no lines.");
@@ -251,14 +250,16 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
         for (Curve& curve : ofCase)
             shift(surface, curve);
         if (option == "From Line" && (forgetsTheta || isFullCircle(shape.range)))
-            ofCase = TurnedOnce::take(ofCase);
+            leaveRepeatedOut(ofCase);
+        else if (option == "From Line")
+            splitAtAxis(ofCase);
     }
     shape.isSphere = option == "Sphere" && isOnlyMovedAlong(surface);
     return shape;
 }
 
 void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
-    auto [axis, from, range, curves, isSphere] = RevolvedShape::read(surface);
+    auto [axis, from, range, curves, isSphere, isInPieces] = RevolvedShape::read(surface);
     const int around = surface.getIntValue("Theta Points");
     const bool isClosed = isFullCircle(range);
     std::vector<double> angles;
@@ -272,12 +273,17 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
             continue;
         std::vector<const Geometry*> fluids;
         std::ranges::copy_if(meshes, std::back_inserter(fluids), [&](const Geometry* mesh) {
-            return path.empty() || getPathOfCase(mesh->getName()) == path;
+            const std::string own = getPathOfCase(mesh->getName());
+            return path.empty() || own == path || !curves.contains(own); // there the first one stands
         });
         const std::vector<const Geometry*> solids = takeSolids(fluids, &Geometry::getName);
         std::vector<RevolvedGrid> grids;
         for (Curve& curve : ofCase)
-            grids.push_back({axis, std::move(curve), angles, from, range, isClosed});
+            if (!isInPieces)
+                grids.push_back({axis, std::move(curve), angles, from, range, isClosed});
+            else
+                for (size_t i = 0; i + 1 < curve.size(); ++i)
+                    grids.push_back({axis, {curve[i], curve[i + 1]}, angles, from, range, isClosed});
         fitGrids(grids, fluids); // a hole through a solid is like a gap
         fitGrids(grids, solids);
         auto whole = std::make_unique<SurfaceGroupGeometry>();

@@ -6,6 +6,7 @@
 #include "Corvane/src/objects/RevolvedShape.h"
 #include "Corvane/src/objects/RotationAxis.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
+#include "Corvane/src/objects/WidthAcross.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
@@ -23,7 +24,6 @@
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/EndsAtWalls.h"
-#include "yol/Geometry/LineNormals.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/ShapeWeights.h"
@@ -219,7 +219,7 @@ const Geometry* findPartInMeshes(const Geometry& surface, const std::vector<std:
     std::rotate(known.begin(), last, std::next(last));
     if (known[0].revisions != revisions) {
         known[0] = {std::move(revisions), keepInDomains(surface, domains)};
-        if (known[0].part && surface.getInterpolant() && std::ranges::any_of(domains, isSolid))
+        if (known[0].part && surface.getInterpolant() && std::ranges::any_of(domains, mayBeSolid))
             takeFluidsFrom(surface, *known[0].part);
     }
     return known[0].part.get();
@@ -332,16 +332,21 @@ GeometryAutoPtr keepBesideDomainsOf(const GeometricZAQObject& surface, const Geo
         onlyTouches(whole));
 }
 
-GeometryAutoPtr cutExactly(const GeometricZAQObject& surface, Geometry& part, const std::string& domain) {
-    if (surface.isA("edge-based"))
-        return cutFaces(surface, part);
+// Each surface of a group tells how it stands on the wall.
+GeometryAutoPtr cutExactly(GeometricZAQObject& surface, Geometry& part, const std::string& domain) {
+    if (surface.isA("edge-based")) {
+        GeometryAutoPtr lines = cutFaces(surface, part);
+        if (lines)
+            measureAcross(surface, *lines);
+        return lines;
+    }
     if (surface.getType() == "SURFACE OF REVOLUTION") {
         GeometryAutoPtr lines = cutFacesByRevolved(surface, part);
         return !lines || AvailableDomains(surface).contains(domain) ? std::move(lines)
                                                                     : keepBesideDomainsOf(surface, *lines);
     }
     LinesOnce lines;
-    for (const GeometricZAQObject* member : getLocations(surface, "Location List"))
+    for (GeometricZAQObject* member : getLocations(surface, "Location List"))
         lines.add(cutExactly(*member, part, domain));
     GeometryAutoPtr joined = lines.join();
     if (!joined || surface.getType() != "ISO CLIP")
@@ -396,27 +401,6 @@ void addPlacesWithHulls(GeometricZAQObject& location, std::vector<Place>& all) {
     std::ranges::move(places, std::back_inserter(all));
 }
 
-// A force for each width of a section is one across the surface that cuts there. The hull of a volume lies on the
-// boundaries as well, and is no such surface.
-void measureAcross(const std::vector<GeometricZAQObject*>& cuts, const Parts& lines) {
-    const auto* const plane = dynamic_cast<const PlaneZAQObject*>(cuts.front());
-    const PlaneZAQObject::Axes axes = plane ? plane->getAxes() : PlaneZAQObject::Axes();
-    std::vector<Place> surfaces;
-    for (GeometricZAQObject* cut : plane ? std::vector<GeometricZAQObject*>() : cuts)
-        std::ranges::move(getPlaces(*cut), std::back_inserter(surfaces));
-    for (const auto& [domain, part] : lines) {
-        std::vector<const Geometry*> faces;
-        for (const Place& surface : surfaces)
-            if (surface.geometry->getNumElements() == 0 &&
-                (surface.domain.empty() || getPathOfCase(surface.domain) == getPathOfCase(domain)))
-                faces.push_back(surface.geometry);
-        if (part && plane)
-            measureAcross(axes.direction1.cross(axes.direction2), *part);
-        else if (part)
-            measureAcross(faces, *part);
-    }
-}
-
 // Where boundaries meet a plane, an isosurface or another surface.
 void intersectBoundaries(GeometricZAQObject& line) {
     const std::vector<GeometricZAQObject*> cuts = getLocationInEachCase(line, "Location");
@@ -431,9 +415,14 @@ void intersectBoundaries(GeometricZAQObject& line) {
     for (GeometricZAQObject* ofCase : isExact ? std::vector<GeometricZAQObject*>() : cuts)
         addPlacesWithHulls(*ofCase, surfaces);
     const bool areSampled = !isExact && isSampled(cut);
-    for (auto& [domain, part] : parts)
+    for (auto& [domain, part] : parts) {
         part = isExact ? cutExactly(cut, *part, domain) : findMeetingLines(*part, domain, surfaces, areSampled);
-    measureAcross(cuts, parts);
+        const auto ofCase = std::ranges::find_if(cuts, [&](const GeometricZAQObject* each) {
+            return getPathOfCase(each->getPath()) == getPathOfCase(domain);
+        });
+        if (part && !isExact)
+            measureAcross(ofCase == cuts.end() ? cut : **ofCase, *part);
+    }
     setDomainGeometry(line, std::move(parts));
     explainIfEmpty(line, boundaries, UserMsg("'%1' doesn't meet its boundaries.").arg(cut.getName()));
 }

@@ -97,11 +97,6 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
                                                                                : "",
                         std::move(made));
     surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
-    if (getLocationInEachCase(surface, "Associated Boundary").size() > 1)
-        warn(UserMsg("%1: several cases have '%2'. Its loads are those of '%3'.")
-                 .arg(surface.getName())
-                 .arg(boundary->getName())
-                 .arg(boundary->getPath()));
     if (percentage < 10 && !bearsLoadsOf(*boundary, geometry)) // other units let a corner at the origin touch it
         warn(UserMsg("%1: %2 % of its nodes lie on '%3', so its loads mean nothing. Are the lengths of '%4' in [%5]?")
                  .arg(surface.getName())

@@ -416,7 +416,7 @@ CTransformImp_XYZ2ART CTransform::getThetaAxis(const std::string& path) {
 
 // Metal may begin a little before the flow. There theta is below zero, not beyond a whole turn.
 double CTransform::getTurnsToFlow(const std::string& path, double middle) {
-    if (!isSolid(path))
+    if (!mayBeSolid(path))
         return 0;
     const std::set<std::string> metal = findMetal();
     if (metal.empty())

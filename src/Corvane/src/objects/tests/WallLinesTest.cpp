@@ -143,12 +143,19 @@ TEST_F(WallLines, EndWhereAFlatDrawingDoes) {
     EXPECT_NEAR(evaluate("length()@On Strip"), 0.02 / std::sin(0.7 * sector), 0.0001);
 }
 
-// A plane through the axis cuts the floor on both sides of it.
+// A plane cuts the floor on both sides of the axis, through it or beside it.
 TEST_F(WallLines, MakeOneSurfaceHoweverOftenTheyTurnIntoIt) {
     load("room.res", writeRoom, "", 0);
-    run("PLANE: Through Axis\n  Option = ZX Plane\n  Y = 0\nEND\n"
-        "POLYLINE: Line\n  Option = Boundary Intersection\n  Location = Through Axis\n  Boundary List = floor\nEND\n"
-        "SURFACE OF REVOLUTION: Disc\n  Option = From Line\n  Location List = Line\n  Theta Points = 100\n"
-        "  Starting Axial Shift = 0.4\n  Ending Axial Shift = 0.4\nEND\n");
-    EXPECT_NEAR(evaluate("area()@Disc"), std::numbers::pi * 1.5 * 1.5, 0.02);
+    const double circle = std::numbers::pi * 1.5 * 1.5;
+    for (const auto& [y, range, area] : {std::tuple("0", "Use Angle Range = Off", circle),
+                                         {"0.1", "Use Angle Range = Off", circle},
+                                         {"0", "Use Angle Range = On\n  Theta Max = 90 [degree]", circle / 2}}) {
+        run("PLANE: Through Axis\n  Option = ZX Plane\n  Y = " + std::string(y) +
+            "\nEND\nPOLYLINE: Line\n  Option = Boundary Intersection\n  Location = Through Axis\n"
+            "  Boundary List = floor\nEND\nSURFACE OF REVOLUTION: Disc\n  Option = From Line\n  Location List = Line\n"
+            "  Theta Points = 100\n  Starting Axial Shift = 0.4\n  Ending Axial Shift = 0.4\n  " +
+            range + "\nEND\n");
+        EXPECT_NEAR(evaluate("area()@Disc"), area, 0.02) << y << range;
+        EXPECT_NEAR(std::abs(evaluate("areaInt_z(1)@Disc")), area, 0.02) << y << range;
+    }
 }

@@ -563,8 +563,34 @@ TEST_F(Quantities, OfASectionArePerMetreAcrossIt) {
     // One of the walls lies in the cut itself.
     run("PLANE: Cut\n  Plane Type = Slice\n  X = 4 [m]\nEND\n" + cut + ", High X\nEND\n");
     check({{"forceNorm_z()@Around", 200 * 4, "N m^-1"}});
-    run("PLANE: Cut\n  X = 2.5 [m]\nEND\n> load filename=" + folder + "body.cgns, force_reload=true\n");
-    check({{"forceNorm_x()@Around", -200 * (0.75 * 4 + 0.1 * 8), "N m^-1", 0.01}});
+}
+
+// A cylinder stands upright on the wall Y = 0, and crosses Y = 1 m at an angle.
+TEST_F(Quantities, OfACurvedSectionArePerMetreAcrossIt) {
+    load("duct.res", resultswriter::writeDuct, "", 10000);
+    const std::string cylinder = "SURFACE OF REVOLUTION: Cut\n  Option = Cylinder\n  Principal Axis = Z\n"
+                                 "  Meridional Point 1 = -1 [m], 1.25 [m]\n  Meridional Point 2 = 2 [m], 1.25 [m]\n"
+                                 "  Theta Points = 20\nEND\n",
+                      cut = "POLYLINE: Around\n  Option = Boundary Intersection\n  Boundary List = Walls\n"
+                            "  Location = Cut\nEND\n",
+                      distance = "USER SCALAR VARIABLE: Distance\n  Expression = sqrt(X^2 + Y^2)\nEND\n",
+                      limiter = "  ISO CLIP LIMITER: Level\n    Variable = Distance\n    Value = 1.25 [m]\n"
+                                "    Limiter Operation = Equal To\n  END\nEND\n";
+    const std::pair<const char*, std::string> ways[] = {
+        {"a cylinder", cylinder + cut},
+        {"a cylinder that was there before a load", "> load filename=" + folder + "duct.res, force_reload=true\n"},
+        {"a group", cylinder + "SURFACE GROUP: Both\n  Location List = Cut\nEND\n" + cut +
+                        "POLYLINE: Around\n  Location = Both\nEND\n"},
+        {"an isosurface", distance + "ISOSURFACE: Iso\n  Variable = Distance\n  Value = 1.25 [m]\nEND\n" + cut +
+                              "POLYLINE: Around\n  Location = Iso\nEND\n"},
+        {"a limit",
+         "> delete Around\nISO CLIP: Around\n  Location List = Walls\n  Iso Clip Geometry = Lines Only\n" + limiter},
+    };
+    for (const auto& [way, text] : ways) {
+        SCOPED_TRACE(way);
+        run(text);
+        check({{"forceNorm_y()@Around", 107.5 * 1.25 / 0.75 - 112.5, "N m^-1", 0.01}});
+    }
 }
 
 TEST_F(Quantities, OfAComponentThatNoVectorHasAreRefused) {
