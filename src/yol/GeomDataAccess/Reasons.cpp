@@ -81,7 +81,9 @@ bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>
         if (const auto sources = findLocations(object, parameter, unusable);
             !sources.empty() && std::ranges::none_of(sources, isKnown))
             return false;
-    const std::vector<std::string> variables = getVariablesOfShape(object);
+    std::vector<std::string> variables = getVariablesOfShape(object);
+    if (object.getType().starts_with("TURBO ")) // its place is only known in a machine
+        variables.emplace_back("Streamwise Location");
     return std::ranges::any_of(object.getAvailableDomainNameList(), [&](const std::string& domain) {
         return isInCases(domain) && haveValues(variables, domain);
     });

@@ -254,6 +254,15 @@ TEST_F(TurboObjects, LinesOfChartsWaitForTheirMachine) {
     EXPECT_NEAR(evaluate("length()@/INTERNAL TURBO LINE:Line"), 2, 1e-3);
 }
 
+TEST_F(TurboObjects, HaveNoLengthWithoutTheirMachine) {
+    initAnnulus();
+    make("TURBO LINE:Line", "Option = Inlet to Outlet");
+    EXPECT_GT(evaluate("length()@Line"), 0);
+    run("> turbo uninit\n");
+    EXPECT_EQ(evaluate("length()@Line"), UNDEFINED);
+    EXPECT_EQ(std::exchange(warnings, {}), Names{"'length' has no result: 'Line' is empty here."});
+}
+
 TEST_F(TurboObjects, SayWhatIsWrongAndLeaveTheOthersAlone) {
     initAnnulus();
     make("TURBO SURFACE:Good", "Span = 0.5");
