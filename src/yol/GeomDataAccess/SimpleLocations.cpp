@@ -12,6 +12,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/LineNormals.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -122,10 +123,7 @@ void takeValuesInRoundJoints(GeometricZAQObject& line) {
                                                                ExternalInterpolant::Outside::AtCurvedSides);
         };
         Geometry& part = *line.getGeometryInStorage(solid);
-        const IntYOLVector& ends = part.getLines();
-        TripletYOLVector middles;
-        for (size_t i = 0; i + 1 < ends.size(); i += 2)
-            middles.push_back((part.getVertices()[size_t(ends[i])] + part.getVertices()[size_t(ends[i + 1])]) * 0.5);
+        const TripletYOLVector middles = getMiddlesOfLines(part);
         const auto places = lookUp(middles);
         const auto isInFluid = [&](size_t middle) {
             const int domain = places->getDomainNumber(middle);

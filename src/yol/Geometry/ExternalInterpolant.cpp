@@ -378,8 +378,8 @@ class PointSearch {
         constexpr double deeper = 100;
         constexpr float usualTolerance = 0.01f; // who sets a greater one wants it anywhere
         const TripletD side(nearest.place);
-        return isMeantOnSide(*domains_[domain], side, TripletD(point) - side, deeper) ||
-               (isTolerated && tolerance_ > usualTolerance) ||
+        return (isTolerated && tolerance_ > usualTolerance) ||
+               isMeantOnSide(*domains_[domain], side, TripletD(point) - side, deeper) ||
                (isNearFace && isInBulge(point, nearest, domain, weights, range));
     }
 

@@ -210,9 +210,9 @@ void GraphicSender::moveToFrame(TripletYOLVector& points, TripletYOLVector* dire
     }
 }
 
-TripletYOLVector GraphicSender::placeVertices() const {
+TripletYOLVector GraphicSender::placeVertices(TripletYOLVector* directions) const {
     TripletYOLVector vertices = object_.getDeformedVertices();
-    moveToFrame(vertices, nullptr);
+    moveToFrame(vertices, directions);
     return vertices;
 }
 
@@ -305,7 +305,8 @@ bool GraphicSender::sendMesh() {
     if (!object_.lineValues_.empty() && object_.lineValues_.size() != lines.size() / 2)
         refuse("The colours of %1 don't fit its mesh.");
 
-    TripletYOLVector vertices = placeVertices();
+    TripletYOLVector sides = object_.faces_ ? TripletYOLVector() : object_.seenSides_; // of lines alone
+    TripletYOLVector vertices = placeVertices(&sides);
     const Drawn drawn = dropUnplaced(vertices, faces, lines);
     if (needsSides)
         lines = collectEdges(faces, flat(vertices), object_.edgeAngle_,
@@ -314,7 +315,8 @@ bool GraphicSender::sendMesh() {
 
     if (hasTransparentColours() && isByVariable() && !sendTransparencyMap())
         return false;
-    if (!link_.WriteVertices(flat(vertices)) || !sendNormalsAtJoints() || !sendSidesOfLines())
+    if (!link_.WriteVertices(flat(vertices)) || !sendNormalsAtJoints() ||
+        (!sides.empty() && !sendSides(std::move(sides))))
         return false;
     const bool byVertex = isByVariable() && object_.faceValues_.empty();
     if (byVertex) {
@@ -361,14 +363,6 @@ bool GraphicSender::sendNormalsAtJoints() {
             normals[static_cast<size_t>(joint.vertex)] = joint.normal;
         }
     return normals.empty() || link_.WriteVectors(ViewerToken::VERTEX_NORMALS, flat(normals));
-}
-
-bool GraphicSender::sendSidesOfLines() {
-    if (object_.seenSides_.empty() || object_.faces_)
-        return true;
-    TripletYOLVector places = object_.getDeformedVertices(), sides = object_.seenSides_;
-    moveToFrame(places, &sides);
-    return sendSides(std::move(sides));
 }
 
 bool GraphicSender::sendSides(TripletYOLVector sides) {

@@ -45,7 +45,6 @@ class GraphicSender {
     bool sendMesh();
     bool hasJoints() const;
     bool sendNormalsAtJoints();
-    bool sendSidesOfLines();
     bool sendSides(TripletYOLVector sides); // from which lines or texts are seen
     bool sendHighlight();
     bool sendVolume();
@@ -58,7 +57,7 @@ class GraphicSender {
     bool isByVariable() const;
     bool isTurbo() const;
     bool hasTransparentColours() const;
-    TripletYOLVector placeVertices() const;
+    TripletYOLVector placeVertices(TripletYOLVector* directions = nullptr) const;
     void moveToFrame(TripletYOLVector& points, TripletYOLVector* directions) const;
     struct Drawn {
         std::vector<char> faces, lines; // for each as it was given; empty: all are drawn

@@ -149,8 +149,9 @@ XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& li
     const std::vector<XYData> values = getValuesOfParts(series, line, parts);
     XYData data{{series.getSetting("Chart X Variable"), values.empty() ? "" : values.front().x.units},
                 {series.getSetting("Chart Y Variable"), values.empty() ? "" : values.front().y.units}};
-    std::vector<std::vector<Matter>> matter;
-    std::ranges::transform(parts, std::back_inserter(matter), &LocationPart::getMatter);
+    std::vector<std::vector<Matter>> matter; // for the difference of two cases
+    if (isComparisonModeActive())
+        std::ranges::transform(parts, std::back_inserter(matter), &LocationPart::getMatter);
     const bool isCounted = data.x.name == chartCount;
     const double period = getPeriod(data.x);
     size_t count = 0;
@@ -164,7 +165,8 @@ XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& li
         const XYData& source = values[piece.part];
         const TripletYOLVector& places = parts[piece.part].geometry->getVertices();
         const auto add = [&](double x, int vertex) {
-            data.add(x, source.y.values[size_t(vertex)], matter[piece.part][size_t(vertex)]);
+            data.add(x, source.y.values[size_t(vertex)],
+                     matter.empty() ? Matter::Unknown : matter[piece.part][size_t(vertex)]);
             data.places.push_back(places[size_t(vertex)]);
         };
         for (size_t i = 0; i < piece.vertices.size(); ++i, ++count) {

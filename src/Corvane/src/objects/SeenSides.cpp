@@ -48,23 +48,22 @@ TripletYOLVector SeenSides::find(const Geometry& lines) const {
     const TripletYOLVector& normals = getLineNormals(lines);
     if (normals.empty() || surfaces_.empty())
         return {};
-    const TripletYOLVector& vertices = lines.getVertices();
+    const TripletYOLVector middles = getMiddlesOfLines(lines);
     const IntYOLVector& ends = lines.getLines();
     std::vector<char> haveBacks(normals.size());
     parallelFor(normals.size(), 1 << 8, [&](size_t begin, size_t end) {
         std::vector<float> weights;
         Triplet place;
         for (size_t i = begin; i < end; ++i) {
-            const Triplet middle = (vertices[size_t(ends[2 * i])] + vertices[size_t(ends[2 * i + 1])]) * 0.5f;
             for (size_t k = 0; k < surfaces_.size() && !haveBacks[i] && !normals[i].isUndefined(); ++k)
                 haveBacks[i] =
-                    surfaces_[k]->findNearestFaceAgainst(normals[i], reaches_[k], middle, place, weights).isValid();
+                    surfaces_[k]->findNearestFaceAgainst(normals[i], reaches_[k], middles[i], place, weights).isValid();
         }
     });
     TripletYOLVector sides;
     for (size_t i = 0; i < haveBacks.size(); ++i)
         if (haveBacks[i]) {
-            sides.resize(vertices.size());
+            sides.resize(lines.getVertices().size());
             for (const int vertex : {ends[2 * i], ends[2 * i + 1]})
                 sides[size_t(vertex)] -= normals[i]; // faces look out of the flow
         }

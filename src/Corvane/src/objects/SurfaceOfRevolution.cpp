@@ -6,6 +6,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/SegmentWalk.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
@@ -60,7 +61,7 @@ class CurvesOfLines {
 
     std::vector<Curve> read(const Geometry& geometry) {
         const TripletYOLVector& vertices = geometry.getVertices();
-        for (const std::vector<int>& path : join(geometry.getLines())) {
+        for (const std::vector<int>& path : join(geometry)) {
             curves_.emplace_back();
             add(vertices[path[0]]);
             for (size_t i = 0; i + 1 < path.size(); ++i)
@@ -68,39 +69,28 @@ class CurvesOfLines {
         }
         return std::move(curves_);
     }
-    bool isInPieces() const { return isInPieces_; } // some segments ran back
+    bool isInPieces() const { return isInPieces_; } // its segments are in no order
 
   private:
     // Segments of a section may run either way. Together they go the way of most.
-    std::vector<std::vector<int>> join(const IntYOLVector& lines) {
-        std::multimap<int, size_t> segmentsAt; // by vertex
-        for (size_t i = 0; i < lines.size(); ++i)
-            segmentsAt.emplace(lines[i], i / 2);
-        std::vector<char> isUsed(lines.size() / 2);
-        std::vector<std::vector<int>> paths;
-        int ahead = 0; // more segments than run back
-        const auto walk = [&](size_t segment, int from) {
-            std::vector<int> path{from};
-            for (ahead = 0; !isUsed[segment];) {
-                isUsed[segment] = true;
-                const bool isAhead = lines[2 * segment] == path.back();
-                ahead += isAhead ? 1 : -1;
-                isInPieces_ |= !isAhead;
-                path.push_back(lines[2 * segment + isAhead]);
-                if (segmentsAt.count(path.back()) == 2)
-                    for (auto [next, end] = segmentsAt.equal_range(path.back()); next != end; ++next)
-                        segment = isUsed[segment] && !isUsed[next->second] ? next->second : segment;
-            }
-            return path;
-        };
-        for (const bool areClosed : {false, true})
-            for (size_t i = 0; i < lines.size(); ++i)
-                if (!isUsed[i / 2] && (areClosed || segmentsAt.count(lines[i]) != 2)) {
-                    paths.push_back(walk(i / 2, lines[i]));
-                    if (ahead < 0)
-                        std::ranges::reverse(paths.back());
-                }
-        return paths;
+    std::vector<std::vector<int>> join(const Geometry& geometry) {
+        const IntYOLVector& lines = geometry.getLines();
+        std::set<std::pair<int, int>> listed;
+        size_t pieces = 0;
+        for (size_t i = 0; i + 1 < lines.size(); i += 2) {
+            listed.emplace(lines[i], lines[i + 1]);
+            pieces += i == 0 || lines[i] != lines[i - 1];
+        }
+        std::vector<std::vector<int>> runs = SegmentWalk(geometry).getRuns();
+        for (std::vector<int>& run : runs) {
+            size_t ahead = 0;
+            for (size_t i = 0; i + 1 < run.size(); ++i)
+                ahead += listed.contains({run[i], run[i + 1]});
+            if (2 * ahead < run.size() - 1)
+                std::ranges::reverse(run);
+        }
+        isInPieces_ = pieces > runs.size();
+        return runs;
     }
 
     CurvePoint locate(const Triplet& place) const {

@@ -19,7 +19,6 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
-#include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"

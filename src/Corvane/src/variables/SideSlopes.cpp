@@ -81,12 +81,16 @@ void makeUnique(std::vector<T>& numbers) {
     numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
 }
 
+void addNodesOf(std::span<const uint32_t> elements, const ElementsAround& around, std::vector<int>& nodes) {
+    for (const uint32_t element : elements)
+        nodes.insert(nodes.end(), nodesOf(around[element]).begin(), nodesOf(around[element]).end());
+    makeUnique(nodes);
+}
+
 // Those of all elements around one, itself too.
 void collectNodes(const ElementsAround& around, int node, std::vector<int>& nodes) {
     nodes.clear();
-    for (const uint32_t element : around.at(node))
-        nodes.insert(nodes.end(), nodesOf(around[element]).begin(), nodesOf(around[element]).end());
-    makeUnique(nodes);
+    addNodesOf(around.at(node), around, nodes);
 }
 
 // The tip of a pyramid, or of tetrahedra about the middle of a block, may have no others than the corners of that block
@@ -100,9 +104,7 @@ bool hasPyramids(const Geometry& mesh) {
 void addFartherNodes(const ElementsAround& around, std::vector<int>& nodes) {
     thread_local std::vector<uint32_t> elements;
     around.collect(nodes, elements);
-    for (const uint32_t element : elements)
-        nodes.insert(nodes.end(), nodesOf(around[element]).begin(), nodesOf(around[element]).end());
-    makeUnique(nodes);
+    addNodesOf(elements, around, nodes);
 }
 
 // Of tetrahedra and prisms, which are many, those that have at least half of their nodes among these.
