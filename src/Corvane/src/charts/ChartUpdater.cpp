@@ -294,6 +294,7 @@ void ChartUpdater::updateChart(bool force) {
         computeSpectra();
     keepUnits();
     tellOfLostPoints();
+    tellOfPlainColumns();
     ChartViewer::instance().setChart(chart_);
 }
 
@@ -352,6 +353,30 @@ void ChartUpdater::tellOfLostPoints() {
                 UserMsg("'%1' leaves out points: the logarithmic %2 axis has no place for values up to 0.")
                     .arg(chart_.getName())
                     .arg(std::string(1, axis)));
+}
+
+// Columns of files that say nothing of their units, on an axis that has some: once for each of these.
+void ChartUpdater::tellOfPlainColumns() {
+    std::set<std::string> columns;
+    for (const auto& [letter, axis] : {std::pair("X", &XYData::x), {"Y", &XYData::y}}) {
+        const std::string units = findUnits(&ChartUpdater::findValues, axis);
+        for (const auto& [series, line] : chart_.getLinesInOrder()) {
+            const XYData* data = line->isShown() && series->dataFromFile() ? findValues(*series, *line) : nullptr;
+            if (units.empty() || !data || !(data->*axis).units.empty())
+                continue;
+            const std::string& name = (data->*axis).name;
+            const std::string column = name + '\n' + units + '\n' + series->getName();
+            if (columns.insert(column).second && !plainColumns_.contains(column))
+                reportChartWarning(
+                    UserMsg("'%1' of the series '%2' has no units in its file. On the %3 axis its numbers "
+                            "count in [%4], like the others there.")
+                        .arg(name)
+                        .arg(series->getValue("Series Name"))
+                        .arg(letter)
+                        .arg(units));
+        }
+    }
+    plainColumns_ = std::move(columns);
 }
 
 void ChartUpdater::keepUnitsOf(const std::string& parameter, const std::string& units) {

@@ -71,6 +71,7 @@ class ChartUpdater {
     std::string findUnits(FindLine find, ChartValues XYData::*axis) const;
     void keepUnits();
     void tellOfLostPoints();
+    void tellOfPlainColumns();
     void keepUnitsOf(const std::string& parameter, const std::string& units);
 
     ChartZAQObject& chart_;
@@ -82,6 +83,7 @@ class ChartUpdater {
     std::map<std::string, std::string> files_; // by series
     std::vector<std::string> ownCases_;        // none: the chart shows all
     std::string lostAlong_;                    // the axes whose logarithm leaves points out
+    std::set<std::string> plainColumns_;       // of files: without units on an axis with some
     bool hasSpectra_ = false;
     bool isUpdating_ = false;
     bool keepsData_ = false;

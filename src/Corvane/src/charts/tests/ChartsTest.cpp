@@ -446,6 +446,21 @@ TEST_F(ChartsTest, ALogarithmicAxisTellsOnceThatItLeavesPointsOut) {
     run("CHART: C\n Chart Title = Pressure\nEND\n> chart refresh=C\n");
 }
 
+TEST_F(ChartsTest, AMeasuredCurveWithoutUnitsIsToldOfOnAnAxisThatHasSome) {
+    load("duct.res", writeDuct);
+    write("rig.csv", "X [m],Pressure\n0,110\n2,130\n");
+    run(centre);
+    const std::string rig = "Chart Series Type = From File; Chart Line Filename = " + folder + "rig.csv";
+    chart("", rig);
+    EXPECT_FALSE(wasWarned("has no units")) << "alone it has an axis without units";
+    run(block("CHART: C", pressureAlongX, block("CHART SERIES: T", "Location = Centre")) + "> chart refresh=C\n");
+    EXPECT_TRUE(wasWarned("count in [Pa]"));
+    run("CHART: C\n Chart Title = Pressure\nEND\n> chart refresh=C\n");
+    run("UNIT SYSTEM:\n Preferred Units System = Custom\n Custom Units Setting = Pressure, mbar\nEND\n"
+        "> chart refresh=C\n");
+    EXPECT_TRUE(wasWarned("count in [mbar]"));
+}
+
 TEST_F(ChartsTest, AnUndoneLocationTakesTheLinesThatItBrought) {
     load("duct.res", writeDuct);
     chart(pressureAlongX, "Location = Centre");
