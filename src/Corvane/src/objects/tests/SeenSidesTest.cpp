@@ -60,7 +60,8 @@ TEST_F(EngineFixture, ContoursOnBothSidesOfAWallAreSeenFromTheirOwn) {
         run("PLANE:P" + side + "\n Option = Point and Normal\n Point = 0, 0.5, 0 [m]\n Normal = 0, " + side +
             ", 0\nEND\nCONTOUR:K" + side + "\n Location List = P" + side + "\n Colour Variable = Pressure\nEND\n");
     for (const auto& [name, side] : {std::pair("K1", -1), {"K-1", 1}}) {
-        auto& contour = dynamic_cast<ContourZAQObject&>(*ObjectDB::instance()->getObjectByPath(std::string("/CONTOUR:") + name));
+        auto& contour =
+            dynamic_cast<ContourZAQObject&>(*ObjectDB::instance()->getObjectByPath(std::string("/CONTOUR:") + name));
         run("> hide K1, K-1\n> show " + std::string(name) + "\n");
         Reads::Stamp drawn;
         const auto find = [&] {
