@@ -112,11 +112,25 @@ std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plo
     return locations;
 }
 
-GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter) {
-    const std::vector<GeometricZAQObject*> locations = getLocations(object, parameter);
+std::vector<GeometricZAQObject*> requireLocations(const GeometricZAQObject& object, const std::string& parameter) {
+    std::vector<GeometricZAQObject*> locations = getLocations(object, parameter);
     if (locations.empty())
         throw data::invalid(UserMsg("%1: no '%2' is given.").arg(object.getName()).arg(parameter));
-    return *locations.front();
+    return locations;
+}
+
+GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter) {
+    const std::vector<GeometricZAQObject*> locations = requireLocations(object, parameter);
+    GeometricZAQObject& first = *locations.front();
+    const auto isOther = [&](const GeometricZAQObject* each) { return each->getName() != first.getName(); };
+    if (std::ranges::any_of(locations, isOther))
+        Shortfalls::report({UserMsg("%1 uses '%2' alone: '%3' takes one location, not '%4'.")
+                                .arg(object.getName())
+                                .arg(first.getName())
+                                .arg(parameter)
+                                .arg(object.getValue(parameter)),
+                            errorType::warning});
+    return first;
 }
 
 std::vector<GeometricZAQObject*> getLocationInEachCase(const GeometricZAQObject& object, const std::string& parameter) {

@@ -26,10 +26,12 @@ std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object,
 // The same. Throws yol::data::notFound for names without an object, for the object itself and for objects that are not
 // of the kind that the parameter asks for.
 std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter);
+// The same, at least one: throws data::invalid when the parameter names none.
+std::vector<GeometricZAQObject*> requireLocations(const GeometricZAQObject& object, const std::string& parameter);
 // Those in "Location List" of a plot. None is a shortfall that the user is told of.
 std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot);
 void reportNoLocations(const GeometricZAQObject& plot);
-// The only one of a parameter; throws when it names none.
+// The only one of a parameter; throws when it names none. Of several it is the first, and the user is told.
 GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter);
 // The same, where each of several cases may have one of that name, as a wall. The first is that of getLocation.
 std::vector<GeometricZAQObject*> getLocationInEachCase(const GeometricZAQObject& object, const std::string& parameter);

@@ -10,8 +10,19 @@ namespace yol {
 
 namespace {
 
-// Thin faces, as a cut has them beside walls, have hardly a direction of their own: the mean by area counts.
-Triplet findNormalNear(const std::vector<const Geometry*>& surfaces, const TripletD& place, double reach) {
+// Thin faces, as a cut has them beside walls, are turned anywhere by the rounding of their corners.
+bool hasDirection(const FacePolygon& face) {
+    constexpr double accuracy = 1e-2;
+    double longest = 0, farthest = 0;
+    for (size_t i = 0; i < face.size(); ++i) {
+        longest = std::max(longest, (face[i + 1 < face.size() ? i + 1 : 0] - face[i]).length());
+        farthest = std::max(farthest, face[i].length());
+    }
+    return face.isDefined() && face.areaVector().length() * accuracy > longest * farthest * FLT_EPSILON;
+}
+
+// Of the faces around a place, by their area.
+Triplet findMeanNormal(const std::vector<const Geometry*>& surfaces, const TripletD& place, double reach) {
     float low[3], high[3];
     for (size_t c = 0; c < 3; ++c) {
         low[c] = static_cast<float>(place[c] - reach);
@@ -29,6 +40,22 @@ Triplet findNormalNear(const std::vector<const Geometry*>& surfaces, const Tripl
                    });
     }
     return sum.length() > 0 ? Triplet(sum * (1 / sum.length())) : Triplet::undefined();
+}
+
+// That of the face on which a line lies. A mean with its neighbours would miss how the surface bends, and the pressure
+// all around a body would no longer cancel out.
+Triplet findNormalAt(const std::vector<const Geometry*>& surfaces, const TripletD& place, double reach) {
+    Triplet nearest = Triplet::undefined(), foot;
+    double distance = DBL_MAX;
+    std::vector<float> weights;
+    for (const Geometry* surface : surfaces)
+        if (const Shape face = surface->findNearestFace(Triplet(place), foot, weights).shape)
+            if (const double way = (TripletD(foot) - place).length(); way < distance) {
+                const FacePolygon corners(face, surface->getVertices());
+                distance = way;
+                nearest = hasDirection(corners) ? Triplet(corners.areaVector()) : Triplet::undefined();
+            }
+    return nearest.isUndefined() ? findMeanNormal(surfaces, place, reach) : nearest;
 }
 
 // findCut(segment, middle, half the length) tells how the surface stands there.
@@ -94,7 +121,7 @@ void measureAcross(const std::vector<const Geometry*>& surfaces, Geometry& lines
     for (const Geometry* surface : surfaces)
         surface->getFaceTree(); // made before many threads search it
     measureAcrossEach(
-        lines, [&](size_t, const TripletD& middle, double reach) { return findNormalNear(surfaces, middle, reach); });
+        lines, [&](size_t, const TripletD& middle, double reach) { return findNormalAt(surfaces, middle, reach); });
 }
 
 TripletYOLVector getMiddlesOfLines(const Geometry& lines) {

@@ -1,9 +1,9 @@
 #include "Corvane/src/objects/ContourCalcFunc.h"
 
 #include "Corvane/src/objects/ContourLabels.h"
+#include "Corvane/src/objects/ContourSides.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "Corvane/src/objects/PointLabels.h"
-#include "Corvane/src/objects/SeenSides.h"
 #include "Corvane/src/objects/WidthAcross.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataHandling/VectorLengths.h"
@@ -97,22 +97,6 @@ std::vector<std::string> writeLevels(const std::string& variable, std::vector<fl
     return FloatFormatUtilities::tellApart(levels, "%.5g");
 }
 
-void findSidesOfLines(ContourZAQObject& object) {
-    if (std::ranges::all_of(object.contours, [](const auto& part) { return part.second.sides.has_value(); }))
-        return;
-    std::map<std::string, std::vector<const Geometry*>> surfacesOfCases;
-    for (const std::string& domain : object.getDomainList())
-        surfacesOfCases[getPathOfCase(domain)].push_back(object.getGeometryInStorage(domain));
-    std::map<std::string, SeenSides> ofCases;
-    for (auto& [path, surfaces] : surfacesOfCases)
-        ofCases.emplace(path, std::move(surfaces));
-    for (auto& [domain, contours] : object.contours) {
-        const auto ofCase = ofCases.find(getPathOfCase(domain));
-        contours.sides =
-            contours.lines && ofCase != ofCases.end() ? ofCase->second.find(*contours.lines) : TripletYOLVector();
-    }
-}
-
 bool areShownTogether(const std::string& domain, const std::string& other) {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
@@ -123,7 +107,7 @@ bool areShownTogether(const std::string& domain, const std::string& other) {
 }
 
 // The values of the lines, written beside them. A view may show one case alone, so each has all of its numbers.
-void drawLabels(ContourZAQObject& object, const std::vector<float>& levels) {
+void drawLabels(ContourZAQObject& object, const std::vector<float>& levels, const SidesOfLines& sidesOfLines) {
     std::map<std::string, std::vector<std::string>> domainsOfCases;
     for (const auto& [domain, contours] : object.contours)
         if (contours.lines && !contours.lines->getLines().empty())
@@ -142,7 +126,7 @@ void drawLabels(ContourZAQObject& object, const std::vector<float>& levels) {
         }
         std::vector<std::vector<PointLabel>> labels(parts.size());
         for (const ContourLabel& label : placeContourLabels(parts, object.getFloatValue("Text Height"), taken)) {
-            const TripletYOLVector& sides = *object.contours.at(domains[label.part]).sides;
+            const TripletYOLVector& sides = sidesOfLines.at(domains[label.part]);
             labels[label.part].push_back(
                 {numbers[label.level], label.vertex, sides.empty() ? Triplet() : sides[label.vertex]});
             placed[domains.front()].push_back(label.place);
@@ -210,8 +194,8 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
         return;
     object.getGeometry();
     const std::vector<float> levels = object.hasGeometry() ? object.getLevels() : std::vector<float>();
-    if (object.getBoolValue("Draw Contours") || object.getBoolValue("Show Numbers"))
-        findSidesOfLines(object);
+    const bool showsLines = object.getBoolValue("Draw Contours") || object.getBoolValue("Show Numbers");
+    const SidesOfLines sides = showsLines ? findSidesOfLines(object) : SidesOfLines();
 
     for (const auto& [domain, contours] : object.contours) {
         const auto makeGraphic = [&](int subObject, Geometry* geometry) {
@@ -259,7 +243,7 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
                     values[i] = levels[contours.levelOfSegment[i]];
                 lines.setLineValues(values);
             }
-            lines.setSeenSides(*contours.sides);
+            lines.setSeenSides(sides.at(domain));
             lines.setFacesOn(false);
             lines.setLinesOn(true);
             lines.setOnSurface(true);
@@ -267,7 +251,7 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
         }
     }
     if (object.getBoolValue("Show Numbers"))
-        drawLabels(object, levels);
+        drawLabels(object, levels, sides);
 }
 
 } // namespace yol

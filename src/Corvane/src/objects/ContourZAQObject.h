@@ -20,7 +20,7 @@ class ContourZAQObject : public ZAQObjectClass<ContourZAQObject, GeometricZAQObj
         std::vector<int> bandOfFace;
         GeometryAutoPtr lines;
         std::vector<int> levelOfSegment;
-        std::optional<TripletYOLVector> sides; // from which the lines are seen, once they are: see SeenSides.h
+        std::optional<TripletYOLVector> sides; // that its own surfaces tell, once asked: see ContourSides.h
         GeometryAutoPtr withoutValues;         // faces that are only shown, in the colour of undefined values
     };
     std::map<std::string, Contours> contours; // by domain; belongs to the geometry there, if there is any

@@ -34,8 +34,11 @@ double getReach(const Geometry& surface) {
 
 } // namespace
 
-SeenSides::SeenSides(std::vector<const Geometry*> surfaces) {
-    if (isOpen(surfaces))
+SeenSides::SeenSides(std::vector<const Geometry*> surfaces, const std::vector<const Geometry*>& underLines) {
+    std::vector<const Geometry*> all = surfaces;
+    if (surfaces != underLines)
+        all.insert(all.end(), underLines.begin(), underLines.end());
+    if (isOpen(all))
         return;
     surfaces_ = std::move(surfaces);
     for (const Geometry* surface : surfaces_) {

@@ -11,7 +11,9 @@ class Geometry;
 // Where the surfaces hold both sides of a wall without thickness, each line on them is seen from its own side alone.
 class SeenSides {
   public:
-    explicit SeenSides(std::vector<const Geometry*> surfaces);
+    explicit SeenSides(std::vector<const Geometry*> surfaces) : SeenSides(surfaces, surfaces) {}
+    // The lines lie on surfaces of their own.
+    SeenSides(std::vector<const Geometry*> surfaces, const std::vector<const Geometry*>& underLines);
 
     // For each vertex of the lines the direction to that side, zero for those that are seen from both. Empty without
     // such walls.

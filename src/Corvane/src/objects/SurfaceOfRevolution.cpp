@@ -224,7 +224,7 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
     }
     const bool forgetsTheta = surface.getBoolValue("Project to AR Plane");
     if (option == "From Line") {
-        for (const auto& [path, lines] : getPartsByCase(getLocationInEachCase(surface, "Location List"), surface)) {
+        for (const auto& [path, lines] : getPartsByCase(requireLocations(surface, "Location List"), surface)) {
             std::vector<Curve>& ofCase = shape.curves[path];
             for (const Geometry* line : lines) {
                 CurvesOfLines reader(shape.axis, forgetsTheta);

@@ -128,6 +128,8 @@ const Case cases[] = {
      0, 2 + 39 * 40, 1e-2},
     {"TurnedLine", "SURFACE OF REVOLUTION", AXIS ARC "  Option = From Line\n  Location List = Along\n", pi / 2, 0, 0,
      10 * 40, 5e-3},
+    {"TurnedLines", "SURFACE OF REVOLUTION", AXIS ARC "  Option = From Line\n  Location List = Along, Below\n",
+     pi * 0.7, 0, 0, 2 * 10 * 40, 5e-3},
     {"Point", "POINT", "  Point = 0.3, 0.4, 0.5\n", 0, 0, 0, 1},
     {"PointAtNode", "POINT", "  Option = Node Number\n  Node Number = 7\n", 0, 0, 0, 1},
     {"PointOfHighestPressure", "POINT", "  Option = Variable Maximum\n  Location = Cut\n", 0, 0, 0, 1},
@@ -182,6 +184,7 @@ TEST_P(LocationTest, HasTheGeometryThatItsRuleGives) {
         "PLANE:Middle\n  X = 1 [m]\n  Visibility = Off\nEND\n"
         "ISOSURFACE:Iso\n  Value = 107 [Pa]\n  Visibility = Off\nEND\n"
         "LINE:Along\n  Point 1 = 0.5, 0.5, 0.75\n  Point 2 = 1.5, 0.5, 0.75\n  Visibility = Off\nEND\n"
+        "LINE:Below\n  Point 1 = 0.5, 0.5, 0.4\n  Point 2 = 1.5, 0.5, 0.4\n  Visibility = Off\nEND\n"
         "SURFACE GROUP:Inner\n  Location List = Outlet, Inlet\n  Visibility = Off\nEND\n"
         "CONTOUR:Bands\n  Location List = Cut\n  Number of Contours = 6\n  Visibility = Off\nEND\n"
         "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n"

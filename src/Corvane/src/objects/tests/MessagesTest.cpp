@@ -114,6 +114,13 @@ TEST_F(Messages, RefuseCountsOutOfRange) {
             "'Component Index' must be from 1 to 3, not 0."}});
 }
 
+TEST_F(Messages, TellWhichOfSeveralLocationsIsUsed) {
+    const std::string end = " alone: '";
+    check({{"USER SURFACE: U;Option = Transformed Surface;Surface Name = Inlet, Outlet;END", "U uses 'Inlet'" + end},
+           {"POLYLINE: L;Option = Boundary Intersection;Boundary List = Walls;Location = Outlet, Inlet;END",
+            "L uses 'Outlet'" + end}});
+}
+
 // Whatever has nothing to show says so, and why.
 TEST_F(Messages, TellWhyAnObjectIsEmpty) {
     const std::string box = "reach from 0 [m], 0 [m], 0 [m] to 2 [m], 1 [m], 1 [m]";

@@ -1,10 +1,13 @@
 #include "Corvane/src/objects/SeenSides.h"
 
+#include "Corvane/src/app/StartTexts.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/objects/ContourSides.h"
+#include "Corvane/src/objects/ContourZAQObject.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Geometry/tests/MixedBox.h"
-
-#include <gtest/gtest.h>
+#include "yol/ZAQCore/Reads.h"
 
 using namespace yol;
 
@@ -45,6 +48,33 @@ TEST(SeenSides, AreToldOnlyWhereBothSidesOfAWallAreShown) {
         EXPECT_EQ(sides.size(), c.haveSides ? lines->getVertices().size() : 0) << c.name;
         for (const Triplet& side : sides) // out of which the faces look
             EXPECT_LT(side.dot(c.surface->getFaceNormals()[0]), 0) << c.name;
+    }
+}
+
+// One plot on each side: alone, either is seen from both.
+TEST_F(EngineFixture, ContoursOnBothSidesOfAWallAreSeenFromTheirOwn) {
+    reader.setInitialState([] { run(makeInitialObjects()); });
+    reader.clearAndReset();
+    load("duct.res", resultswriter::writeDuct, "", 500);
+    for (const std::string side : {"1", "-1"})
+        run("PLANE:P" + side + "\n Option = Point and Normal\n Point = 0, 0.5, 0 [m]\n Normal = 0, " + side +
+            ", 0\nEND\nCONTOUR:K" + side + "\n Location List = P" + side + "\n Colour Variable = Pressure\nEND\n");
+    for (const auto& [name, side] : {std::pair("K1", -1), {"K-1", 1}}) {
+        auto& contour =
+            dynamic_cast<ContourZAQObject&>(*ObjectDB::instance()->getObjectByPath(std::string("/CONTOUR:") + name));
+        run("> hide K1, K-1\n> show " + std::string(name) + "\n");
+        Reads::Stamp drawn;
+        const auto find = [&] {
+            const Reads::Calculation drawing(drawn);
+            return findSidesOfLines(contour).begin()->second;
+        };
+        EXPECT_TRUE(find().empty()) << name;
+        run("> show K1, K-1\n");
+        EXPECT_TRUE(drawn.isOutdated()) << name;
+        const TripletYOLVector sides = find();
+        EXPECT_FALSE(sides.empty()) << name;
+        for (const Triplet& seen : sides)
+            EXPECT_GT(seen.y() * float(side), 0) << name;
     }
 }
 

@@ -1,0 +1,111 @@
+#include "Corvane/src/objects/ContourSides.h"
+
+#include "Corvane/src/objects/ContourZAQObject.h"
+#include "Corvane/src/objects/SeenSides.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Reads.h"
+
+namespace yol {
+
+namespace {
+
+using Surfaces = std::vector<const Geometry*>;
+using SurfacesOfCases = std::map<std::string, Surfaces>; // by the path of the case
+
+SurfacesOfCases getSurfaces(ContourZAQObject& object) {
+    SurfacesOfCases surfaces;
+    (void)object.getGeometry(); // brings it up to date
+    for (const std::string& domain : object.getDomainList())
+        if (const Geometry* surface = object.getGeometryInStorage(domain); surface && surface->getNumFaces() > 0)
+            surfaces[getPathOfCase(domain)].push_back(surface);
+    return surfaces;
+}
+
+std::vector<ContourZAQObject*> findOtherContours(const ContourZAQObject& object) {
+    std::vector<ContourZAQObject*> others;
+    for (const char* type : {"CONTOUR", "INTERNAL CONTOUR"}) {
+        Reads::note(Reads::named("objects of type", type));
+        for (ZAQObject* each : ObjectDB::instance()->getAllObjectsByType(type))
+            if (auto* other = dynamic_cast<ContourZAQObject*>(each);
+                other && other != &object && other->getBoolValue("Visibility"))
+                others.push_back(other);
+    }
+    return others;
+}
+
+bool areShownTogether(const ZAQObject& one, const ZAQObject& other) {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
+        if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport)) {
+            const std::string shown = view->getValue("Object Visibility List");
+            if (StringUtilities::isInList(shown, one.getPath()) && StringUtilities::isInList(shown, other.getPath()))
+                return true;
+        }
+    return false;
+}
+
+bool isNear(const Geometry& lines, const Surfaces& surfaces) {
+    const Extents& extents = lines.getExtents();
+    const float margin = 0.01f * extents.diagonal();
+    return std::ranges::any_of(surfaces, [&](const Geometry* surface) {
+        const Extents& other = surface->getExtents();
+        return std::ranges::all_of(std::array{0, 1, 2}, [&](int axis) {
+            return extents.min[axis] <= other.max[axis] + margin && other.min[axis] <= extents.max[axis] + margin;
+        });
+    });
+}
+
+// What the surfaces of one object tell of the lines on another, or on its own.
+class Backs {
+  public:
+    Backs(const SurfacesOfCases& surfaces, const SurfacesOfCases& underLines)
+        : surfaces_(surfaces), underLines_(underLines) {}
+
+    TripletYOLVector find(const std::string& domain, const Geometry* lines) {
+        const std::string path = getPathOfCase(domain);
+        const auto surfaces = surfaces_.find(path), underLines = underLines_.find(path);
+        if (!lines || surfaces == surfaces_.end() || underLines == underLines_.end() ||
+            !isNear(*lines, surfaces->second))
+            return {};
+        return ofCases_.try_emplace(path, surfaces->second, underLines->second).first->second.find(*lines);
+    }
+
+  private:
+    const SurfacesOfCases &surfaces_, &underLines_;
+    std::map<std::string, SeenSides> ofCases_;
+};
+
+void add(const TripletYOLVector& more, TripletYOLVector& sides) {
+    sides.resize(more.size());
+    for (size_t i = 0; i < more.size(); ++i)
+        if (sides[i] == Triplet())
+            sides[i] = more[i];
+}
+
+} // namespace
+
+SidesOfLines findSidesOfLines(ContourZAQObject& object) {
+    const SurfacesOfCases own = getSurfaces(object);
+    SidesOfLines sides;
+    Backs ownBacks(own, own);
+    for (auto& [domain, contours] : object.contours) {
+        if (!contours.sides)
+            contours.sides = ownBacks.find(domain, contours.lines.get());
+        sides[domain] = *contours.sides;
+    }
+    for (ContourZAQObject* other : findOtherContours(object)) {
+        const SurfacesOfCases surfaces = getSurfaces(*other);
+        Backs backs(surfaces, own);
+        for (const auto& [domain, contours] : object.contours)
+            if (const TripletYOLVector more = backs.find(domain, contours.lines.get());
+                !more.empty() && areShownTogether(object, *other))
+                add(more, sides[domain]);
+    }
+    return sides;
+}
+
+} // namespace yol
