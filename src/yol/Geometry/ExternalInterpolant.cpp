@@ -317,12 +317,10 @@ class PointSearch {
     bool isSolid(size_t domain) const { return fluids_.count > 0 && domain >= fluids_.count; }
 
     Nearest findBorder(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
-        const shapeIndex element = domains_[domain]->findNearestElement(point, farthest, weights);
-        if (!element.isValid())
-            return {};
-        const TripletD place = mixPlaces({element.shape.getVertices(), weights.size()}, weights.data(),
-                                         domains_[domain]->getVertices().data());
-        return {element, float((place - TripletD(point)).length()), Triplet(place)};
+        Triplet place;
+        const shapeIndex element = domains_[domain]->findNearestElement(point, farthest, place, weights);
+        return element.isValid() ? Nearest{element, float((TripletD(place) - TripletD(point)).length()), place}
+                                 : Nearest();
     }
 
     // Only what counts as lying on its side.
