@@ -82,16 +82,21 @@ class Paraboloid {
         if (!(axes.eigenvalues()[0] > 0))
             return;
         toSpread_ = axes.eigenvalues().cwiseSqrt().cwiseInverse().asDiagonal() * axes.eigenvectors().transpose();
+        // What lies near the place counts most: the bend of a short elbow changes from one face to the next.
+        Eigen::VectorXd weights(count);
+        for (Eigen::Index i = 0; i < count; ++i)
+            weights[i] = 1 / (1 + (toSpread_ * (ways.col(i) + middle_)).squaredNorm());
         Eigen::MatrixX<double> terms(count, 6);
         for (Eigen::Index i = 0; i < count; ++i)
-            terms.row(i) = getTerms(toSpread_ * ways.col(i));
+            terms.row(i) = weights[i] * getTerms(toSpread_ * ways.col(i));
+        heights = heights.cwiseProduct(weights);
         // A single row of faces tells nothing of the bend across it, which counts as none.
         constexpr double nothing = 1e-3;
         Eigen::CompleteOrthogonalDecomposition<Eigen::MatrixXd> fit;
         fit.setThreshold(nothing);
         fit.compute(terms);
         shares_ = fit.solve(heights);
-        rest_ = std::sqrt((terms * shares_ - heights).squaredNorm() / double(count));
+        rest_ = (terms * shares_ - heights).norm() / weights.norm();
     }
 
     double getHeight(const Triplet& way) const { // over the place's plane, at the end of a way from there

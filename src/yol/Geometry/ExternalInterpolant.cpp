@@ -262,24 +262,25 @@ class PointSearch {
                    std::ranges::find(range.side.corners, nearest.element.shape.getVertex(int(corner))) !=
                        range.side.corners.end();
         };
-        const auto leadsOut = [&] { return range.side.normal.dot(way) >= steepest * nearest.distance; };
-        if (domain != range.side.domain || !leadsOut() || // at an edge, it may be another side's
+        // Where sides are twisted, an element may reach a little into its neighbour: the way may lead inwards.
+        const auto leadsAcross = [&] { return std::abs(range.side.normal.dot(way)) >= steepest * nearest.distance; };
+        if (domain != range.side.domain || !leadsAcross() || // at an edge, it may be another side's
             !std::ranges::all_of(std::views::iota(size_t(0), weights.size()), isAtLastSide))
-            range.side = findSide(domain, nearest.place, way);
-        if (!leadsOut())
+            range.side = findSide(domain, nearest, way);
+        if (!leadsAcross())
             return false;
         const Bulge bulge = range.side.bulge(point);
         return bulge.height + bulge.doubt >= 0;
     }
 
-    // The side of a mesh at a place, beside which a way leads out of it.
-    Side findSide(size_t domain, const Triplet& place, const Triplet& out) const {
+    // The side of a mesh at a place, across which a way leads.
+    Side findSide(size_t domain, const Nearest& nearest, const Triplet& way) const {
         const Geometry& mesh = *domains_[domain];
         Side side{domain};
-        for (std::vector<int>& corners : mesh.findSidesAt(place, getReachOfRounding(mesh.getExtents())))
+        for (std::vector<int>& corners : mesh.findSidesAt(nearest.place, getReachOfRounding(mesh.getExtents())))
             if (const Triplet normal = getNormal(corners, mesh.getVertices());
-                !normal.isUndefined() && std::abs(normal.dot(out)) > side.normal.dot(out)) {
-                side.normal = normal * std::copysign(1.f, normal.dot(out));
+                !normal.isUndefined() && std::abs(normal.dot(way)) > std::abs(side.normal.dot(way))) {
+                side.normal = normal;
                 side.corners = std::move(corners);
             }
         if (side.corners.empty())
@@ -287,6 +288,8 @@ class PointSearch {
         Triplet middle;
         for (const int corner : side.corners)
             middle += mesh.getVertices()[size_t(corner)] * (1.0 / double(side.corners.size()));
+        const Triplet outwards = middle - nearest.element.shape.calcCentroid(mesh.getVertices());
+        side.normal *= std::copysign(1.f, side.normal.dot(outwards));
         side.bulge = findBulge(isSolid(domain) ? solidMeshes_ : fluidMeshes_, middle, side.normal);
         return side;
     }
@@ -317,12 +320,10 @@ class PointSearch {
     bool isSolid(size_t domain) const { return fluids_.count > 0 && domain >= fluids_.count; }
 
     Nearest findBorder(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
-        const shapeIndex element = domains_[domain]->findNearestElement(point, farthest, weights);
-        if (!element.isValid())
-            return {};
-        const TripletD place = mixPlaces({element.shape.getVertices(), weights.size()}, weights.data(),
-                                         domains_[domain]->getVertices().data());
-        return {element, float((place - TripletD(point)).length()), Triplet(place)};
+        Triplet place;
+        const shapeIndex element = domains_[domain]->findNearestElement(point, farthest, place, weights);
+        return element.isValid() ? Nearest{element, float((TripletD(place) - TripletD(point)).length()), place}
+                                 : Nearest();
     }
 
     // Only what counts as lying on its side.
@@ -363,8 +364,11 @@ class PointSearch {
         const Shape& element = nearest.element.shape;
         // Flat faces cut off part of a curved side.
         const bool isAtCurvedSides = outside_ != Undefined;
+        const double length = isAtCurvedSides ? getLengthOfFace(domain, element, weights) : 0;
         const bool isNearFace =
-            isAtCurvedSides && nearest.distance <= greatestPart * getLengthOfFace(domain, element, weights);
+            isAtCurvedSides &&
+            (nearest.distance <= greatestPart * length ||
+             (nearest.distance <= mostBulge * length && isInBulge(point, nearest, domain, weights, range)));
         // A small body in a large domain isn't filled. At 0.01 %, a tenth of an element is the most, and a whole one
         // for points and lines: pressure taps are known to a millimetre.
         const double elementsPerPercent = isAtCurvedSides ? 100 : 10;

@@ -112,6 +112,9 @@ class Geometry {
     std::vector<shapeIndex> findAllElementsNear(const Triplet& point) const; // nearest first
     // For a point outside: the element whose border is nearest, within a distance, and the weights there.
     shapeIndex findNearestElement(const Triplet& point, double distance, std::vector<float>& weights) const;
+    // The same with the nearest place, which the weights hit but roughly on a twisted side.
+    shapeIndex findNearestElement(const Triplet& point, double distance, Triplet& place,
+                                  std::vector<float>& weights) const;
     // The face nearest to the point, the nearest place on it and the weights there.
     shapeIndex findNearestFace(const Triplet& point, Triplet& place, std::vector<float>& weights) const;
     // The same among those within a distance whose normals point against a direction (of length 1), not only across it.

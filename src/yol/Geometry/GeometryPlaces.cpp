@@ -161,14 +161,24 @@ static bool isFarther(const Shape& element, const TripletYOLVector& vertices, co
 }
 
 shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, std::vector<float>& weights) const {
-    if (isDependentSupplementaryGeom())
-        return master_->findNearestElement(transformer_.reverseVertex(point), distance, weights);
+    Triplet place;
+    return findNearestElement(point, distance, place, weights);
+}
+
+shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, Triplet& place,
+                                        std::vector<float>& weights) const {
+    if (isDependentSupplementaryGeom()) {
+        const shapeIndex found =
+            master_->findNearestElement(transformer_.reverseVertex(point), distance, place, weights);
+        place = transformer_.transformVertex(place);
+        return found;
+    }
     if (point.hasInvalidComponent())
         return {};
     const BoxTree& tree = getElementTree();
     const TripletD p(point);
     double shortest = std::min(distance * distance, anyDistance);
-    TripletD place;
+    TripletD nearest;
     std::optional<BoxTree::Item> found;
     tree.visitNearest(
         shortest, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
@@ -182,7 +192,7 @@ shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, s
                                  const TripletD offset = nearestOnTriangle(a - p, b - p, c - p);
                                  if (const double d = offset.dot(offset); d < shortest) {
                                      shortest = d;
-                                     place = p + offset;
+                                     nearest = p + offset;
                                      found = item;
                                  }
                              });
@@ -190,7 +200,8 @@ shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, s
         });
     if (!found)
         return {};
-    tree.getShape(*found).constructWeights(Triplet(place), vertices_, weights);
+    place = Triplet(nearest);
+    tree.getShape(*found).constructWeights(place, vertices_, weights);
     return toIndex(tree, *found);
 }
 

@@ -22,19 +22,36 @@ struct Ways {
     bool isInCells = false;
 };
 
-// A part of a ring about z: a fluid when it has a pressure.
+// A ring of cells about z, which may turn on their way along it, or about the bent axis of an elbow.
+struct Form {
+    const char* name = "";
+    int around = ::around;
+    double twist = 0; // radian per length
+    double bend = 0;  // radius of the axis
+    int rows = 2;
+
+    std::array<double, 3> getPlace(double r, double angle, double along) const {
+        const double turned = angle + twist * along, x = r * std::cos(turned), y = r * std::sin(turned);
+        if (bend == 0)
+            return {x, y, along};
+        const double way = along / bend;
+        return {(bend + x) * std::cos(way) - bend, y, (bend + x) * std::sin(way)};
+    }
+};
+
+// A part of it: a fluid when it has a pressure.
 Node makeRing(const std::string& name, double inner, int first, int last, bool isFluid, bool isInCells,
-              double thickness = 1) {
-    constexpr int layers = 3, rows = 2;
-    const int count = last - first;
+              double thickness = 1, const Form& form = {}) {
+    constexpr int layers = 3;
+    const int count = last - first, rows = form.rows;
     Reals xyz[3];
     for (int k = 0; k <= rows; ++k)
         for (int j = 0; j <= layers; ++j)
             for (int i = first; i <= last; ++i) {
-                const double angle = 2 * std::numbers::pi * (i % around) / around, r = inner + thickness * j / layers;
-                xyz[0].push_back(r * std::cos(angle));
-                xyz[1].push_back(r * std::sin(angle));
-                xyz[2].push_back(k);
+                const double angle = 2 * std::numbers::pi * (i % form.around) / form.around;
+                const std::array place = form.getPlace(inner + thickness * j / layers, angle, k);
+                for (size_t c = 0; c < 3; ++c)
+                    xyz[c].push_back(place[c]);
             }
     const auto values = size_t(isInCells ? count * layers * rows : (count + 1) * (layers + 1) * (rows + 1));
     Nodes fields{location(isInCells ? "CellCenter" : "Vertex"),
@@ -110,6 +127,40 @@ TEST_F(RoundJoints, AreWhereTheirRadiusIs) {
                         << line << ", " << depth << ", " << share;
             }
     }
+}
+
+TEST_F(RoundJoints, AreWhereTheirRadiusIsAlsoWhereTheyBendOrTheirCellsTurn) {
+    constexpr int rows = 6;
+    const auto countTaps = [&](const Form& form, double r, double value) {
+        int count = 0;
+        for (int i = 0; i < 24; ++i) {
+            const auto [x, y, z] = form.getPlace(r, 0.1 + 0.261 * i, 0.3 + 0.23 * i);
+            run("POINT: Tap\n  Point = " + std::to_string(x) + ", " + std::to_string(y) + ", " + std::to_string(z) +
+                "\nEND\n");
+            count += evaluate("probe(Temperature)@Tap") == value;
+        }
+        return count;
+    };
+    const std::string path = folder + "joint.cgns";
+    const Form forms[] = {{"twisted", 24, 0.1, 0, rows},
+                          {"coarse", 12, 0.2, 0, rows},
+                          {"elbow", 24, 0, 5.6, rows},
+                          {"both", 24, 0.1, 7, rows}};
+    for (const bool isPin : {false, true})
+        for (const Form& form : forms) {
+            SCOPED_TRACE(std::string(form.name) + (isPin ? ", pin" : ", bore"));
+            const auto make = [&](bool isFluid) {
+                return makeRing(isFluid ? "Gas" : "Metal", isFluid == isPin ? radius : radius - 1, 0, form.around,
+                                isFluid, false, 1, form);
+            };
+            writeFile(path, {base("Base", 3, {make(false), make(true)})});
+            run("> load filename=" + path + "\n");
+            EXPECT_EQ(countTaps(form, radius, ofFluid), 24);
+            EXPECT_EQ(countTaps(form, radius + (isPin ? -0.2 : 0.2), ofSolid), 24);
+        }
+    writeFile(path, {base("Base", 3, {makeRing("Gas", 1, 0, 12, true, false, 1, forms[1])})});
+    run("> load filename=" + path + "\n");
+    EXPECT_EQ(countTaps(forms[1], radius, ofFluid), 24) << "a pipe without its metal";
 }
 
 // Their strips are wider than the faces of the mesh, and cut through the pin.
