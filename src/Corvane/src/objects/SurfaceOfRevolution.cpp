@@ -1,4 +1,5 @@
 // Curves turned about an axis.
+#include "Corvane/src/objects/CurveStrands.h"
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/RevolvedShape.h"
 #include "yol/Error/UserMsg.h"
@@ -195,14 +196,17 @@ void leaveRepeatedOut(std::vector<Curve>& curves) {
     curves = std::move(kept);
 }
 
-void shift(const GeometricZAQObject& object, Curve& curve) {
+// `places` go from 0 to 1.
+void shift(const GeometricZAQObject& object, Strand& strand, const std::vector<double>& places) {
     const float axial[] = {object.getFloatValue("Starting Axial Shift"), object.getFloatValue("Ending Axial Shift")};
     const float radial[] = {object.getFloatValue("Starting Radial Shift"), object.getFloatValue("Ending Radial Shift")};
-    for (size_t i = 0; i < curve.size(); ++i) {
-        const double share = double(i) / double(curve.size() - 1);
-        curve[i].along += axial[0] + share * (axial[1] - axial[0]);
-        curve[i].radius += radial[0] + share * (radial[1] - radial[0]);
-    }
+    auto place = places.begin();
+    for (Curve& curve : strand)
+        for (CurvePoint& point : curve) {
+            point.along += axial[0] + *place * (axial[1] - axial[0]);
+            point.radius += radial[0] + *place * (radial[1] - radial[0]);
+            ++place;
+        }
 }
 
 // As a whole, so that it keeps its shape.
@@ -234,15 +238,30 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
         }
         if (std::ranges::all_of(shape.curves, [](const auto& ofCase) { return ofCase.second.empty(); }))
             refuse(surface, "its location has no lines.");
-    } else
-        shape.curves[""].push_back(makeCurve(surface, option));
-    for (auto& [path, ofCase] : shape.curves) {
-        for (Curve& curve : ofCase)
-            shift(surface, curve);
-        if (option == "From Line" && (forgetsTheta || isFullCircle(shape.range)))
-            leaveRepeatedOut(ofCase);
-        else if (option == "From Line")
-            splitAtAxis(ofCase);
+        const bool isFull = isFullCircle(shape.range);
+        for (auto& [path, ofCase] : shape.curves) {
+            if (forgetsTheta || isFull)
+                leaveRepeatedOut(ofCase);
+            else
+                splitAtAxis(ofCase);
+            std::vector<Strand> strands = joinPieces(std::move(ofCase), isFull, !shape.isInPieces);
+            ofCase.clear();
+            for (Strand& strand : strands) {
+                shift(surface, strand, getPlacesOn(strand, isFull));
+                std::ranges::move(strand, std::back_inserter(ofCase));
+            }
+            for (Curve& curve : ofCase)
+                for (CurvePoint& point : curve)
+                    if (isFull) // points of a row would lie beside those of the next one, and its faces be bent
+                        point.theta = curve.front().theta;
+        }
+    } else {
+        Strand curve{makeCurve(surface, option)};
+        std::vector<double> places;
+        for (size_t i = 0; i < curve[0].size(); ++i)
+            places.push_back(double(i) / double(curve[0].size() - 1));
+        shift(surface, curve, places);
+        shape.curves[""] = std::move(curve);
     }
     shape.isSphere = option == "Sphere" && isOnlyMovedAlong(surface);
     return shape;
