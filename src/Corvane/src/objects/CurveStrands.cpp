@@ -127,16 +127,12 @@ class PieceChains {
 // On past half a turn.
 void countAnglesOn(Curve& curve) {
     for (size_t i = 1; i < curve.size(); ++i)
-        curve[i].theta =
-            curve[i - 1].theta + std::remainder(curve[i].theta - curve[i - 1].theta, 2 * std::numbers::pi);
+        curve[i].theta = curve[i - 1].theta + std::remainder(curve[i].theta - curve[i - 1].theta, 2 * std::numbers::pi);
 }
 
 void startAtLowest(Curve& loop) {
-    constexpr double little = 1e-3; // decides between corners at one height
     loop.pop_back();
-    std::ranges::rotate(loop, std::ranges::min_element(loop, {}, [](const CurvePoint& point) {
-                            return point.along + little * point.radius;
-                        }));
+    std::ranges::rotate(loop, std::ranges::min_element(loop, {}, getHeight));
     loop.push_back(loop.front());
 }
 
