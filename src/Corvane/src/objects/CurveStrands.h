@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Corvane/src/objects/RevolvedGrid.h"
+
+namespace yol {
+
+// Curves that go on from one another, end to end. Behind each there is a gap.
+using Strand = std::vector<RevolvedGrid::Curve>;
+
+// Smaller at the lower of two places along the axis; beside each other, at the inner one.
+inline double getHeight(const RevolvedGrid::CurvePoint& point) {
+    return point.along + 1e-3 * point.radius;
+}
+
+// Blocks, holes and boundaries leave a line in pieces, which may run either way. Those of a strand run as most of it
+// did. Lines beside each other have a strand each. On a full circle it doesn't matter at which angles they lie. Where
+// pieces are in no order, a closed line starts at its lowest place.
+std::vector<Strand> joinPieces(std::vector<RevolvedGrid::Curve> pieces, bool isFullCircle, bool areInOrder);
+
+// How far each point is from the first one along the strand, gaps included, as a share of the whole.
+std::vector<double> getPlacesOn(const Strand& strand, bool isFullCircle);
+
+} // namespace yol

@@ -1,0 +1,322 @@
+#include "Corvane/src/objects/TurnedLines.h"
+
+#include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/Interpolant.h"
+#include "yol/Geometry/SegmentWalk.h"
+#include "yol/Geometry/ShapeWeights.h"
+
+#include <algorithm>
+#include <array>
+#include <cfloat>
+#include <cmath>
+#include <numbers>
+#include <set>
+
+namespace yol {
+
+// --- Reading
+
+void TurnedLines::add(const Geometry& line) {
+    const TripletYOLVector& vertices = line.getVertices();
+    const std::vector<std::vector<int>> runs = join(line);
+    const std::vector<double> bulges = findBulges(line);
+    for (const std::vector<int>& run : runs) {
+        lines_.emplace_back();
+        addPoint(vertices[run[0]], bulges[size_t(run[0])]);
+        for (size_t i = 0; i + 1 < run.size(); ++i)
+            addWay(TripletD(vertices[run[i]]), TripletD(vertices[run[i + 1]]), bulges[size_t(run[i + 1])], 0);
+    }
+}
+
+// Segments of a section may run either way. Together they go the way of most.
+std::vector<std::vector<int>> TurnedLines::join(const Geometry& geometry) {
+    const IntYOLVector& lines = geometry.getLines();
+    std::set<std::pair<int, int>> listed;
+    size_t pieces = 0;
+    for (size_t i = 0; i + 1 < lines.size(); i += 2) {
+        listed.emplace(lines[i], lines[i + 1]);
+        pieces += i == 0 || lines[i] != lines[i - 1];
+    }
+    std::vector<std::vector<int>> runs = SegmentWalk(geometry).getRuns();
+    for (std::vector<int>& run : runs) {
+        size_t ahead = 0;
+        for (size_t i = 0; i + 1 < run.size(); ++i)
+            ahead += listed.contains({run[i], run[i + 1]});
+        if (2 * ahead < run.size() - 1)
+            std::ranges::reverse(run);
+    }
+    areInPieces_ |= pieces > runs.size();
+    return runs;
+}
+
+// How far the wall may lie outside of each vertex: its nodes have their true radii. Other lines lie where they are.
+std::vector<double> TurnedLines::findBulges(const Geometry& geometry) const {
+    std::vector<double> bulges(geometry.getVertices().size());
+    const Interpolant* const ways = areInPieces_ ? geometry.getInterpolant() : nullptr;
+    HybridInterpolantData mixture;
+    std::string domain;
+    for (size_t i = 0; ways && i < std::min(bulges.size(), ways->size()); ++i) {
+        ways->getInternalData(i, mixture, domain);
+        const Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain);
+        if (!mesh || mixture.nodes.empty())
+            continue;
+        const Triplet* const nodes = mesh->getVertices().data();
+        double radius = 0;
+        for (size_t n = 0; n < mixture.nodes.size(); ++n)
+            radius += mixture.weights[n] * locate(nodes[mixture.nodes[n]]).radius;
+        bulges[i] = radius - locate(Triplet(mixPlaces(mixture.nodes, mixture.weights.data(), nodes))).radius;
+    }
+    return bulges;
+}
+
+TurnedLines::CurvePoint TurnedLines::locate(const Triplet& place) const {
+    CurvePoint point{};
+    axis_.locate(place, point.along, point.radius, point.theta);
+    return point;
+}
+
+void TurnedLines::addPoint(const Triplet& place, double bulge) {
+    Line& line = lines_.back();
+    CurvePoint point = locate(place);
+    if (isProjected_)
+        point.theta = 0;
+    else if (!line.empty()) { // on past half a turn
+        const double before = line.back().drawn.theta;
+        point.theta = before + std::remainder(point.theta - before, 2 * std::numbers::pi);
+    }
+    line.push_back({point, {point.along, point.radius + bulge, point.theta}});
+}
+
+// Where a segment passes the axis, it gets further points: its ends don't tell how near it comes.
+void TurnedLines::addWay(const TripletD& from, const TripletD& to, double bulge, int depth) {
+    constexpr int deepest = 10;
+    constexpr double accuracy = 0.002;                   // of the whole segment
+    constexpr double widestFace = std::numbers::pi / 12; // those of a round wall stay as they are
+    const TripletD middle = (from + to) * 0.5;
+    const CurvePoint first = locate(Triplet(from)), last = locate(Triplet(to));
+    const double dip = (first.radius + last.radius) / 2 - locate(Triplet(middle)).radius;
+    const double angle = std::abs(std::remainder(last.theta - first.theta, 2 * std::numbers::pi));
+    if (depth < deepest && (depth > 0 || angle > widestFace) && dip > accuracy * (to - from).length() * (1 << depth)) {
+        addWay(from, middle, 0, depth + 1);
+        addWay(middle, to, bulge, depth + 1);
+    } else
+        addPoint(Triplet(to), bulge);
+}
+
+// --- What turns into the same surface
+
+// Lines are seen beside the axis. On flat faces of a round wall they lie a little off each other.
+struct TurnedLines::Repetitions {
+    using Drawing = CurvePoint Point::*;
+    static constexpr std::array drawings{&Point::drawn, &Point::round};
+
+    // The nearest place of a line.
+    struct Foot {
+        double distance = DBL_MAX;
+        double place = 0;      // counted in points
+        bool isBeyond = false; // an end, on whose far side the point lies
+    };
+
+    static double getDistance(const CurvePoint& a, const CurvePoint& b) {
+        return std::hypot(b.along - a.along, b.radius - a.radius);
+    }
+    static double getLength(const Line& line) {
+        double length = 0;
+        for (size_t i = 0; i + 1 < line.size(); ++i)
+            length += getDistance(line[i].drawn, line[i + 1].drawn);
+        return length;
+    }
+    static double getReach(const Line& line) { return 0.003 * getLength(line); }
+
+    static Foot findFoot(const Point& point, const Line& line) {
+        constexpr double rounding = 1e-9;
+        Foot best;
+        for (const Drawing drawing : drawings)
+            for (size_t i = 0; i + 1 < line.size(); ++i) {
+                const CurvePoint &a = line[i].*drawing, &b = line[i + 1].*drawing, &p = point.*drawing;
+                const double x = b.along - a.along, y = b.radius - a.radius, square = x * x + y * y;
+                const double way = (p.along - a.along) * x + (p.radius - a.radius) * y;
+                const double share = square > 0 ? way / square : 0, within = std::clamp(share, 0., 1.);
+                const double distance = getDistance(p, {a.along + within * x, a.radius + within * y});
+                if (distance < best.distance)
+                    best = {distance, double(i) + within,
+                            (i == 0 && share < -rounding) || (i + 2 == line.size() && share > 1 + rounding)};
+            }
+        return best;
+    }
+
+    static bool repeats(const Line& line, const Line& other) {
+        return std::ranges::all_of(
+            line, [&, reach = getReach(line)](const Point& point) { return findFoot(point, other).distance <= reach; });
+    }
+
+    // Whether most of a line runs on another one, and that the other way.
+    static bool runsAgainst(const Line& line, const Line& other) {
+        std::vector<double> places;
+        for (const Point& point : {line.front(), line[line.size() / 2], line.back()})
+            if (const Foot foot = findFoot(point, other); foot.distance <= getReach(line))
+                places.push_back(foot.place);
+        return places.size() > 1 && places.front() > places.back();
+    }
+
+    // Round a blade, or across the axis, a line comes back on its own way.
+    static void leaveWayBackOut(Line& line) {
+        for (const auto& [measure, sign] :
+             {std::pair(&CurvePoint::radius, 1), {&CurvePoint::along, 1}, {&CurvePoint::along, -1}}) {
+            const auto turn =
+                std::ranges::min_element(line, {}, [&](const Point& p) { return sign * p.drawn.*measure; });
+            const Line there(line.begin(), turn + 1), back(turn, line.end());
+            if (there.size() < 2 || back.size() < 2)
+                continue;
+            if (repeats(back, there))
+                line = there;
+            else if (repeats(there, back))
+                line = back;
+        }
+    }
+
+    // Of lines that are about as long, the first stays the first.
+    static void sortByLength(std::vector<Line>& lines) {
+        std::ranges::stable_sort(lines, std::greater(),
+                                 [](const Line& line) { return std::round(50 * std::log(getLength(line))); });
+    }
+
+    static Point mix(const Point& a, const Point& b, double share) {
+        Point point;
+        for (const Drawing drawing : drawings)
+            for (double CurvePoint::*const value : {&CurvePoint::along, &CurvePoint::radius, &CurvePoint::theta})
+                point.*drawing.*value = std::lerp(a.*drawing.*value, b.*drawing.*value, share);
+        return point;
+    }
+
+    struct Stretch {
+        Line points;
+        bool isOnOther;
+    };
+
+    template <class IsOn>
+    static std::vector<Stretch> divide(const Line& line, IsOn isOn) {
+        std::vector<Stretch> stretches{{{line.front()}, isOn(line.front())}};
+        for (size_t i = 1; i < line.size(); ++i) {
+            const bool wasOn = stretches.back().isOnOther;
+            if (isOn(line[i]) != wasOn) {
+                double from = 0, to = 1;
+                for (int halving = 0; halving < 40; ++halving) {
+                    const double middle = (from + to) / 2;
+                    (isOn(mix(line[i - 1], line[i], middle)) == wasOn ? from : to) = middle;
+                }
+                const Point border = mix(line[i - 1], line[i], to);
+                stretches.back().points.push_back(border);
+                stretches.push_back({{border}, !wasOn});
+            }
+            stretches.back().points.push_back(line[i]);
+        }
+        return stretches;
+    }
+
+    // What a line has beyond the ends of another one, on which it runs. Where both cross or part, it stays whole.
+    static std::vector<Line> takeBeyond(const Line& line, const Line& other) {
+        const double reach = getReach(line);
+        const std::array ends{other.front(), other.back()};
+        if (std::ranges::all_of(ends, [&](const Point& end) { return findFoot(end, line).distance > 2 * reach; }))
+            return {line};
+        const auto isAtEnd = [&](const Point& point) {
+            return std::ranges::any_of(ends, [&](const Point& end) {
+                return std::min(getDistance(point.drawn, end.drawn), getDistance(point.round, end.round)) <= 2 * reach;
+            });
+        };
+        const std::vector<Stretch> stretches = divide(line, [&](const Point& point) {
+            const Foot foot = findFoot(point, other);
+            return foot.distance <= reach && !foot.isBeyond;
+        });
+        std::vector<Line> rest(1);
+        for (const Stretch& stretch : stretches) {
+            const Line& points = stretch.points;
+            if (stretch.isOnOther && getLength(points) > 2 * reach &&
+                (&stretch == &stretches.front() || isAtEnd(points.front())) &&
+                (&stretch == &stretches.back() || isAtEnd(points.back())))
+                rest.emplace_back();
+            else
+                rest.back().insert(rest.back().end(), points.begin() + !rest.back().empty(), points.end());
+        }
+        std::erase_if(rest, [](const Line& part) { return part.size() < 2; });
+        return rest;
+    }
+
+    // Sections of a blade and of its copies turn into one surface, and so do those of a casing on both sides of the
+    // axis. Returns whether some ran the other way.
+    static bool leaveOut(std::vector<Line>& lines) {
+        std::ranges::for_each(lines, leaveWayBackOut);
+        sortByLength(lines);
+        std::vector<Line> kept;
+        bool runBothWays = false;
+        for (Line& line : lines) {
+            std::vector<Line> rest{std::move(line)};
+            for (size_t i = 0; i < kept.size() && !rest.empty(); ++i) {
+                std::vector<Line> beyond;
+                for (const Line& part : rest)
+                    if (repeats(part, kept[i]))
+                        runBothWays |= runsAgainst(part, kept[i]);
+                    else
+                        std::ranges::move(takeBeyond(part, kept[i]), std::back_inserter(beyond));
+                rest = std::move(beyond);
+            }
+            std::ranges::move(rest, std::back_inserter(kept));
+        }
+        lines = std::move(kept);
+        return runBothWays;
+    }
+
+    // Beyond the axis, a turned line would make a surface that looks the other way.
+    static void splitAtAxis(std::vector<Line>& lines) {
+        constexpr double rounding = 1e-5;
+        const auto getRadius = [](const Point& point) { return point.drawn.radius; };
+        for (size_t i = 0, count = lines.size(); i < count; ++i) {
+            const auto axis = std::ranges::min_element(lines[i], {}, getRadius);
+            if (axis == lines[i].begin() || axis + 1 == lines[i].end() ||
+                getRadius(*axis) > rounding * getLength(lines[i]))
+                continue;
+            Line beyond(axis, lines[i].end());
+            std::ranges::reverse(beyond);
+            lines[i].erase(axis + 1, lines[i].end());
+            lines.push_back(std::move(beyond));
+        }
+    }
+
+    // Those that turn into one surface at other angles make it look one way. Returns whether some ran the other way.
+    static bool turnToLongest(std::vector<Line>& lines) {
+        splitAtAxis(lines);
+        sortByLength(lines);
+        bool runBothWays = false;
+        for (auto line = lines.begin(); line != lines.end(); ++line)
+            if (std::any_of(lines.begin(), line, [&](const Line& longer) { return runsAgainst(*line, longer); })) {
+                std::ranges::reverse(*line);
+                runBothWays = true;
+            }
+        return runBothWays;
+    }
+};
+
+std::vector<TurnedLines::Curves> TurnedLines::take() {
+    const bool runBothWays =
+        isProjected_ || isFullCircle_ ? Repetitions::leaveOut(lines_) : Repetitions::turnToLongest(lines_);
+    std::vector<RevolvedGrid::Curve> curves;
+    for (const Line& line : lines_)
+        std::ranges::transform(line, std::back_inserter(curves.emplace_back()), &Point::drawn);
+    std::vector<Curves> all;
+    for (Strand& strand : joinPieces(std::move(curves), isFullCircle_, !areInPieces_)) {
+        std::vector<double> places = getPlacesOn(strand, isFullCircle_);
+        // A line without a direction of its own begins at its lower end.
+        if (runBothWays && areInPieces_ && getHeight(strand.front().front()) > getHeight(strand.back().back()))
+            std::ranges::transform(places, places.begin(), [](double place) { return 1 - place; });
+        for (RevolvedGrid::Curve& curve : strand)
+            for (CurvePoint& point : curve)
+                if (isFullCircle_) // else points of a row would lie beside those of the next one, and bend its faces
+                    point.theta = curve.front().theta;
+        all.push_back({std::move(strand), std::move(places)});
+    }
+    return all;
+}
+
+} // namespace yol

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Corvane/src/objects/CurveStrands.h"
+
+namespace yol {
+
+class Geometry;
+
+// The curves of lines that are turned about an axis. What turns into the same surface is there once, and all that does
+// runs one way.
+class TurnedLines {
+  public:
+    // On a full circle, and where lines are projected into one plane, it doesn't matter at which angles they lie.
+    TurnedLines(const RotationAxis& axis, bool isProjected, bool isFullCircle)
+        : axis_(axis), isProjected_(isProjected), isFullCircle_(isFullCircle) {}
+
+    void add(const Geometry& line);
+    bool areInPieces() const { return areInPieces_; } // their segments are in no order: a section of a mesh
+
+    struct Curves {
+        Strand strand;
+        std::vector<double> places; // of all its points along the line, from 0 to 1
+    };
+    std::vector<Curves> take();
+
+  private:
+    using CurvePoint = RevolvedGrid::CurvePoint;
+    struct Point {
+        CurvePoint drawn;
+        CurvePoint round; // on the round wall for which flat faces may stand
+    };
+    using Line = std::vector<Point>;
+    struct Repetitions;
+
+    std::vector<std::vector<int>> join(const Geometry& geometry);
+    CurvePoint locate(const Triplet& place) const;
+    void addPoint(const Triplet& place, double bulge);
+    void addWay(const TripletD& from, const TripletD& to, double bulge, int depth);
+    std::vector<double> findBulges(const Geometry& geometry) const;
+
+    const RotationAxis& axis_;
+    const bool isProjected_, isFullCircle_;
+    std::vector<Line> lines_;
+    bool areInPieces_ = false;
+};
+
+} // namespace yol
