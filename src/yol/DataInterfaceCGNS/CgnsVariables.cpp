@@ -41,7 +41,7 @@ constexpr Known knownVariables[] = {
     {"TurbulentDissipationRate", "Turbulence Eddy Frequency", {0, 0, -1, 0}, ""},
 };
 
-// The rest of the standard's names keep their own here. Each also stands for its components.
+// The rest of the standard's names keep their own here. Each also stands for its components along X, Y and Z.
 struct Dimensions {
     const char* standard;
     float exponents[4];
@@ -57,15 +57,18 @@ constexpr Dimensions otherDimensions[] = {
     {"PressureDynamic", {1, -1, -2, 0}},
     {"ReynoldsStress", {1, -1, -2, 0}},
     {"SkinFriction", {1, -1, -2, 0}},
+    {"SoundIntensity", {1, 0, -3, 0}},
     {"SpecificHeatPressure", {0, 2, -2, -1}},
     {"SpecificHeatVolume", {0, 2, -2, -1}},
     {"StreamFunction", {0, 2, -1, 0}},
     {"ThermalConductivity", {1, 1, -3, -1}},
     {"TurbulentDistance", {0, 1, 0, 0}},
     {"TurbulentSANuTilde", {0, 2, -1, 0}},
+    {"TurbulentSANuTildeDensity", {1, -1, -1, 0}},
     {"VelocityNormal", {0, 1, -1, 0}},
     {"VelocitySoundStagnation", {0, 1, -1, 0}},
     {"VelocityTangential", {0, 1, -1, 0}},
+    {"ViscosityEddyDynamic", {1, -1, -1, 0}},
     {"ViscosityEddyKinematic", {0, 2, -1, 0}},
     {"ViscosityKinematic", {0, 2, -1, 0}},
 };
@@ -86,12 +89,24 @@ const Known* findKnown(const std::string& name) {
     return known == std::end(knownVariables) ? nullptr : known;
 }
 
+// The whole of which a name tells the length, or the part along a direction round an axis.
+std::string findWhole(const std::string& plainName) {
+    for (const char* part : {"magnitude", "theta", "phi", "r"})
+        for (const char* vector : {"velocity", "momentum", "vorticity", "skinfriction"})
+            if (plainName == std::string(vector) + part)
+                return vector;
+    return plainName;
+}
+
 const float* findDimensions(const std::string& name, const Known* known) {
     if (known)
         return known->dimensions;
     std::string wanted = plain(name);
-    if (wanted.ends_with("magnitude"))
-        wanted.resize(wanted.size() - std::string_view("magnitude").size());
+    if (const std::string_view frame = "rotating"; wanted.starts_with(frame))
+        wanted.erase(0, frame.size());
+    wanted = findWhole(wanted);
+    if (const Known* whole = findKnown(wanted))
+        return whole->dimensions;
     const auto other = std::ranges::find_if(otherDimensions, [&](const Dimensions& each) {
         const std::string whole = plain(each.standard);
         return wanted.starts_with(whole) && wanted.size() <= whole.size() + 2 &&

@@ -368,18 +368,22 @@ TEST_F(CgnsWriters, TellOnlyWhatAFlowKeeps) {
     open({base(
         "Base", 3,
         {units(si),
-         with(block("Hill"), {solution("Values", {array("Density", Reals(36, density)), array("MomentumX", momentum[0]),
-                                                  array("MomentumY", momentum[1]), array("MomentumZ", momentum[2]),
-                                                  array("EnergyStagnationDensity", Reals(36, 5)),
-                                                  array("ReynoldsStressXX", Reals(36, 1)),
-                                                  array("SkinFrictionMagnitude", Reals(36, 1))})})})});
+         with(block("Hill"),
+              {solution("Values",
+                        {array("Density", Reals(36, density)), array("MomentumX", momentum[0]),
+                         array("MomentumY", momentum[1]), array("MomentumZ", momentum[2]),
+                         array("EnergyStagnationDensity", Reals(36, 5)), array("ReynoldsStressXX", Reals(36, 1)),
+                         array("SkinFrictionMagnitude", Reals(36, 1)),
+                         array("RotatingPressureStagnation", Reals(36, 1)), array("VorticityPhi", Reals(36, 1))})})})});
     EXPECT_NEAR(calculate("maxVal", "Hill", "Velocity w"), 4, 1e-5);
     EXPECT_NEAR(calculate("maxVal", "Hill", "Velocity.Invariant Q"), 1, 1e-4);
     run("USER VECTOR VARIABLE:Bend\n  Recipe = Gradient\n  Variable to Gradient = Velocity.Curl Z\nEND\n");
     for (const char* extreme : {"minVal", "maxVal"}) // up to the sides
         EXPECT_NEAR(calculate(extreme, "Hill", "Bend Z"), -1, 1e-4);
-    for (const char* name : {"EnergyStagnationDensity", "ReynoldsStressXX", "SkinFrictionMagnitude"})
+    for (const char* name :
+         {"EnergyStagnationDensity", "ReynoldsStressXX", "SkinFrictionMagnitude", "RotatingPressureStagnation"})
         EXPECT_EQ(variable(name).units, "Pa") << name;
+    EXPECT_EQ(variable("VorticityPhi").units, "s^-1");
 
     // The level lies between 0 and the strongest vortex, however strong the strain is elsewhere.
     for (const auto& [method, strongest] : {std::pair("Q-Criterion", "maxVal(Velocity.Invariant Q)@Hill"),
