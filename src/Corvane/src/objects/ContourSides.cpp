@@ -2,6 +2,7 @@
 
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "Corvane/src/objects/SeenSides.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -25,13 +26,24 @@ SurfacesOfCases getSurfaces(ContourZAQObject& object) {
     return surfaces;
 }
 
-std::vector<ContourZAQObject*> findOtherContours(const ContourZAQObject& object) {
+// Planes that move would have all others drawn anew.
+bool liesOnBoundaries(const GeometricZAQObject& object) {
+    if (object.isA("region2d") || !object.hasParam("Location List"))
+        return object.isA("region2d");
+    std::vector<std::string> unusable;
+    return std::ranges::any_of(findLocations(object, "Location List", unusable),
+                               [](const GeometricZAQObject* location) { return liesOnBoundaries(*location); });
+}
+
+std::vector<ContourZAQObject*> findOthersOnBoundaries(const ContourZAQObject& object) {
     std::vector<ContourZAQObject*> others;
+    if (!liesOnBoundaries(object))
+        return others;
     for (const char* type : {"CONTOUR", "INTERNAL CONTOUR"}) {
         Reads::note(Reads::named("objects of type", type));
         for (ZAQObject* each : ObjectDB::instance()->getAllObjectsByType(type))
             if (auto* other = dynamic_cast<ContourZAQObject*>(each);
-                other && other != &object && other->getBoolValue("Visibility"))
+                other && other != &object && other->getBoolValue("Visibility") && liesOnBoundaries(*other))
                 others.push_back(other);
     }
     return others;
@@ -97,7 +109,7 @@ SidesOfLines findSidesOfLines(ContourZAQObject& object) {
             contours.sides = ownBacks.find(domain, contours.lines.get());
         sides[domain] = *contours.sides;
     }
-    for (ContourZAQObject* other : findOtherContours(object)) {
+    for (ContourZAQObject* other : findOthersOnBoundaries(object)) {
         const SurfacesOfCases surfaces = getSurfaces(*other);
         Backs backs(surfaces, own);
         for (const auto& [domain, contours] : object.contours)

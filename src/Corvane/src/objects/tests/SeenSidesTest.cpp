@@ -4,6 +4,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/objects/ContourSides.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Geometry/tests/MixedBox.h"
@@ -55,26 +56,33 @@ TEST(SeenSides, AreToldOnlyWhereBothSidesOfAWallAreShown) {
 TEST_F(EngineFixture, ContoursOnBothSidesOfAWallAreSeenFromTheirOwn) {
     reader.setInitialState([] { run(makeInitialObjects()); });
     reader.clearAndReset();
-    load("duct.res", resultswriter::writeDuct, "", 500);
-    for (const std::string side : {"1", "-1"})
-        run("PLANE:P" + side + "\n Option = Point and Normal\n Point = 0, 0.5, 0 [m]\n Normal = 0, " + side +
-            ", 0\nEND\nCONTOUR:K" + side + "\n Location List = P" + side + "\n Colour Variable = Pressure\nEND\n");
-    for (const auto& [name, side] : {std::pair("K1", -1), {"K-1", 1}}) {
+    cgnsNodes::Nodes zones;
+    for (const double height : {0, 2}) {
+        cgnsNodes::BlockGrid block{.blocks = {1, 1, 1}};
+        block.lift = [height](double, double) { return height; };
+        zones.push_back(block.makeZones().front());
+        zones.back().name = height > 0 ? "Above" : "Below";
+    }
+    cgnsNodes::writeFile(folder + "wall.cgns", {cgnsNodes::base("Base", 3, zones)});
+    run("> load filename=" + folder + "wall.cgns\n");
+    for (const std::string end : {" Below\n Location List = High Z", " Above\n Location List = Low Z"})
+        run("CONTOUR:" + end.substr(0, 6) + "\n Domain List =" + end + "\n Colour Variable = Pressure\nEND\n");
+    for (const auto& [name, side] : {std::pair("Below", -1), {"Above", 1}}) {
         auto& contour =
             dynamic_cast<ContourZAQObject&>(*ObjectDB::instance()->getObjectByPath(std::string("/CONTOUR:") + name));
-        run("> hide K1, K-1\n> show " + std::string(name) + "\n");
+        run("> hide CONTOUR:Below, CONTOUR:Above\n> show CONTOUR:" + std::string(name) + "\n");
         Reads::Stamp drawn;
         const auto find = [&] {
             const Reads::Calculation drawing(drawn);
             return findSidesOfLines(contour).begin()->second;
         };
         EXPECT_TRUE(find().empty()) << name;
-        run("> show K1, K-1\n");
+        run("> show CONTOUR:Below, CONTOUR:Above\n");
         EXPECT_TRUE(drawn.isOutdated()) << name;
         const TripletYOLVector sides = find();
         EXPECT_FALSE(sides.empty()) << name;
         for (const Triplet& seen : sides)
-            EXPECT_GT(seen.y() * float(side), 0) << name;
+            EXPECT_GE(seen.z() * float(side), 0) << name;
     }
 }
 

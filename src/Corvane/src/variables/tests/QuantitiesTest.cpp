@@ -583,6 +583,13 @@ TEST_F(Quantities, OfACurvedSectionArePerMetreAcrossIt) {
                         "POLYLINE: Around\n  Location = Both\nEND\n"},
         {"an isosurface", distance + "ISOSURFACE: Iso\n  Variable = Distance\n  Value = 1.25 [m]\nEND\n" + cut +
                               "POLYLINE: Around\n  Location = Iso\nEND\n"},
+        {"a moved cylinder", cylinder +
+                                 "SURFACE OF REVOLUTION: Cut\n  Theta Points = 300\n"
+                                 "  Rotation Axis Type = Rotation Axis\n  Rotation Axis From = -0.25, 0, 0 [m]\n"
+                                 "  Rotation Axis To = -0.25, 0, 1 [m]\nEND\n"
+                                 "USER SURFACE: Moved\n  Option = Transformed Surface\n  Surface Name = Cut\n"
+                                 "  Apply Translation = On\n  Translation Vector = 0.25, 0, 0 [m]\nEND\n" +
+                                 cut + "POLYLINE: Around\n  Location = Moved\nEND\n"},
         {"a limit",
          "> delete Around\nISO CLIP: Around\n  Location List = Walls\n  Iso Clip Geometry = Lines Only\n" + limiter},
     };
