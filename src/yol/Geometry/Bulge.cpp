@@ -6,6 +6,7 @@
 
 #include <Eigen/Dense>
 #include <optional>
+#include <ranges>
 
 namespace yol {
 namespace {
@@ -36,14 +37,38 @@ bool areAlike(const Triplet& normal, const Triplet& other, float leastCosine = s
     return !other.isUndefined() && std::abs(normal.dot(other)) > leastCosine;
 }
 
+Corners listOnce(Corners points) {
+    std::ranges::sort(points, {}, [](const Triplet& point) { return std::tuple(point.x(), point.y(), point.z()); });
+    points.erase(std::ranges::unique(points).begin(), points.end());
+    return points;
+}
+
 Corners listCorners(const std::vector<Face>& faces) {
     Corners corners;
     for (const Face& face : faces)
         corners.insert(corners.end(), face.corners.begin(), face.corners.end());
-    std::ranges::sort(corners, {},
-                      [](const Triplet& corner) { return std::tuple(corner.x(), corner.y(), corner.z()); });
-    corners.erase(std::ranges::unique(corners).begin(), corners.end());
-    return corners;
+    return listOnce(std::move(corners));
+}
+
+// The corners of some faces, and places on the sides that lead away from there: no farther than these faces are long.
+Corners findPlacesBeside(const std::vector<Face>& faces, const std::vector<Face>& around) {
+    const Corners own = listCorners(faces);
+    Corners places = own;
+    const auto addPlace = [&](const Triplet& from, const Triplet& to) {
+        if (!std::ranges::count(own, from) || std::ranges::count(own, to))
+            return;
+        const Triplet way = to - from;
+        const auto getHeight = [&](const Triplet& corner) { return way.dot(corner); };
+        const auto [first, last] = std::ranges::minmax(own | std::views::transform(getHeight));
+        places.push_back(from + way * std::min(1.f, (last - first) / way.dot(way)));
+    };
+    for (const Face& face : around)
+        for (size_t i = 0; i < face.corners.size(); ++i) {
+            const Triplet &corner = face.corners[i], &next = face.corners[(i + 1) % face.corners.size()];
+            addPlace(corner, next);
+            addPlace(next, corner);
+        }
+    return listOnce(std::move(places));
 }
 
 // The faces at the corners of some, these among them, which go on from there without an edge.
@@ -155,16 +180,20 @@ std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geo
     constexpr float flatCosine = 0.99999f;
     const bool hasTriangle = std::ranges::any_of(faces, [](const Face& face) { return face.corners.size() == 3; });
     const std::vector<Face> whole = hasTriangle ? addNeighbours(meshes, faces, flatCosine) : faces; // halves of one
-    const Paraboloid round(listCorners(addNeighbours(meshes, whole, sharpestCosine)), place, upwards);
-    double most = 0;
-    for (const Face& face : faces)
-        most = std::max(most, findMost(face.corners, round));
-    if (round.getRest() >= most)
-        return flat;
-    return [=, doubt = most / 2 + round.getRest()](const Triplet& point) {
-        const Triplet way = point - place;
-        return Bulge{round.getHeight(way) - upwards.dot(way), doubt};
-    };
+    const std::vector<Face> around = addNeighbours(meshes, whole, sharpestCosine);
+    // Where a rounded edge begins, the flat wall's long faces would outweigh its short ones.
+    for (const Corners& points : {listCorners(around), findPlacesBeside(whole, around)}) {
+        const Paraboloid round(points, place, upwards);
+        double most = 0;
+        for (const Face& face : faces)
+            most = std::max(most, findMost(face.corners, round));
+        if (round.getRest() < most)
+            return [=, doubt = most / 2 + round.getRest()](const Triplet& point) {
+                const Triplet way = point - place;
+                return Bulge{round.getHeight(way) - upwards.dot(way), doubt};
+            };
+    }
+    return flat;
 }
 
 } // namespace yol

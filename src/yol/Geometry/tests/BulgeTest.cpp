@@ -1,0 +1,75 @@
+#include "yol/Geometry/Bulge.h"
+
+#include "yol/Geometry/Geometry.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+using namespace yol;
+
+namespace {
+
+struct Strip {
+    float length, turn; // where the next one begins, in degrees
+};
+
+struct Wall {
+    const char* name;
+    std::vector<Strip> strips; // along x
+    size_t asked;
+    double height; // of the wall over the middle of this strip
+};
+
+double findSagitta(double length, double degrees) {
+    return length * degrees * std::numbers::pi / 180 / 8;
+}
+
+} // namespace
+
+TEST(Bulge, IsOnlyWhereAWallIsRound) {
+    const Wall walls[] = {
+        {"pipe", {{1, 15}, {1, 15}, {1, 15}, {1, 15}}, 1, findSagitta(1, 15)},
+        {"pipe of unequal faces", {{1, 15}, {1, 20}, {1.67f, 25}, {1.67f, 0}}, 1, findSagitta(1, 15)},
+        {"flat", {{1, 0}, {1, 0}, {3, 0}}, 1, 0},
+        {"beside a bevel", {{1, 0}, {1, 30}, {1, 0}, {1, 0}}, 1, 0},
+        {"beside a wide bevel", {{1, 0}, {1, 30}, {5, 0}, {5, 0}}, 1, 0},
+        {"short one beside a bevel", {{5, 0}, {1, 30}, {1, 0}, {1, 0}}, 1, 0},
+        {"beside a corner", {{1, 0}, {1, 45}, {1, 0}}, 1, 0},
+        {"rounded edge", {{5, 0}, {5, 7.5f}, {1, 15}, {1, 15}, {1, 15}}, 2, findSagitta(1, 15)},
+        {"rounded edge of a narrow wall", {{1, 0}, {1, 7.5f}, {1, 15}, {1, 15}, {1, 15}}, 2, findSagitta(1, 15)},
+    };
+    for (const Wall& wall : walls) {
+        SCOPED_TRACE(wall.name);
+        Geometry surface;
+        std::vector<int> nodes;
+        Triplet normal, middle, end;
+        double angle = 0;
+        constexpr int rows = 3;
+        const auto addRow = [&] {
+            for (int z = 0; z <= rows; ++z)
+                surface.getVertices().push_back(end + Triplet(0, 0, float(z)));
+        };
+        addRow();
+        for (size_t i = 0; i < wall.strips.size(); ++i) {
+            const Triplet way(float(std::cos(angle)), float(-std::sin(angle)), 0);
+            if (i == wall.asked) {
+                middle = end + way * (wall.strips[i].length / 2) + Triplet(0, 0, rows / 2.f);
+                normal = Triplet(-way.y(), way.x(), 0);
+            }
+            end += way * wall.strips[i].length;
+            addRow();
+            for (int z = 0; z < rows; ++z) {
+                const int first = int(i) * (rows + 1) + z;
+                nodes.insert(nodes.end(), {first, first + 1, first + rows + 2, first + rows + 1});
+            }
+            angle += wall.strips[i].turn * std::numbers::pi / 180;
+        }
+        surface.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)
+            ->adopt(std::move(nodes), 4, 0, surface.getNumVertices(), "wall");
+        surface.getFaceTree();
+        const Bulge bulge = findBulge({&surface}, middle, normal)(middle);
+        EXPECT_NEAR(bulge.height, wall.height, bulge.doubt + 1e-5);
+        EXPECT_LT(bulge.doubt, wall.height + 1e-5);
+    }
+}
