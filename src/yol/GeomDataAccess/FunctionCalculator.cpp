@@ -595,6 +595,8 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
     for (GeometricZAQObject* object : objects)
         for (Geometry* geometry : object->getGeometry()) {
             const std::string domain = PointsOfGeometry::findHomeDomain(*geometry);
+            if (liesBesideDomains(*geometry))
+                continue;
             if (domain.empty() || !domainLimiter_ || std::ranges::count(cases, getPathOfCase(domain)) > 0)
                 geometries.push_back(geometry);
         }

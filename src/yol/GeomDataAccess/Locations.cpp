@@ -521,6 +521,21 @@ void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, Geometr
     shareJoints(object);
 }
 
+namespace {
+
+// Of a surface that ends where its domains do, and lies in none of them.
+class PlacesBesideDomains : public HybridInterpolant {
+  public:
+    using HybridInterpolant::HybridInterpolant;
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<PlacesBesideDomains>(*this); }
+};
+
+} // namespace
+
+bool liesBesideDomains(const Geometry& geometry) {
+    return dynamic_cast<const PlacesBesideDomains*>(geometry.getInterpolant());
+}
+
 // Null when nothing of it is left.
 static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::string>& domains, Beyond beyond,
                               const Geometry* drawing) {
@@ -540,7 +555,8 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
     if (places) {
         geometry->addInterpolant(std::move(places));
     } else if (!domains.empty()) {
-        auto nowhere = std::make_unique<HybridInterpolant>(domains.front());
+        auto nowhere = beyond == Beyond::Undefined ? std::make_unique<HybridInterpolant>(domains.front())
+                                                   : std::make_unique<PlacesBesideDomains>(domains.front());
         for (int i = 0; i < geometry->getNumVertices(); ++i)
             nowhere->pushVertex({}, "");
         geometry->addInterpolant(std::move(nowhere));

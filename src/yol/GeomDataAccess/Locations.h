@@ -115,6 +115,8 @@ void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, Geometr
 
 // What becomes of a surface outside of all domains. `CutOffBesideRest` leaves one whole that lies nowhere in them.
 enum class Beyond { Undefined, CutOff, CutOffBesideRest };
+// Whether it is such a one: there to be seen and moved, but empty to whoever measures it.
+bool liesBesideDomains(const Geometry& geometry);
 
 // Replaces the object's geometry by one that lies across its domains, under the empty domain name; where these belong
 // to several cases by one for each case, under nameAcrossDomains(). Each point takes its values from the domain that

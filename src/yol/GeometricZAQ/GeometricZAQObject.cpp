@@ -490,9 +490,15 @@ std::pair<float, float> GeometricZAQObject::getLocalRange(const std::string& var
     if (const auto known = localRanges_.find(key); known != localRanges_.end())
         return known->second;
     std::pair<float, float> range{UNDEFINED, -UNDEFINED};
-    for (const Variable* values : getShownVariable(*this, variable))
+    const std::vector<Variable*> shown = getShownVariable(*this, variable);
+    const auto add = [&](float min, float max) { range = {std::min(range.first, min), std::max(range.second, max)}; };
+    for (const Variable* values : shown)
         if (const float min = values->getMin(type, location); isDefined(min))
-            range = {std::min(range.first, min), std::max(range.second, values->getMax(type, location))};
+            add(min, values->getMax(type, location));
+    for (const auto& [domain, stored] : geometries_)
+        if (const auto cycle = findCycleAcross(*stored.geometry, variable);
+            cycle && std::ranges::count(shown, stored.geometry->getVariable(variable)) > 0)
+            add(cycle->low, cycle->high); // as they are drawn
     if (range.first > range.second)
         range = {0, 0}; // nothing is defined there
     return localRanges_[key] = range;

@@ -1,22 +1,36 @@
 #include "CutAtJump.h"
 
 #include "CutPart.h"
-#include "CyclicVariable.h"
 #include "SurfaceGroupGeometry.h"
 #include "SurfaceOps.h"
 
 namespace yol {
 
+static const CyclicVariable* findCyclic(Geometry& surface, const std::string& name) {
+    return surface.getNumFaces() > 0 ? dynamic_cast<const CyclicVariable*>(surface.getVariable(name)) : nullptr;
+}
+
+static bool isAcrossJump(const CyclicVariable& variable, std::span<const int> corners) {
+    const FloatYOLVector& values = variable.getFloatValues();
+    const auto [low, high] = std::ranges::minmax(corners, {}, [&](int vertex) { return values[vertex]; });
+    return isDefined(values[high]) && values[high] - values[low] > variable.cycle.length() / 2;
+}
+
+std::optional<ValueCycle> findCycleAcross(Geometry& surface, const std::string& name) {
+    const CyclicVariable* const variable = findCyclic(surface, name);
+    for (const ShapeSet* set : variable ? surface.getFaceSets() : std::vector<const ShapeSet*>())
+        for (size_t face = 0; face < set->size(); ++face)
+            if (isAcrossJump(*variable, set->getVertices(face)))
+                return variable->cycle;
+    return {};
+}
+
 GeometryAutoPtr cutAtJump(Geometry& surface, const std::string& name) {
-    const auto* variable =
-        surface.getNumFaces() > 0 ? dynamic_cast<const CyclicVariable*>(surface.getVariable(name)) : nullptr;
+    const CyclicVariable* const variable = findCyclic(surface, name);
     if (!variable)
         return nullptr;
     const ValueCycle cycle = variable->cycle;
-    const auto isAcross = [&, &values = variable->getFloatValues()](size_t, std::span<const int> corners) {
-        const auto [low, high] = std::ranges::minmax(corners, {}, [&](int vertex) { return values[vertex]; });
-        return isDefined(values[high]) && values[high] - values[low] > cycle.length() / 2;
-    };
+    const auto isAcross = [&](size_t, std::span<const int> corners) { return isAcrossJump(*variable, corners); };
     const GeometryAutoPtr across = SurfaceOps::select(surface, isAcross, nullptr);
     if (across->getNumFaces() == 0)
         return nullptr;

@@ -149,14 +149,17 @@ std::vector<Strand> joinPieces(std::vector<Curve> pieces, bool isFullCircle, boo
     return strands;
 }
 
-std::vector<double> getPlacesOn(const Strand& strand, bool isFullCircle) {
-    std::vector<double> places;
+std::vector<double> getPlacesOn(const Strand& strand) {
+    std::vector<double> places, onArc;
     const CurvePoint* before = nullptr;
     for (const Curve& curve : strand)
         for (const CurvePoint& point : curve) {
-            places.push_back(before ? places.back() + getDistance(*before, point, isFullCircle) : 0);
+            places.push_back(before ? places.back() + getDistance(*before, point, true) : 0);
+            onArc.push_back(before ? onArc.back() + getDistance(*before, point, false) : 0);
             before = &point;
         }
+    if (places.back() < 1e-3 * onArc.back())
+        places = std::move(onArc);
     const double whole = places.back();
     for (double& place : places)
         place /= whole > 0 ? whole : 1;

@@ -17,7 +17,8 @@ inline double getHeight(const RevolvedGrid::CurvePoint& point) {
 // pieces are in no order, a closed line starts at its lowest place.
 std::vector<Strand> joinPieces(std::vector<RevolvedGrid::Curve> pieces, bool isFullCircle, bool areInOrder);
 
-// How far each point is from the first one along the strand, gaps included, as a share of the whole.
-std::vector<double> getPlacesOn(const Strand& strand, bool isFullCircle);
+// How far each point is from the first one along the strand, gaps included, as a share of the whole. A way round the
+// axis counts only in what has no other: there it would make no difference to what the strand turns into.
+std::vector<double> getPlacesOn(const Strand& strand);
 
 } // namespace yol

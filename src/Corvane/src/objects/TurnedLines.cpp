@@ -306,7 +306,7 @@ std::vector<TurnedLines::Curves> TurnedLines::take() {
         std::ranges::transform(line, std::back_inserter(curves.emplace_back()), &Point::drawn);
     std::vector<Curves> all;
     for (Strand& strand : joinPieces(std::move(curves), isFullCircle_, !areInPieces_)) {
-        std::vector<double> places = getPlacesOn(strand, isFullCircle_);
+        std::vector<double> places = getPlacesOn(strand);
         // A line without a direction of its own begins at its lower end.
         if (runBothWays && areInPieces_ && getHeight(strand.front().front()) > getHeight(strand.back().back()))
             std::ranges::transform(places, places.begin(), [](double place) { return 1 - place; });
