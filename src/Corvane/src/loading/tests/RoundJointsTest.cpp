@@ -157,6 +157,12 @@ TEST_F(RoundJoints, AreWhereTheirRadiusIsAlsoWhereTheyBendOrTheirCellsTurn) {
             run("> load filename=" + path + "\n");
             EXPECT_EQ(countTaps(form, radius, ofFluid), 24);
             EXPECT_EQ(countTaps(form, radius + (isPin ? -0.2 : 0.2), ofSolid), 24);
+            if (form.bend != 0)
+                continue;
+            run("SURFACE OF REVOLUTION: Wall\n  Option = Cylinder\n  Principal Axis = Z\n  Meridional Point 1 = 0, 2\n"
+                "  Meridional Point 2 = 6, 2\n  Meridional Points = 20\n  Theta Points = 100\nEND\n");
+            EXPECT_NEAR(evaluate("area()@Wall"), 2 * std::numbers::pi * radius * rows, 0.1);
+            EXPECT_NEAR(evaluate("areaAve(Temperature)@Wall"), ofFluid, 0.2);
         }
     writeFile(path, {base("Base", 3, {makeRing("Gas", 1, 0, 12, true, false, 1, forms[1])})});
     run("> load filename=" + path + "\n");
