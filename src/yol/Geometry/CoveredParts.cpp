@@ -161,6 +161,37 @@ double findSize(const TripletYOLVector& vertices, std::span<const int> face, con
     return size;
 }
 
+// Of a face's middle from the plane of another one, if they don't stand across each other.
+double findDistance(const std::vector<Triplet>& polygon, const TripletD& middle, const TripletD& normal) {
+    const TripletD area = areaOf(polygon);
+    return std::fabs(area.dot(normal)) > 0.9 * area.length() * normal.length()
+               ? std::fabs((TripletD(polygon[0]) - middle).dot(area)) / area.length()
+               : DBL_MAX;
+}
+
+// For which flat faces stand, over the middle of one of them.
+class RoundSurface {
+  public:
+    RoundSurface(const Geometry& surface, const TripletD& middle, const TripletD& normal)
+        : surface_(surface), middle_(middle), normal_(normal) {}
+
+    // Whether the one for which another face stands lies there, too.
+    bool isNear(const Geometry& other, std::span<const int> face, double farthest) {
+        if (!height_)
+            height_ = findHeight(surface_, TripletD(middle_));
+        return std::fabs(findHeight(other, findMiddle(other.getVertices(), face)) - *height_) <= farthest;
+    }
+
+  private:
+    double findHeight(const Geometry& geometry, const TripletD& place) const {
+        return findBulge({&geometry}, Triplet(place), normal_)(middle_).height;
+    }
+
+    const Geometry& surface_;
+    const Triplet middle_, normal_;
+    std::optional<double> height_;
+};
+
 Rest uncover(const Geometry& surface, std::span<const int> corners, const std::vector<const Geometry*>& others,
              double slack) {
     const TripletYOLVector& vertices = surface.getVertices();
@@ -172,34 +203,25 @@ Rest uncover(const Geometry& surface, std::span<const int> corners, const std::v
     Corners face = makeCorners(vertices, corners);
     const TripletD normal = areaOf(face);
     const double farthest = flat * size + slack;
-    const auto findHeight = [&](const Geometry& geometry, const TripletD& place) { // of what is round over the middle
-        return findBulge({&geometry}, Triplet(place), Triplet(normal / normal.length()))(Triplet(middle)).height;
-    };
-    std::optional<double> ownHeight;
-    const auto followSameCurve = [&](const Geometry& other, std::span<const int> face, double apart) {
-        const TripletD place = findMiddle(other.getVertices(), face);
-        if (apart > mostBulge * 2 * std::max(size, findSize(other.getVertices(), face, place)))
-            return false;
-        ownHeight = ownHeight ? ownHeight : findHeight(surface, middle);
-        return std::fabs(findHeight(other, place) - *ownHeight) <= farthest;
-    };
-    const auto isSamePlace = [&](const Geometry& other, std::span<const int> face,
-                                 const std::vector<Triplet>& polygon) {
-        const TripletD area = areaOf(polygon);
-        if (!(std::fabs(area.dot(normal)) > 0.9 * area.length() * normal.length()))
-            return false;
-        const double apart = std::fabs((TripletD(polygon[0]) - middle).dot(area)) / area.length();
-        return apart <= farthest || followSameCurve(other, face, apart);
-    };
+    RoundSurface round(surface, middle, normal / normal.length());
     Rest rest{{std::move(face)}};
     for (const Geometry* other : others) {
         const BoxTree& tree = other->getFaceTree();
         visitNear(tree, middle, size + slack, [&](const BoxTree::Item& item) {
             const std::span<const int> nodes = tree.getNodes(item.number);
             const std::vector<Triplet> polygon = getCorners(other->getVertices(), nodes, width);
-            if (polygon.size() >= 3 && isSamePlace(*other, nodes, polygon))
-                for (const std::vector<Triplet>& part : splitIntoConvex(polygon, width))
-                    rest.isCovered |= takeAway(part, width, rest.parts);
+            const double apart = polygon.size() >= 3 ? findDistance(polygon, middle, normal) : DBL_MAX;
+            if (apart > farthest &&
+                apart > 2 * mostBulge * std::max(size, findSize(other->getVertices(), nodes, middle)))
+                return false;
+            const std::vector<Corners> before = apart > farthest ? rest.parts : std::vector<Corners>();
+            bool isCovered = false;
+            for (const std::vector<Triplet>& part : splitIntoConvex(polygon, width))
+                isCovered |= takeAway(part, width, rest.parts);
+            if (isCovered && apart > farthest && !round.isNear(*other, nodes, farthest))
+                rest.parts = before;
+            else
+                rest.isCovered |= isCovered;
             return rest.parts.empty();
         });
     }
