@@ -1,4 +1,5 @@
 #include "BoxTree.h"
+#include "Bulge.h"
 #include "ConvexParts.h"
 #include "FacePolygon.h"
 #include "LineNormals.h"
@@ -13,7 +14,7 @@ namespace yol {
 namespace {
 
 // How far apart two faces or two pieces of a line may lie at the same place, in parts of their size: two meshes follow
-// a curve in different steps.
+// a curve in different steps. Coarse faces lie further from fine ones, but not the round surfaces for which they stand.
 constexpr double flat = 0.05;
 
 // What is thinner than this counts as nothing. Far from the origin that must not be whole faces.
@@ -146,32 +147,81 @@ Corners makeCorners(const TripletYOLVector& vertices, std::span<const int> face)
     return corners;
 }
 
-Rest uncover(const TripletYOLVector& vertices, std::span<const int> corners, const std::vector<const Geometry*>& others,
-             double slack) {
+TripletD findMiddle(const TripletYOLVector& vertices, std::span<const int> face) {
     TripletD middle;
-    for (const int v : corners)
-        middle += TripletD(vertices[v]) * (1.0 / static_cast<double>(corners.size()));
+    for (const int v : face)
+        middle += TripletD(vertices[v]) * (1.0 / static_cast<double>(face.size()));
+    return middle;
+}
+
+double findSize(const TripletYOLVector& vertices, std::span<const int> face, const TripletD& middle) {
     double size = 0;
-    for (const int v : corners)
+    for (const int v : face)
         size = std::max(size, (TripletD(vertices[v]) - middle).length());
+    return size;
+}
+
+// Of a face's middle from the plane of another one, if they don't stand across each other.
+double findDistance(const std::vector<Triplet>& polygon, const TripletD& middle, const TripletD& normal) {
+    const TripletD area = areaOf(polygon);
+    return std::fabs(area.dot(normal)) > 0.9 * area.length() * normal.length()
+               ? std::fabs((TripletD(polygon[0]) - middle).dot(area)) / area.length()
+               : DBL_MAX;
+}
+
+// For which flat faces stand, over the middle of one of them.
+class RoundSurface {
+  public:
+    RoundSurface(const Geometry& surface, const TripletD& middle, const TripletD& normal)
+        : surface_(surface), middle_(middle), normal_(normal) {}
+
+    // Whether the one for which another face stands lies there, too.
+    bool isNear(const Geometry& other, std::span<const int> face, double farthest) {
+        if (!height_)
+            height_ = findHeight(surface_, TripletD(middle_));
+        return std::fabs(findHeight(other, findMiddle(other.getVertices(), face)) - *height_) <= farthest;
+    }
+
+  private:
+    double findHeight(const Geometry& geometry, const TripletD& place) const {
+        return findBulge({&geometry}, Triplet(place), normal_)(middle_).height;
+    }
+
+    const Geometry& surface_;
+    const Triplet middle_, normal_;
+    std::optional<double> height_;
+};
+
+Rest uncover(const Geometry& surface, std::span<const int> corners, const std::vector<const Geometry*>& others,
+             double slack) {
+    const TripletYOLVector& vertices = surface.getVertices();
+    const TripletD middle = findMiddle(vertices, corners);
+    const double size = findSize(vertices, corners, middle);
     const double width = getLeastWidth(size, middle);
     if (isTwin(vertices, corners, middle, width, others))
         return {{}, true};
     Corners face = makeCorners(vertices, corners);
     const TripletD normal = areaOf(face);
-    const auto isSamePlane = [&](const std::vector<Triplet>& polygon) {
-        const TripletD area = areaOf(polygon);
-        return std::fabs(area.dot(normal)) > 0.9 * area.length() * normal.length() &&
-               std::fabs((TripletD(polygon[0]) - middle).dot(area)) <= (flat * size + slack) * area.length();
-    };
+    const double farthest = flat * size + slack;
+    RoundSurface round(surface, middle, normal / normal.length());
     Rest rest{{std::move(face)}};
     for (const Geometry* other : others) {
         const BoxTree& tree = other->getFaceTree();
         visitNear(tree, middle, size + slack, [&](const BoxTree::Item& item) {
-            const std::vector<Triplet> polygon = getCorners(other->getVertices(), tree.getNodes(item.number), width);
-            if (polygon.size() >= 3 && isSamePlane(polygon))
-                for (const std::vector<Triplet>& part : splitIntoConvex(polygon, width))
-                    rest.isCovered |= takeAway(part, width, rest.parts);
+            const std::span<const int> nodes = tree.getNodes(item.number);
+            const std::vector<Triplet> polygon = getCorners(other->getVertices(), nodes, width);
+            const double apart = polygon.size() >= 3 ? findDistance(polygon, middle, normal) : DBL_MAX;
+            if (apart > farthest &&
+                apart > 2 * mostBulge * std::max(size, findSize(other->getVertices(), nodes, middle)))
+                return false;
+            const std::vector<Corners> before = apart > farthest ? rest.parts : std::vector<Corners>();
+            bool isCovered = false;
+            for (const std::vector<Triplet>& part : splitIntoConvex(polygon, width))
+                isCovered |= takeAway(part, width, rest.parts);
+            if (isCovered && apart > farthest && !round.isNear(*other, nodes, farthest))
+                rest.parts = before;
+            else
+                rest.isCovered |= isCovered;
             return rest.parts.empty();
         });
     }
@@ -185,15 +235,18 @@ bool isAnyMarked(const std::vector<uint8_t>& marked, std::span<const int> vertic
 std::vector<Rest> uncoverFaces(const Geometry& surface, const std::vector<const Geometry*>& others,
                                const std::vector<uint8_t>& marked) {
     std::vector<Rest> rests(static_cast<size_t>(surface.getNumFaces()));
-    for (const Geometry* other : others)
-        other->getFaceTree(); // made before many threads search it
     const double slack = getSlack(surface.getExtents());
+    surface.getFaceTree(); // made before many threads search it
+    for (const Geometry* other : others) {
+        other->getFaceTree();
+        other->getExtents();
+    }
     size_t first = 0;
     for (const ShapeSet* set : surface.getFaceSets()) {
         parallelFor(set->size(), 1 << 8, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 rests[first + i] = isAnyMarked(marked, set->getVertices(i))
-                                       ? uncover(surface.getVertices(), set->getVertices(i), others, slack)
+                                       ? uncover(surface, set->getVertices(i), others, slack)
                                        : Rest{{makeCorners(surface.getVertices(), set->getVertices(i))}};
         });
         first += set->size();

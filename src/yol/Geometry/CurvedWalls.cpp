@@ -1,6 +1,7 @@
 #include "CurvedWalls.h"
 
 #include "Bulge.h"
+#include "ShapeWeights.h"
 #include "yol/DataHandling/OuterFaces.h"
 
 #include <algorithm>
@@ -150,8 +151,18 @@ std::optional<CurvedWalls::Wall> CurvedWalls::findWall(const Triplet& point, con
     if (normal.dot(wall.outwards) < steepest)
         return std::nullopt;
     wall.height = (point - place).dot(normal) / normal.dot(wall.outwards);
-    const Triplet below = point - wall.outwards * wall.height;
-    found.shape.constructWeights(below, faces_.getVertices(), weights);
+    Triplet below = point - wall.outwards * wall.height;
+    // A twisted face bends between its corners, as the elements behind it do.
+    for (int step = 0; step < 4; ++step) {
+        found.shape.constructWeights(below, faces_.getVertices(), weights);
+        const TripletD onFace =
+            mixPlaces({found.shape.getVertices(), weights.size()}, weights.data(), faces_.getVertices().data());
+        const double nearer = (TripletD(below) - onFace).dot(TripletD(normal)) / normal.dot(wall.outwards);
+        if (std::abs(nearer) <= 1e-6 * std::abs(wall.height) + 1e-7 * below.length())
+            break;
+        wall.height += nearer;
+        below = point - wall.outwards * wall.height;
+    }
     const Bend bend = findBendOfWall(size_t(found.second), surface);
     const float side = std::copysign(1.f, surface.normal.dot(wall.outwards));
     const auto corner = [&](int i) { return faces_.getVertices()[size_t(found.shape.getVertex(i))]; };

@@ -157,10 +157,36 @@ TEST_F(RoundJoints, AreWhereTheirRadiusIsAlsoWhereTheyBendOrTheirCellsTurn) {
             run("> load filename=" + path + "\n");
             EXPECT_EQ(countTaps(form, radius, ofFluid), 24);
             EXPECT_EQ(countTaps(form, radius + (isPin ? -0.2 : 0.2), ofSolid), 24);
+            if (form.bend != 0)
+                continue;
+            run("SURFACE OF REVOLUTION: Wall\n  Option = Cylinder\n  Principal Axis = Z\n  Meridional Point 1 = 0, 2\n"
+                "  Meridional Point 2 = 6, 2\n  Meridional Points = 20\n  Theta Points = 100\nEND\n");
+            EXPECT_NEAR(evaluate("area()@Wall"), 2 * std::numbers::pi * radius * rows, 0.1);
+            EXPECT_NEAR(evaluate("areaAve(Temperature)@Wall"), ofFluid, 0.2);
         }
     writeFile(path, {base("Base", 3, {makeRing("Gas", 1, 0, 12, true, false, 1, forms[1])})});
     run("> load filename=" + path + "\n");
     EXPECT_EQ(countTaps(forms[1], radius, ofFluid), 24) << "a pipe without its metal";
+}
+
+TEST_F(RoundJoints, OfFineAndCoarseMeshesAreCutOnce) {
+    const std::string path = folder + "joint.cgns";
+    const auto cut = [&](int around, int outerAround, double gap, const std::string& variable, const char* value) {
+        const Form inner{"", around}, outer{"", outerAround};
+        writeFile(path, {base("Base", 3,
+                              {makeRing("Gas", radius - 1, 0, around, true, false, 1, inner),
+                               makeRing("Metal", radius + gap, 0, outerAround, false, false, 1, outer)})});
+        run("> load filename=" + path + "\nUSER SCALAR VARIABLE: Place\n  Expression = " + variable +
+            "\nEND\nISOSURFACE: Cut\n  Variable = Place\n  Value = " + value + "\nEND\n");
+        return evaluate("area()@Cut") / (2 * std::numbers::pi * 2); // the circle's radius, and those of both
+    };
+    for (const auto& [around, outerAround] : {std::pair(48, 24), std::pair(24, 48), std::pair(12, 60)}) {
+        SCOPED_TRACE(around);
+        EXPECT_NEAR(cut(around, outerAround, 0, "sqrt(X^2+Y^2)", "2 [m]"), radius, 0.03);
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@Cut"), ofFluid, 0.1);
+    }
+    EXPECT_NEAR(cut(48, 24, 0.1, "abs(sqrt(X^2+Y^2)-2.05 [m])", "0.05 [m]"), 2 * radius + 0.1, 0.03)
+        << "both walls of a thin shell";
 }
 
 // Their strips are wider than the faces of the mesh, and cut through the pin.
