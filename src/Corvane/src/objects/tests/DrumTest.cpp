@@ -100,6 +100,8 @@ TEST_F(Drum, HasTheAreaOfATurnedLineHoweverOftenThatGoesRound) {
     run("POLYLINE: Helix\n  Option = From File\n  Input File = " + folder + "helix.csv\nEND\n");
     turn("Helix", "  Theta Points = 20\n");
     EXPECT_NEAR(evaluate("area()@Turned"), 0.8 * pi, 0.03 * 0.8 * pi);
+    turn("Helix", "  Use Angle Range = On\n  Theta Min = 10 [degree]\n  Theta Max = 280 [degree]\n");
+    EXPECT_NEAR(evaluate("area()@Turned"), 0.6 * pi, 0.03 * 0.6 * pi);
 }
 
 TEST_F(Drum, HasNothingOfASurfaceBesideItUntilThatIsMoved) {
