@@ -66,6 +66,26 @@ void shift(const GeometricZAQObject& object, std::vector<Curve>& curves, const s
         }
 }
 
+// Where a curve runs round the axis more than anywhere else, the faces between its points would be bent and too large:
+// there each of its segments turns from one angle, so that the surface has steps at its ends.
+std::vector<Curve> straighten(const Curve& curve) {
+    constexpr double steepest = 3;
+    std::vector<Curve> straight;
+    bool goesOn = false;
+    for (size_t i = 0; i + 1 < curve.size(); ++i) {
+        CurvePoint from = curve[i], to = curve[i + 1];
+        const double round = (from.radius + to.radius) / 2 * std::abs(to.theta - from.theta);
+        const bool isBent = round > steepest * std::hypot(to.along - from.along, to.radius - from.radius);
+        if (isBent)
+            from.theta = to.theta = (from.theta + to.theta) / 2;
+        if (isBent || !goesOn)
+            straight.push_back({from});
+        straight.back().push_back(to);
+        goesOn = !isBent;
+    }
+    return straight;
+}
+
 // As a whole, so that it keeps its shape.
 bool isOnlyMovedAlong(const GeometricZAQObject& object) {
     return object.getFloatValue("Starting Axial Shift") == object.getFloatValue("Ending Axial Shift") &&
@@ -139,10 +159,16 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
         fitGrids(grids, fluids); // a hole through a solid is like a gap
         fitGrids(grids, solids);
         auto whole = std::make_unique<SurfaceGroupGeometry>();
-        for (const RevolvedGrid& grid : grids)
-            whole->addPart(
-                *makeGridSurface(int(grid.rows.size()), int(grid.angles.size()), isClosed,
-                                 [&](int row, int column) { return grid.pointAt(size_t(row), size_t(column)); }));
+        for (RevolvedGrid& grid : grids) {
+            SurfaceGroupGeometry ofGrid; // there may be many parts, and adding one to all takes longer each time
+            for (Curve& rows : straighten(grid.rows)) {
+                grid.rows = std::move(rows);
+                ofGrid.addPart(
+                    *makeGridSurface(int(grid.rows.size()), int(grid.angles.size()), isClosed,
+                                     [&](int row, int column) { return grid.pointAt(size_t(row), size_t(column)); }));
+            }
+            whole->addPart(ofGrid);
+        }
         result = std::move(whole);
     }
     surface.deleteAllGeometry();
