@@ -4,10 +4,7 @@
 #include "Corvane/src/compare/ViewsBefore.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
-#include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/views/ViewportUtilities.h"
-#include "yol/Error/UserMsg.h"
-#include "yol/Error/warn.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -77,19 +74,16 @@ void takeOwnRanges(ParamMap& parameters) {
             given->second = "Linear";
 }
 
-bool isPlotOfVariable(const GeometricZAQObject& original) {
-    const std::string type = StringUtilities::replaceSubstring(original.getType(), "INTERNAL ", "");
-    return type == "VECTOR" || type == "VOLUME RENDERING";
-}
-
 // False: it shows a variable that has no difference, so there is nothing to show in its place.
 bool showDifferences(const GeometricZAQObject& original, ParamMap& parameters) {
+    static const std::set<std::string> plotsOfVariable = {"VECTOR", "VOLUME RENDERING"};
     const auto replace = [&](const char* parameter, const std::string& variable) {
         parameters[parameter] = createDifferenceVariableObject(variable);
         return !parameters[parameter].empty();
     };
-    const bool hasPlotVariable = isPlotOfVariable(original);
-    if (hasPlotVariable && !replace("Variable", original.getValue("Variable")))
+    const std::string type = StringUtilities::replaceSubstring(original.getType(), "INTERNAL ", "");
+    const bool isPlotOfVariable = plotsOfVariable.contains(type);
+    if (isPlotOfVariable && !replace("Variable", original.getValue("Variable")))
         return false;
     const std::string mode = original.getColourMode();
     if (mode == "Time") { // the lines of the other case run elsewhere
@@ -100,10 +94,10 @@ bool showDifferences(const GeometricZAQObject& original, ParamMap& parameters) {
     const std::string variable =
         mode == "Variable" ? original.getValue("Colour Variable") : original.getColourVariableName();
     const bool isOwnBusiness = variable.empty() || mode == "Unique";
-    if (hasPlotVariable || !isOwnBusiness)
+    if (isPlotOfVariable || !isOwnBusiness)
         takeOwnRanges(parameters);
     if (mode == "Use Plot Variable") {
-        if (hasPlotVariable)
+        if (isPlotOfVariable)
             return true;
         parameters["Colour Mode"] = "Variable";
         parameters["Colour Variable Boundary Values"] = original.getValue("Variable Boundary Values");
@@ -111,15 +105,6 @@ bool showDifferences(const GeometricZAQObject& original, ParamMap& parameters) {
         return true;
     parameters["Use Face Values"] = "Off"; // differences lie at vertices
     return replace("Colour Variable", variable);
-}
-
-// Of one whose counterpart can't show it. "" when there is no such variable.
-std::string findVariableWithoutDifference(const GeometricZAQObject& original) {
-    for (const std::string& name :
-         {isPlotOfVariable(original) ? original.getValue("Variable") : "", original.getColourVariableName()})
-        if (VariableUtilities::findVariableObject(name) && findDifferenceVariable(name).empty())
-            return name;
-    return "";
 }
 
 // The parameters of an original's counterpart; nothing when it has none now.
@@ -228,34 +213,20 @@ ZAQObject* findTwin(const std::string& path) {
 void DifferenceObjects::update() {
     const std::set<std::string> shown = getShownInDifferenceViews();
     std::set<std::string> kept;
-    std::map<std::string, std::string> missing;
     for (const GeometricZAQObject* original : getOriginals(shown)) {
         const std::string path = createDifferenceObjectPath(original->getPath());
         std::optional<ParamMap> parameters = path.empty() ? std::nullopt : describeCounterpart(*original, path);
-        const bool isShown = shown.contains(original->getPath()) && original->isVisible(false);
-        if (isShown && (!parameters || original->getColourMode() == "Time"))
-            missing[original->getPath()] = findVariableWithoutDifference(*original);
         if (!parameters || !kept.insert(path).second)
             continue;
         // What no view shows is not computed.
+        const bool isShown = shown.contains(original->getPath()) && original->isVisible(false);
         (*parameters)["Visibility"] = isShown ? "On" : "Off";
         write(CaseObjects::getOrCreate(path), *parameters);
         copyViewTransform(original->getPath(), path);
     }
     deleteCounterpartsBut(kept);
-    tellMissing(std::move(missing));
     followLegends();
     updateViews();
-}
-
-void DifferenceObjects::tellMissing(std::map<std::string, std::string> missing) {
-    for (const auto& [path, variable] : missing)
-        if (const auto told = missing_.find(path);
-            !variable.empty() && (told == missing_.end() || told->second != variable))
-            warn(UserMsg("%1: the view of the difference doesn't show '%2', which has no difference.")
-                     .arg(ZAQPath(path).getLastName())
-                     .arg(variable));
-    missing_ = std::move(missing);
 }
 
 // Views that show the same objects have their legends about the same plot: that which one of them took last.
@@ -291,7 +262,6 @@ void DifferenceObjects::deleteAll() {
     deleteCounterpartsBut({});
     updateViews();
     legendPlots_.clear();
-    missing_.clear();
 }
 
 void DifferenceObjects::copyLookToTwins(const std::string& casePath, ViewsBefore& before) {

@@ -21,10 +21,8 @@ class DifferenceObjects {
 
   private:
     void followLegends();
-    void tellMissing(std::map<std::string, std::string> missing); // once
 
     std::map<std::string, std::string> legendPlots_; // of the views' own legends, as last seen
-    std::map<std::string, std::string> missing_;     // what is shown, and its variable that has no difference
 };
 
 void buildDifferenceObject(GeometricZAQObject& object); // the surfaces and lines of its originals

@@ -469,9 +469,6 @@ TEST_F(Comparison, LinesAndAveragesAroundTheAxisHaveCounterpartsToo) {
     EXPECT_NEAR(evaluate("maxVal(Time on " + flow + ")@CASE:1." + flow), 0.2, 1e-3);
     EXPECT_NEAR(evaluate("ave(Velocity Axial.Difference ACA on " + across + ")@CASE:1." + across), 0, 1e-4);
     EXPECT_EQ(value(counterparts + "INTERNAL STREAMLINE:" + flow, "Colour Mode"), "Constant") << "not case 1's times";
-    run("> show Flow\n");
-    EXPECT_EQ(std::ranges::count_if(warnings, [](const auto& text) { return text.find("Time on Flow") != text.npos; }),
-              1);
     set("Mode Is Active = Off");
     EXPECT_EQ(getLeftovers(), Names());
 }
