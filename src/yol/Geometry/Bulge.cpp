@@ -51,16 +51,20 @@ Corners listCorners(const std::vector<Face>& faces) {
 }
 
 // The corners of some faces, and places on the sides that lead away from there: no farther than these faces are long.
+// None where a side is much shorter: beside a wide flat face, the beginning of a rounded edge looks like a slight bend.
 Corners findPlacesBeside(const std::vector<Face>& faces, const std::vector<Face>& around) {
     const Corners own = listCorners(faces);
     Corners places = own;
+    double longest = 0; // of the faces, in parts of a side that leads away
     const auto addPlace = [&](const Triplet& from, const Triplet& to) {
         if (!std::ranges::count(own, from) || std::ranges::count(own, to))
             return;
         const Triplet way = to - from;
         const auto getHeight = [&](const Triplet& corner) { return way.dot(corner); };
         const auto [first, last] = std::ranges::minmax(own | std::views::transform(getHeight));
-        places.push_back(from + way * std::min(1.f, (last - first) / way.dot(way)));
+        const float parts = (last - first) / way.dot(way);
+        longest = std::max(longest, double(parts));
+        places.push_back(from + way * std::min(1.f, parts));
     };
     for (const Face& face : around)
         for (size_t i = 0; i < face.corners.size(); ++i) {
@@ -68,7 +72,8 @@ Corners findPlacesBeside(const std::vector<Face>& faces, const std::vector<Face>
             addPlace(corner, next);
             addPlace(next, corner);
         }
-    return listOnce(std::move(places));
+    constexpr double much = 2;
+    return longest > much ? Corners() : listOnce(std::move(places));
 }
 
 // The faces at the corners of some, these among them, which go on from there without an edge.
@@ -183,6 +188,8 @@ std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geo
     const std::vector<Face> around = addNeighbours(meshes, whole, sharpestCosine);
     // Where a rounded edge begins, the flat wall's long faces would outweigh its short ones.
     for (const Corners& points : {listCorners(around), findPlacesBeside(whole, around)}) {
+        if (points.empty())
+            continue;
         const Paraboloid round(points, place, upwards);
         double most = 0;
         for (const Face& face : faces)

@@ -63,6 +63,13 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
     for (int i = 0; i < element.getNumVertices(); ++i)
         centre += TripletD(vertices[element.getVertex(i)]) - origin;
     const double middleOfElement = near + centre.dot(along) / (element.getNumVertices() * length * length);
+    struct Place {
+        double beside, t;
+        size_t side;
+        std::array<double, 3> shares; // of both ends of the side, and of the middle
+        double doubt;                 // how far rounding may move it along the line: much where the face runs along it
+    };
+    std::vector<Place> places; // a line that runs along a twisted face may pass through it more than once
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const auto face = element.getFace(f);
         const auto count = static_cast<double>(face.size());
@@ -72,13 +79,7 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
         TripletD middle;
         for (size_t i = 0; i < face.size(); ++i)
             middle += corner(i) * (1 / count);
-        struct Place {
-            double beside, t;
-            size_t side;
-            std::array<double, 3> shares; // of both ends of the side, and of the middle
-            double doubt; // how far rounding may move it along the line: much where the face runs along it
-        };
-        std::optional<Place> nearest;
+        places.clear();
         for (size_t i = 0; i < face.size(); ++i) {
             const TripletD a = corner(i), b = corner(i + 1), normal = (a - middle).cross(b - middle);
             const double slope = normal.dot(along);
@@ -89,25 +90,28 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
             const double area = normal.length();
             const double beside = std::max({0.0, -u * area / (b - middle).length(), -v * area / (a - middle).length(),
                                             -tip * area / (b - a).length()});
-            if (beside <= slack && t >= 0 && t <= 1 && !(nearest && nearest->beside <= beside))
-                nearest = {beside, t, i, {u, v, tip}, rounding * area * length / std::abs(slope)};
+            const double least = places.empty() ? DBL_MAX : places[0].beside;
+            if (beside > slack || t < 0 || t > 1 || (beside > 0 && beside >= least))
+                continue;
+            if (least > 0)
+                places.clear();
+            places.push_back({beside, t, i, {u, v, tip}, rounding * area * length / std::abs(slope)});
         }
-        if (!nearest)
-            continue;
-        auto& [beside, t, side, shares, doubt] = *nearest;
-        limitWeights(shares.data(), 3); // beside the face its border counts
-        LineHit hit{t,
-                    1e-4 * size / length,
-                    beside + doubt,
-                    slack,
-                    {},
-                    std::vector<double>(face.size(), shares[2] / count),
-                    t < middleOfElement};
-        for (const LocalNode node : face)
-            hit.nodes.push_back(element.getVertex(node));
-        hit.weights[side] += shares[0];
-        hit.weights[(side + 1) % face.size()] += shares[1];
-        hits.push_back(std::move(hit));
+        for (auto& [beside, t, side, shares, doubt] : places) {
+            limitWeights(shares.data(), 3); // beside the face its border counts
+            LineHit hit{t,
+                        1e-4 * size / length,
+                        beside + doubt,
+                        slack,
+                        {},
+                        std::vector<double>(face.size(), shares[2] / count),
+                        t < middleOfElement};
+            for (const LocalNode node : face)
+                hit.nodes.push_back(element.getVertex(node));
+            hit.weights[side] += shares[0];
+            hit.weights[(side + 1) % face.size()] += shares[1];
+            hits.push_back(std::move(hit));
+        }
     }
 }
 

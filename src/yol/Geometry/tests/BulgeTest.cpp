@@ -37,6 +37,10 @@ TEST(Bulge, IsOnlyWhereAWallIsRound) {
         {"short one beside a bevel", {{5, 0}, {1, 30}, {1, 0}, {1, 0}}, 1, 0},
         {"beside a corner", {{1, 0}, {1, 45}, {1, 0}}, 1, 0},
         {"rounded edge", {{5, 0}, {5, 7.5f}, {1, 15}, {1, 15}, {1, 15}}, 2, findSagitta(1, 15)},
+        {"before a rounded edge", {{1, 0}, {1, 7.5f}, {1, 15}, {1, 15}}, 1, 0},
+        {"wide, before a rounded edge", {{9, 0}, {9, 7.5f}, {1, 15}, {1, 15}}, 1, 0},
+        {"wide, before a fine edge", {{9, 0}, {9, 2.25f}, {1, 4.5f}, {1, 4.5f}}, 1, 0},
+        {"narrow, before a wide edge", {{1, 0}, {1, 7.5f}, {5, 15}, {5, 15}}, 1, 0},
         {"rounded edge of a narrow wall", {{1, 0}, {1, 7.5f}, {1, 15}, {1, 15}, {1, 15}}, 2, findSagitta(1, 15)},
     };
     for (const Wall& wall : walls) {

@@ -159,6 +159,10 @@ TEST_F(RoundJoints, AreWhereTheirRadiusIsAlsoWhereTheyBendOrTheirCellsTurn) {
             EXPECT_EQ(countTaps(form, radius + (isPin ? -0.2 : 0.2), ofSolid), 24);
             if (form.bend != 0)
                 continue;
+            // A line that winds through the twisted faces is whole.
+            const std::string place = std::to_string(radius * std::cos(std::numbers::pi / form.around)) + ", 0, ";
+            run("LINE: Along\n  Point 1 = " + place + "0.1\n  Point 2 = " + place + "5.9\n  Line Type = Cut\nEND\n");
+            EXPECT_NEAR(evaluate("length()@Along"), 5.8, 0.15);
             run("SURFACE OF REVOLUTION: Wall\n  Option = Cylinder\n  Principal Axis = Z\n  Meridional Point 1 = 0, 2\n"
                 "  Meridional Point 2 = 6, 2\n  Meridional Points = 20\n  Theta Points = 100\nEND\n");
             EXPECT_NEAR(evaluate("area()@Wall"), 2 * std::numbers::pi * radius * rows, 0.1);
