@@ -298,6 +298,18 @@ struct TurnedLines::Repetitions {
     }
 };
 
+bool TurnedLines::overlap(double range) const {
+    constexpr double rounding = 1e-3;
+    const auto getAngle = [](const Line& line) { return line[line.size() / 2].drawn.theta; };
+    for (const Line& line : lines_)
+        for (const Line& other : lines_)
+            if (&line != &other &&
+                std::abs(std::remainder(getAngle(line) - getAngle(other), 2 * std::numbers::pi)) < range - rounding &&
+                Repetitions::repeats(line, other))
+                return true;
+    return false;
+}
+
 std::vector<TurnedLines::Curves> TurnedLines::take() {
     const bool runBothWays =
         isProjected_ || isFullCircle_ ? Repetitions::leaveOut(lines_) : Repetitions::turnToLongest(lines_);
