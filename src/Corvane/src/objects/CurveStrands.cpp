@@ -87,16 +87,17 @@ class PieceChains {
         return joints;
     }
 
-    // The halves of a line that passes the axis run beside each other, too.
+    // What leads back beside itself, as a line does behind the axis, is another one.
     bool goesOn(size_t one, size_t other, double gap) const {
         constexpr double steepest = -0.05; // a step lies across the line
+        constexpr double sharpest = -0.9;
         const CurvePoint &a = at(one), &b = at(other), &beforeA = at(one, 1), &behindB = at(other, 1);
+        const double bend = compareWays(beforeA, a, b, behindB);
         if (areInOrder_ && one % 2 == other % 2) // a streamline may lead both ways from its start
-            return gap <= touching_ && compareWays(beforeA, a, b, behindB) > 0;
+            return gap <= touching_ && bend > 0;
         if (gap <= touching_)
-            return std::max(a.radius, b.radius) > touching_;
-        return compareWays(beforeA, a, a, b) > steepest && compareWays(b, behindB, a, b) > steepest &&
-               compareWays(beforeA, a, b, behindB) > steepest;
+            return bend > sharpest;
+        return bend > steepest && compareWays(beforeA, a, a, b) > steepest && compareWays(b, behindB, a, b) > steepest;
     }
 
     bool goesMostlyAhead(size_t end) const {
