@@ -34,9 +34,9 @@ double compareWays(const CurvePoint& a, const CurvePoint& b, const CurvePoint& c
 // The ends of piece i have the numbers 2i and 2i + 1.
 class PieceChains {
   public:
-    PieceChains(std::vector<Curve> pieces, bool isFullCircle)
-        : pieces_(std::move(pieces)), isFullCircle_(isFullCircle), next_(2 * pieces_.size(), none),
-          farEnd_(next_.size()) {
+    PieceChains(std::vector<Curve> pieces, bool isFullCircle, bool areInOrder)
+        : pieces_(std::move(pieces)), isFullCircle_(isFullCircle), areInOrder_(areInOrder),
+          next_(2 * pieces_.size(), none), farEnd_(next_.size()) {
         for (const Curve& piece : pieces_)
             touching_ = std::max(touching_, 1e-4 * getLength(piece, isFullCircle));
         for (size_t end = 0; end < farEnd_.size(); ++end)
@@ -87,14 +87,17 @@ class PieceChains {
         return joints;
     }
 
-    // The halves of a line that passes the axis run beside each other, too.
+    // What leads back beside itself, as a line does behind the axis, is another one.
     bool goesOn(size_t one, size_t other, double gap) const {
         constexpr double steepest = -0.05; // a step lies across the line
+        constexpr double sharpest = -0.9;
         const CurvePoint &a = at(one), &b = at(other), &beforeA = at(one, 1), &behindB = at(other, 1);
+        const double bend = compareWays(beforeA, a, b, behindB);
+        if (areInOrder_ && one % 2 == other % 2) // a streamline may lead both ways from its start
+            return gap <= touching_ && bend > 0;
         if (gap <= touching_)
-            return std::max(a.radius, b.radius) > touching_;
-        return compareWays(beforeA, a, a, b) > steepest && compareWays(b, behindB, a, b) > steepest &&
-               compareWays(beforeA, a, b, behindB) > steepest;
+            return bend > sharpest;
+        return bend > steepest && compareWays(beforeA, a, a, b) > steepest && compareWays(b, behindB, a, b) > steepest;
     }
 
     bool goesMostlyAhead(size_t end) const {
@@ -119,7 +122,7 @@ class PieceChains {
     }
 
     std::vector<Curve> pieces_;
-    const bool isFullCircle_;
+    const bool isFullCircle_, areInOrder_;
     double touching_ = 0;
     std::vector<size_t> next_, farEnd_; // of each end: the one that goes on there, and that of its whole strand
 };
@@ -139,7 +142,7 @@ void startAtLowest(Curve& loop) {
 } // namespace
 
 std::vector<Strand> joinPieces(std::vector<Curve> pieces, bool isFullCircle, bool areInOrder) {
-    PieceChains chains(std::move(pieces), isFullCircle);
+    PieceChains chains(std::move(pieces), isFullCircle, areInOrder);
     std::vector<Strand> strands = chains.take();
     for (Strand& strand : strands) {
         if (!areInOrder && chains.isClosed(strand))

@@ -12,9 +12,9 @@ inline double getHeight(const RevolvedGrid::CurvePoint& point) {
     return point.along + 1e-3 * point.radius;
 }
 
-// Blocks, holes and boundaries leave a line in pieces, which may run either way. Those of a strand run as most of it
-// did. Lines beside each other have a strand each. On a full circle it doesn't matter at which angles they lie. Where
-// pieces are in no order, a closed line starts at its lowest place.
+// Blocks, holes and boundaries leave a line in pieces. Lines beside each other have a strand each. On a full circle it
+// doesn't matter at which angles they lie. Pieces in no order may run either way: those of a strand run as most of it
+// did, and a closed one starts at its lowest place.
 std::vector<Strand> joinPieces(std::vector<RevolvedGrid::Curve> pieces, bool isFullCircle, bool areInOrder);
 
 // How far each point is from the first one along the strand, gaps included, as a share of the whole. A way round the

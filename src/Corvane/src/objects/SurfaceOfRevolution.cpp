@@ -3,6 +3,7 @@
 #include "Corvane/src/objects/RevolvedShape.h"
 #include "Corvane/src/objects/TurnedLines.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeomDataAccess/GridSurface.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
@@ -115,6 +116,7 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
                 shift(surface, strand, places);
                 std::ranges::move(strand, std::back_inserter(ofCase));
             }
+            shape.overlaps |= !isProjected && !isFullCircle(shape.range) && turned.overlap(shape.range);
         }
         if (std::ranges::all_of(shape.curves, [](const auto& ofCase) { return ofCase.second.empty(); }))
             refuse(surface, "its location has no lines.");
@@ -131,7 +133,12 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
 }
 
 void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
-    auto [axis, from, range, curves, isSphere, isInPieces] = RevolvedShape::read(surface);
+    auto [axis, from, range, curves, isSphere, isInPieces, overlaps] = RevolvedShape::read(surface);
+    if (overlaps)
+        warn(
+            UserMsg("%1 overlaps itself, so that parts of it count twice: its lines lie at several angles, and each is "
+                    "turned by the whole range. With 'Project to AR Plane' they make one surface.")
+                .arg(surface.getName()));
     const int around = surface.getIntValue("Theta Points");
     const bool isClosed = isFullCircle(range);
     std::vector<double> angles;

@@ -160,19 +160,24 @@ struct TurnedLines::Repetitions {
         return places.size() > 1 && places.front() > places.back();
     }
 
-    // Round a blade, or across the axis, a line comes back on its own way.
-    static void leaveWayBackOut(Line& line) {
+    // Round a blade, or across the axis, a line comes back on its own way. Calls take(there, back) with both, where one
+    // of them repeats the other.
+    template <class Take>
+    static void findWayBack(const Line& line, Take take) {
         for (const auto& [measure, sign] :
              {std::pair(&CurvePoint::radius, 1), {&CurvePoint::along, 1}, {&CurvePoint::along, -1}}) {
             const auto turn =
                 std::ranges::min_element(line, {}, [&](const Point& p) { return sign * p.drawn.*measure; });
             const Line there(line.begin(), turn + 1), back(turn, line.end());
-            if (there.size() < 2 || back.size() < 2)
-                continue;
-            if (repeats(back, there))
-                line = there;
-            else if (repeats(there, back))
-                line = back;
+            if (there.size() > 1 && back.size() > 1 && (repeats(back, there) || repeats(there, back)))
+                return take(there, back);
+        }
+    }
+
+    static void leaveWayBackOut(Line& line) {
+        for (size_t size = 0; size != line.size();) {
+            size = line.size();
+            findWayBack(line, [&](const Line& there, const Line& back) { line = repeats(back, there) ? there : back; });
         }
     }
 
@@ -268,25 +273,29 @@ struct TurnedLines::Repetitions {
         return runBothWays;
     }
 
-    // Beyond the axis, a turned line would make a surface that looks the other way.
-    static void splitAtAxis(std::vector<Line>& lines) {
+    // On its way back, or beyond the axis, a turned line would make a surface that looks the other way.
+    static void splitAtTurns(std::vector<Line>& lines) {
         constexpr double rounding = 1e-5;
         const auto getRadius = [](const Point& point) { return point.drawn.radius; };
         for (size_t i = 0, count = lines.size(); i < count; ++i) {
-            const auto axis = std::ranges::min_element(lines[i], {}, getRadius);
-            if (axis == lines[i].begin() || axis + 1 == lines[i].end() ||
-                getRadius(*axis) > rounding * getLength(lines[i]))
-                continue;
-            Line beyond(axis, lines[i].end());
-            std::ranges::reverse(beyond);
-            lines[i].erase(axis + 1, lines[i].end());
-            lines.push_back(std::move(beyond));
+            const Line line = lines[i];
+            const auto split = [&](const Line& there, const Line& back) {
+                if (std::min(getLength(there), getLength(back)) < 2 * getReach(line)) // no more than a hook
+                    return;
+                lines[i] = there;
+                lines.emplace_back(back.rbegin(), back.rend());
+            };
+            const auto axis = std::ranges::min_element(line, {}, getRadius);
+            if (axis != line.begin() && axis + 1 != line.end() && getRadius(*axis) <= rounding * getLength(line))
+                split({line.begin(), axis + 1}, {axis, line.end()});
+            else
+                findWayBack(line, split);
         }
     }
 
     // Those that turn into one surface at other angles make it look one way. Returns whether some ran the other way.
     static bool turnToLongest(std::vector<Line>& lines) {
-        splitAtAxis(lines);
+        splitAtTurns(lines);
         sortByLength(lines);
         bool runBothWays = false;
         for (auto line = lines.begin(); line != lines.end(); ++line)
@@ -297,6 +306,18 @@ struct TurnedLines::Repetitions {
         return runBothWays;
     }
 };
+
+bool TurnedLines::overlap(double range) const {
+    constexpr double rounding = 1e-3;
+    const auto getAngle = [](const Line& line) { return line[line.size() / 2].drawn.theta; };
+    for (const Line& line : lines_)
+        for (const Line& other : lines_)
+            if (&line != &other &&
+                std::abs(std::remainder(getAngle(line) - getAngle(other), 2 * std::numbers::pi)) < range - rounding &&
+                Repetitions::repeats(line, other))
+                return true;
+    return false;
+}
 
 std::vector<TurnedLines::Curves> TurnedLines::take() {
     const bool runBothWays =

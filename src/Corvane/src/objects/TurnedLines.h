@@ -22,6 +22,8 @@ class TurnedLines {
         std::vector<double> places; // of all its points along the line, from 0 to 1
     };
     std::vector<Curves> take();
+    // Then: whether some turn into places that others have taken, when each makes a surface of so many radians.
+    bool overlap(double range) const;
 
   private:
     using CurvePoint = RevolvedGrid::CurvePoint;

@@ -86,6 +86,18 @@ TEST_F(Drum, HasOneSurfaceOfALineThatIsTurnedAndShifted) {
     }
 }
 
+TEST_F(Drum, TellsThatTurnedLinesOverlap) {
+    load("drum.res", writeDrum, "", 0);
+    run("LINE: Across\n  Line Type = Cut\n  Point 1 = -0.9, 0, 0.5\n  Point 2 = 0.9, 0, 0.5\nEND\n");
+    for (const auto& [range, count] :
+         {std::pair("180 [degree]", 0u), {"200 [degree]", 1u}, {"200 [degree]\n  Project to AR Plane = On", 0u}}) {
+        warnings.clear();
+        turn("Across", "  Use Angle Range = On\n  Theta Max = " + std::string(range) + "\n");
+        evaluate("area()@Turned");
+        EXPECT_EQ(warnings.size(), count) << range;
+    }
+}
+
 TEST_F(Drum, HasTheAreaOfATurnedLineHoweverOftenThatGoesRound) {
     load("drum.res", writeDrum, "", 0);
     std::ofstream file(folder + "helix.csv");

@@ -149,7 +149,8 @@ TEST_F(WallLines, MakeOneSurfaceHoweverOftenTheyTurnIntoIt) {
     const double circle = std::numbers::pi * 1.5 * 1.5;
     for (const auto& [y, range, area] : {std::tuple("0", "Use Angle Range = Off", circle),
                                          {"0.1", "Use Angle Range = Off", circle},
-                                         {"0", "Use Angle Range = On\n  Theta Max = 90 [degree]", circle / 2}}) {
+                                         {"0", "Use Angle Range = On\n  Theta Max = 90 [degree]", circle / 2},
+                                         {"0.1", "Use Angle Range = On\n  Theta Max = 90 [degree]", circle / 2}}) {
         run("PLANE: Through Axis\n  Option = ZX Plane\n  Y = " + std::string(y) +
             "\nEND\nPOLYLINE: Line\n  Option = Boundary Intersection\n  Location = Through Axis\n"
             "  Boundary List = floor\nEND\nSURFACE OF REVOLUTION: Disc\n  Option = From Line\n  Location List = Line\n"
