@@ -152,6 +152,24 @@ std::vector<Strand> joinPieces(std::vector<Curve> pieces, bool isFullCircle, boo
     return strands;
 }
 
+void turnUpwards(Strand& strand) {
+    const CurvePoint &first = strand.front().front(), &last = strand.back().back();
+    const double rise = getHeight(last) - getHeight(first);
+    double length = 0, area = 0;
+    const CurvePoint* before = &last;
+    for (const Curve& curve : strand)
+        for (const CurvePoint& point : curve) {
+            length += std::hypot(point.along - before->along, point.radius - before->radius);
+            area += (point.along - before->along) * (point.radius + before->radius - 2 * first.radius);
+            before = &point;
+        }
+    const bool isClosed = std::hypot(last.along - first.along, last.radius - first.radius) <= 1e-4 * length;
+    if ((isClosed ? area : rise) >= 0)
+        return;
+    std::ranges::reverse(strand);
+    std::ranges::for_each(strand, [](Curve& curve) { std::ranges::reverse(curve); });
+}
+
 std::vector<double> getPlacesOn(const Strand& strand) {
     std::vector<double> places, onArc;
     const CurvePoint* before = nullptr;

@@ -17,6 +17,9 @@ inline double getHeight(const RevolvedGrid::CurvePoint& point) {
 // did, and a closed one starts at its lowest place.
 std::vector<Strand> joinPieces(std::vector<RevolvedGrid::Curve> pieces, bool isFullCircle, bool areInOrder);
 
+// From its lower end to the upper one; a closed one upwards on its outer side.
+void turnUpwards(Strand& strand);
+
 // How far each point is from the first one along the strand, gaps included, as a share of the whole. A way round the
 // axis counts only in what has no other: there it would make no difference to what the strand turns into.
 std::vector<double> getPlacesOn(const Strand& strand);

@@ -12,6 +12,7 @@
 #include "yol/ZAQCore/ObjectNames.h"
 
 #include <numbers>
+#include <set>
 
 namespace yol {
 
@@ -87,6 +88,15 @@ std::vector<Curve> straighten(const Curve& curve) {
     return straight;
 }
 
+// Of walls or surfaces, not drawn by the user or the flow.
+std::set<const Geometry*> findSections(const std::vector<GeometricZAQObject*>& lines) {
+    std::set<const Geometry*> sections;
+    for (GeometricZAQObject* line : lines)
+        if (line->getType() == "POLYLINE" && line->getValue("Option") != "From File")
+            std::ranges::copy(line->getGeometry(), std::inserter(sections, sections.end()));
+    return sections;
+}
+
 // As a whole, so that it keeps its shape.
 bool isOnlyMovedAlong(const GeometricZAQObject& object) {
     return object.getFloatValue("Starting Axial Shift") == object.getFloatValue("Ending Axial Shift") &&
@@ -106,10 +116,12 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
     }
     const bool isProjected = surface.getBoolValue("Project to AR Plane");
     if (option == "From Line") {
-        for (const auto& [path, lines] : getPartsByCase(requireLocations(surface, "Location List"), surface)) {
+        const std::vector<GeometricZAQObject*> locations = requireLocations(surface, "Location List");
+        const std::set<const Geometry*> sections = findSections(locations);
+        for (const auto& [path, lines] : getPartsByCase(locations, surface)) {
             TurnedLines turned(shape.axis, isProjected, isFullCircle(shape.range));
             for (const Geometry* line : lines)
-                turned.add(*line);
+                turned.add(*line, sections.contains(line));
             shape.isInPieces |= turned.areInPieces();
             std::vector<Curve>& ofCase = shape.curves[path];
             for (auto& [strand, places] : turned.take()) {

@@ -17,7 +17,8 @@ namespace yol {
 
 // --- Reading
 
-void TurnedLines::add(const Geometry& line) {
+void TurnedLines::add(const Geometry& line, bool isSection) {
+    areSections_ &= isSection;
     const TripletYOLVector& vertices = line.getVertices();
     const std::vector<std::vector<int>> runs = join(line);
     const std::vector<double> bulges = findBulges(line);
@@ -327,6 +328,8 @@ std::vector<TurnedLines::Curves> TurnedLines::take() {
         std::ranges::transform(line, std::back_inserter(curves.emplace_back()), &Point::drawn);
     std::vector<Curves> all;
     for (Strand& strand : joinPieces(std::move(curves), isFullCircle_, !areInPieces_)) {
+        if (areSections_)
+            turnUpwards(strand);
         std::vector<double> places = getPlacesOn(strand);
         // A line without a direction of its own begins at its lower end.
         if (runBothWays && areInPieces_ && getHeight(strand.front().front()) > getHeight(strand.back().back()))

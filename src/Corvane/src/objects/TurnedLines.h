@@ -14,7 +14,8 @@ class TurnedLines {
     TurnedLines(const RotationAxis& axis, bool isProjected, bool isFullCircle)
         : axis_(axis), isProjected_(isProjected), isFullCircle_(isFullCircle) {}
 
-    void add(const Geometry& line);
+    // A section has no direction of its own: it runs upwards, however its mesh is numbered.
+    void add(const Geometry& line, bool isSection);
     bool areInPieces() const { return areInPieces_; } // their segments are in no order: a section of a mesh
 
     struct Curves {
@@ -44,6 +45,7 @@ class TurnedLines {
     const bool isProjected_, isFullCircle_;
     std::vector<Line> lines_;
     bool areInPieces_ = false;
+    bool areSections_ = true;
 };
 
 } // namespace yol

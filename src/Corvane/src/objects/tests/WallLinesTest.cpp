@@ -39,6 +39,17 @@ std::string writePlatform(const std::string& file, int64_t cut) {
     return writeBlock(file, std::move(mesh));
 }
 
+// The same with all cells numbered the other way.
+std::string writeTurnedPlatform(const std::string& file, int64_t) {
+    BlockMesh mesh;
+    mesh.cells = {6, 5, 10};
+    mesh.position = [](double i, double j, double k) {
+        const double radius = std::lerp(1.2 - 0.2 * k, 1.5, i), angle = sector * (1 - j);
+        return Position{radius * std::cos(angle), radius * std::sin(angle), 1 - k};
+    };
+    return writeBlock(file, std::move(mesh));
+}
+
 // A room on a floor of 3 x 3 m, with one face for each square metre.
 std::string writeRoom(const std::string& file, int64_t) {
     BlockMesh mesh;
@@ -158,5 +169,19 @@ TEST_F(WallLines, MakeOneSurfaceHoweverOftenTheyTurnIntoIt) {
             range + "\nEND\n");
         EXPECT_NEAR(evaluate("area()@Disc"), area, 0.02) << y << range;
         EXPECT_NEAR(std::abs(evaluate("areaInt_z(1)@Disc")), area, 0.02) << y << range;
+    }
+}
+
+TEST_F(WallLines, TurnIntoOneSurfaceHoweverTheirMeshIsNumbered) {
+    for (const auto write : {writePlatform, writeTurnedPlatform}) {
+        load("platform.res", write, "", 0);
+        run("PLANE: Along Axis\n  Option = Point and Normal\n  Normal = -0.2, 1, 0\nEND\n"
+            "POLYLINE: Line\n  Option = Boundary Intersection\n  Location = Along Axis\n  Boundary List = inner\nEND\n"
+            "SURFACE OF REVOLUTION: Cone\n  Option = From Line\n  Location List = Line\n  Theta Points = 200\n"
+            "  Starting Radial Shift = 0.05\n  Ending Radial Shift = 0.25\nEND\n");
+        // Between radii of 1.05 and 1.45 m, in a twelfth of the circle.
+        EXPECT_NEAR(evaluate("area()@Cone"), sector * 1.25 * std::hypot(1, 0.4), 0.005);
+        EXPECT_NEAR(evaluate("areaInt_z(1)@Cone"), -sector * 1.25 * 0.4, 0.005);
+        reader.clearAndReset();
     }
 }
