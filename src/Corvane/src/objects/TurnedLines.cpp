@@ -175,11 +175,14 @@ struct TurnedLines::Repetitions {
         }
     }
 
-    static void leaveWayBackOut(Line& line) {
+    // Returns whether there was one.
+    static bool leaveWayBackOut(Line& line) {
+        const size_t whole = line.size();
         for (size_t size = 0; size != line.size();) {
             size = line.size();
             findWayBack(line, [&](const Line& there, const Line& back) { line = repeats(back, there) ? there : back; });
         }
+        return line.size() < whole;
     }
 
     // Of lines that are about as long, the first stays the first.
@@ -253,19 +256,21 @@ struct TurnedLines::Repetitions {
     // Sections of a blade and of its copies turn into one surface, and so do those of a casing on both sides of the
     // axis. Returns whether some ran the other way.
     static bool leaveOut(std::vector<Line>& lines) {
-        std::ranges::for_each(lines, leaveWayBackOut);
+        bool runBothWays = false;
+        for (Line& line : lines)
+            runBothWays |= leaveWayBackOut(line);
         sortByLength(lines);
         std::vector<Line> kept;
-        bool runBothWays = false;
         for (Line& line : lines) {
             std::vector<Line> rest{std::move(line)};
             for (size_t i = 0; i < kept.size() && !rest.empty(); ++i) {
                 std::vector<Line> beyond;
-                for (const Line& part : rest)
-                    if (repeats(part, kept[i]))
+                for (const Line& part : rest) {
+                    std::vector<Line> left = repeats(part, kept[i]) ? std::vector<Line>() : takeBeyond(part, kept[i]);
+                    if (left.size() != 1 || left[0].size() != part.size())
                         runBothWays |= runsAgainst(part, kept[i]);
-                    else
-                        std::ranges::move(takeBeyond(part, kept[i]), std::back_inserter(beyond));
+                    std::ranges::move(left, std::back_inserter(beyond));
+                }
                 rest = std::move(beyond);
             }
             std::ranges::move(rest, std::back_inserter(kept));
@@ -296,9 +301,10 @@ struct TurnedLines::Repetitions {
 
     // Those that turn into one surface at other angles make it look one way. Returns whether some ran the other way.
     static bool turnToLongest(std::vector<Line>& lines) {
+        const size_t count = lines.size();
         splitAtTurns(lines);
+        bool runBothWays = lines.size() > count;
         sortByLength(lines);
-        bool runBothWays = false;
         for (auto line = lines.begin(); line != lines.end(); ++line)
             if (std::any_of(lines.begin(), line, [&](const Line& longer) { return runsAgainst(*line, longer); })) {
                 std::ranges::reverse(*line);
