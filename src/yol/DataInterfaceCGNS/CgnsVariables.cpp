@@ -89,9 +89,9 @@ const Known* findKnown(const std::string& name) {
     return known == std::end(knownVariables) ? nullptr : known;
 }
 
-// The whole of which a name tells the length, or the part along a direction round an axis.
+// The whole of which a name tells the length, or the part along a direction.
 std::string findWhole(const std::string& plainName) {
-    for (const char* part : {"magnitude", "theta", "phi", "r"})
+    for (const char* part : {"magnitude", "theta", "phi", "r", "x", "y", "z"})
         for (const char* vector : {"velocity", "momentum", "vorticity", "skinfriction"})
             if (plainName == std::string(vector) + part)
                 return vector;

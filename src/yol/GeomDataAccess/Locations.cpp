@@ -325,7 +325,7 @@ std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& 
     std::map<std::string, std::string> across; // of each case, one name for what lies across its domains
     const AvailableDomains available(object);
     for (Place& place : places) {
-        if (!place.domain.empty() && !available.contains(place.domain))
+        if ((!place.domain.empty() && !available.contains(place.domain)) || liesBesideDomains(*place.geometry))
             continue;
         if (isAcrossDomains(place.domain))
             place.domain = across.try_emplace(getPathOfCase(place.domain), place.domain).first->second;

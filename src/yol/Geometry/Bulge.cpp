@@ -187,7 +187,8 @@ std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geo
     const std::vector<Face> whole = hasTriangle ? addNeighbours(meshes, faces, flatCosine) : faces; // halves of one
     const std::vector<Face> around = addNeighbours(meshes, whole, sharpestCosine);
     // Where a rounded edge begins, the flat wall's long faces would outweigh its short ones.
-    for (const Corners& points : {listCorners(around), findPlacesBeside(whole, around)}) {
+    for (const bool onlyNear : {false, true}) {
+        const Corners points = onlyNear ? findPlacesBeside(whole, around) : listCorners(around);
         if (points.empty())
             continue;
         const Paraboloid round(points, place, upwards);

@@ -157,12 +157,12 @@ const LineHit* findOtherSide(const std::vector<LineHit>& hits, const LineHit& hi
 shapeIndex findElementAt(const Geometry& domain, const Triplet& point, double slack, std::vector<float>& weights) {
     if (const shapeIndex element = domain.findElement(point, weights, {}); element.isValid())
         return element;
-    const shapeIndex nearest = domain.findNearestElement(point, slack, weights);
+    Triplet place;
+    const shapeIndex nearest = domain.findNearestElement(point, slack, place, weights);
     if (!nearest.isValid())
         return {};
     const TripletYOLVector& vertices = domain.getVertices();
-    const TripletD way =
-        TripletD(point) - mixPlaces({nearest.shape.getVertices(), weights.size()}, weights.data(), vertices.data());
+    const TripletD way = TripletD(point) - TripletD(place);
     const double length = way.length();
     return length == 0 || (length <= getBeside(nearest.shape, nearest.shape.lengthScale(vertices), vertices,
                                                {domain.getExtents(), way * (1 / length)}) &&

@@ -49,7 +49,7 @@ Triplet findNormalAt(const std::vector<const Geometry*>& surfaces, const Triplet
     double distance = DBL_MAX;
     std::vector<float> weights;
     for (const Geometry* surface : surfaces)
-        if (const Shape face = surface->findNearestFace(Triplet(place), foot, weights).shape)
+        if (const Shape face = surface->findNearestFaceAgainst({}, distance, Triplet(place), foot, weights).shape)
             if (const double way = (TripletD(foot) - place).length(); way < distance) {
                 const FacePolygon corners(face, surface->getVertices());
                 distance = way;
