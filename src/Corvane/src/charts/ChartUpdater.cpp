@@ -359,9 +359,9 @@ void ChartUpdater::tellOfLostPoints() {
 void ChartUpdater::tellOfPlainColumns() {
     std::set<std::string> columns;
     for (const auto& [letter, axis] : {std::pair("X", &XYData::x), {"Y", &XYData::y}}) {
-        const std::string units = findUnits(&ChartUpdater::findValues, axis);
+        const std::string units = findUnits(&ChartUpdater::findData, axis);
         for (const auto& [series, line] : chart_.getLinesInOrder()) {
-            const XYData* data = line->isShown() && series->dataFromFile() ? findValues(*series, *line) : nullptr;
+            const XYData* data = line->isShown() && series->dataFromFile() ? findData(*series, *line) : nullptr;
             if (units.empty() || !data || !(data->*axis).units.empty())
                 continue;
             const std::string& name = (data->*axis).name;

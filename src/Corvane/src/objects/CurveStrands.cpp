@@ -25,12 +25,6 @@ double getLength(const Curve& curve, bool isFullCircle) {
     return length;
 }
 
-// The cosine between the ways from a to b and from c to d, seen beside the axis.
-double compareWays(const CurvePoint& a, const CurvePoint& b, const CurvePoint& c, const CurvePoint& d) {
-    const double x = b.along - a.along, y = b.radius - a.radius, u = d.along - c.along, v = d.radius - c.radius;
-    return (x * u + y * v) / std::max(std::hypot(x, y) * std::hypot(u, v), DBL_MIN);
-}
-
 // The ends of piece i have the numbers 2i and 2i + 1.
 class PieceChains {
   public:
@@ -59,12 +53,12 @@ class PieceChains {
         return strands;
     }
 
-    bool isClosed(const Strand& strand) const {
-        return strand.size() == 1 && strand[0].size() > 3 &&
-               getDistance(strand[0].front(), strand[0].back(), isFullCircle_) <= touching_;
-    }
+    bool isClosed(const Strand& strand) const { return strand.size() == 1 && isLoop(strand[0]); }
 
   private:
+    bool isLoop(const Curve& curve) const {
+        return curve.size() > 3 && getDistance(curve.front(), curve.back(), isFullCircle_) <= touching_;
+    }
     static constexpr size_t none = SIZE_MAX;
     struct Joint {
         double gap;
@@ -81,7 +75,8 @@ class PieceChains {
         std::vector<Joint> joints;
         for (size_t one = 0; one < next_.size(); ++one)
             for (size_t other = (one | 1) + 1; other < next_.size(); ++other)
-                if (const double gap = getDistance(at(one), at(other), isFullCircle_); goesOn(one, other, gap))
+                if (const double gap = getDistance(at(one), at(other), isFullCircle_);
+                    goesOn(one, other, gap) && !isLoop(pieces_[one / 2]) && !isLoop(pieces_[other / 2]))
                     joints.push_back({gap, one, other});
         std::ranges::sort(joints);
         return joints;
@@ -140,6 +135,11 @@ void startAtLowest(Curve& loop) {
 }
 
 } // namespace
+
+double compareWays(const CurvePoint& a, const CurvePoint& b, const CurvePoint& c, const CurvePoint& d) {
+    const double x = b.along - a.along, y = b.radius - a.radius, u = d.along - c.along, v = d.radius - c.radius;
+    return (x * u + y * v) / std::max(std::hypot(x, y) * std::hypot(u, v), DBL_MIN);
+}
 
 std::vector<Strand> joinPieces(std::vector<Curve> pieces, bool isFullCircle, bool areInOrder) {
     PieceChains chains(std::move(pieces), isFullCircle, areInOrder);

@@ -4,6 +4,10 @@
 
 namespace yol {
 
+// The cosine between the ways from a to b and from c to d, seen beside the axis.
+double compareWays(const RevolvedGrid::CurvePoint& a, const RevolvedGrid::CurvePoint& b,
+                   const RevolvedGrid::CurvePoint& c, const RevolvedGrid::CurvePoint& d);
+
 // Curves that go on from one another, end to end. Behind each there is a gap.
 using Strand = std::vector<RevolvedGrid::Curve>;
 

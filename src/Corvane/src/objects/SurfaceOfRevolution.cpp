@@ -147,10 +147,9 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
 void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
     auto [axis, from, range, curves, isSphere, isInPieces, overlaps] = RevolvedShape::read(surface);
     if (overlaps)
-        warn(
-            UserMsg("%1 overlaps itself, so that parts of it count twice: its lines lie at several angles, and each is "
-                    "turned by the whole range. With 'Project to AR Plane' they make one surface.")
-                .arg(surface.getName()));
+        warn(UserMsg("%1 overlaps itself, so that parts of it count twice: each of its lines is turned by the whole "
+                     "range, and some reach the same places. With 'Project to AR Plane' they make one surface.")
+                 .arg(surface.getName()));
     const int around = surface.getIntValue("Theta Points");
     const bool isClosed = isFullCircle(range);
     std::vector<double> angles;

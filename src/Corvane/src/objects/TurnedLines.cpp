@@ -148,17 +148,24 @@ struct TurnedLines::Repetitions {
     }
 
     static bool repeats(const Line& line, const Line& other) {
-        return std::ranges::all_of(
-            line, [&, reach = getReach(line)](const Point& point) { return findFoot(point, other).distance <= reach; });
+        const auto isOn = [&, reach = getReach(line)](const Point& point) {
+            return findFoot(point, other).distance <= reach;
+        };
+        // Both ends of a single segment may lie on the other line, and the segment not.
+        return std::ranges::all_of(line, isOn) && (line.size() > 2 || isOn(mix(line.front(), line.back(), 0.5)));
     }
 
     // Whether most of a line runs on another one, and that the other way.
     static bool runsAgainst(const Line& line, const Line& other) {
-        std::vector<double> places;
-        for (const Point& point : {line.front(), line[line.size() / 2], line.back()})
-            if (const Foot foot = findFoot(point, other); foot.distance <= getReach(line))
-                places.push_back(foot.place);
-        return places.size() > 1 && places.front() > places.back();
+        size_t count = 0;
+        double ahead = 0; // by directions: a closed line may begin anywhere
+        for (const size_t i : {size_t(0), (line.size() - 1) / 2, line.size() - 2})
+            if (const Foot foot = findFoot(mix(line[i], line[i + 1], 0.5), other); foot.distance <= getReach(line)) {
+                const size_t at = std::min(size_t(foot.place), other.size() - 2);
+                ahead += compareWays(line[i].drawn, line[i + 1].drawn, other[at].drawn, other[at + 1].drawn);
+                ++count;
+            }
+        return count > 1 && ahead < 0;
     }
 
     // Round a blade, or across the axis, a line comes back on its own way. Calls take(there, back) with both, where one
@@ -167,10 +174,10 @@ struct TurnedLines::Repetitions {
     static void findWayBack(const Line& line, Take take) {
         for (const auto& [measure, sign] :
              {std::pair(&CurvePoint::radius, 1), {&CurvePoint::along, 1}, {&CurvePoint::along, -1}}) {
-            const auto turn =
-                std::ranges::min_element(line, {}, [&](const Point& p) { return sign * p.drawn.*measure; });
+            const auto turn = std::ranges::min_element(line.begin() + 1, line.end() - 1, {},
+                                                       [&](const Point& p) { return sign * p.drawn.*measure; });
             const Line there(line.begin(), turn + 1), back(turn, line.end());
-            if (there.size() > 1 && back.size() > 1 && (repeats(back, there) || repeats(there, back)))
+            if (std::min(getLength(there), getLength(back)) > 0 && (repeats(back, there) || repeats(there, back)))
                 return take(there, back);
         }
     }
@@ -283,7 +290,8 @@ struct TurnedLines::Repetitions {
     static void splitAtTurns(std::vector<Line>& lines) {
         constexpr double rounding = 1e-5;
         const auto getRadius = [](const Point& point) { return point.drawn.radius; };
-        for (size_t i = 0, count = lines.size(); i < count; ++i) {
+        for (size_t i = 0; i < lines.size();) { // a closed line turns twice
+            const size_t count = lines.size();
             const Line line = lines[i];
             const auto split = [&](const Line& there, const Line& back) {
                 if (std::min(getLength(there), getLength(back)) < 2 * getReach(line)) // no more than a hook
@@ -296,6 +304,7 @@ struct TurnedLines::Repetitions {
                 split({line.begin(), axis + 1}, {axis, line.end()});
             else
                 findWayBack(line, split);
+            i += lines.size() == count;
         }
     }
 

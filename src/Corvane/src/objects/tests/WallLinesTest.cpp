@@ -185,3 +185,29 @@ TEST_F(WallLines, TurnIntoOneSurfaceHoweverTheirMeshIsNumbered) {
         reader.clearAndReset();
     }
 }
+
+// The section of a can crosses the axis twice, wherever it begins.
+TEST_F(WallLines, OfAClosedVesselMakeItWhole) {
+    load("room.res", writeRoom, "", 0);
+    std::vector<std::pair<double, double>> section{{0, 0.2}, {0.5, 0.2},  {1, 0.2},  {1, 0.5},  {1, 0.8},  {0.5, 0.8},
+                                                   {0, 0.8}, {-0.5, 0.8}, {-1, 0.8}, {-1, 0.5}, {-1, 0.2}, {-0.5, 0.2}};
+    const double area = 3.2 * std::numbers::pi, volume = 0.6 * std::numbers::pi;
+    for (const int start : {0, 2, 3, 5, 7}) {
+        std::ofstream file(folder + "can.csv");
+        file << "X [m], Y [m], Z [m]\n";
+        for (size_t i = 0; i <= section.size(); ++i) {
+            const auto& [x, z] = section[(size_t(start) + i) % section.size()];
+            file << x << ", 0, " << z << "\n";
+        }
+        file.close();
+        run("POLYLINE: Section\n  Option = From File\n  Input File = " + folder + "can.csv\nEND\n");
+        for (const char* range : {"Off", "On\n  Theta Max = 180 [degree]"}) {
+            run("SURFACE OF REVOLUTION: Can\n  Option = From Line\n  Location List = Section\n  Theta Points = 100\n"
+                "  Use Angle Range = " +
+                std::string(range) + "\nEND\n");
+            EXPECT_NEAR(evaluate("area()@Can"), area, 0.01 * area) << start << range;
+            EXPECT_NEAR(std::abs(evaluate("areaInt_z(Z)@Can")), volume, 0.01 * volume) << start << range;
+        }
+        run("> delete SURFACE OF REVOLUTION:Can, POLYLINE:Section\n");
+    }
+}
