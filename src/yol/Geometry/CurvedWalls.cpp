@@ -149,13 +149,19 @@ double CurvedWalls::findMostBulge(size_t face) const {
 }
 
 void CurvedWalls::findRuns() {
-    runOfFace_.assign(corners_->size(), -1);
-    for (size_t face = 0; face < runOfFace_.size(); ++face)
-        if (const float side = runOfFace_[face] < 0 ? findSide(face) : 0; side != 0)
-            runs_.push_back(followRun(face, side));
+    std::vector<float> sides(corners_->size());
+    parallelFor(sides.size(), 1 << 8, [&](size_t begin, size_t end) {
+        for (size_t face = begin; face < end; ++face)
+            sides[face] = findSide(face);
+    });
+    runOfFace_.assign(sides.size(), -1);
+    for (size_t face = 0; face < sides.size(); ++face)
+        if (sides[face] != 0 && runOfFace_[face] < 0)
+            runs_.push_back(followRun(face, sides));
 }
 
-CurvedWalls::Run CurvedWalls::followRun(size_t first, float side) {
+CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& sides) {
+    const float side = sides[first];
     const int number = int(runs_.size());
     runOfFace_[first] = number;
     std::vector<size_t> faces{first};
@@ -172,7 +178,7 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, float side) {
             most = std::max(most, beyond);
             box.add(faces_.getVertices()[size_t(vertex)]);
             for (uint32_t k = firsts_[size_t(vertex)]; k < firsts_[size_t(vertex) + 1]; ++k)
-                if (const uint32_t next = facesOfVertices_[k]; runOfFace_[next] < 0 && findSide(next) == side) {
+                if (const uint32_t next = facesOfVertices_[k]; runOfFace_[next] < 0 && sides[next] == side) {
                     runOfFace_[next] = number;
                     faces.push_back(next);
                 }

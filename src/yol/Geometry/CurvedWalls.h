@@ -89,7 +89,7 @@ class CurvedWalls {
     void findFacesOfVertices();
     void findPassings(const Geometry& surface, const std::vector<Bend>& bends);
     void findRuns();
-    Run followRun(size_t face, float side);
+    Run followRun(size_t face, const std::vector<float>& sides);
     const Run& getRun(const Wall& wall) const;
     double findTimesDeeper(const std::vector<size_t>& faces, double beyond) const;
     float findSide(size_t face) const;
