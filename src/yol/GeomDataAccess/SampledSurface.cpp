@@ -19,6 +19,7 @@
 #include <cfloat>
 #include <cmath>
 #include <map>
+#include <ranges>
 
 namespace yol {
 
@@ -35,13 +36,15 @@ constexpr float rounding = 1e-3f; // in percent of the domain
 // Tells which points belong to the domains.
 class Domains {
   public:
-    // For a bent surface they end at their curved walls, else where the faces of the mesh are.
-    Domains(const std::vector<std::string>& paths, const Geometry* bent) : areForBent_(bent) {
+    // For a bent surface, of which the bends are known, they end at their curved walls, else where the faces of the
+    // mesh are.
+    Domains(const std::vector<std::string>& paths, const Geometry& surface, const std::vector<Bend>& bends)
+        : areForBent_(!bends.empty()) {
         for (const std::string& path : paths)
             if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path)) {
                 meshes_.push_back(mesh);
-                walls_.push_back(bent && isNear(*mesh, *bent)
-                                     ? std::make_shared<const CurvedWalls>(*mesh, bent->getExtents())
+                walls_.push_back(areForBent_ && isNear(*mesh, surface)
+                                     ? std::make_shared<const CurvedWalls>(*mesh, surface, bends)
                                      : nullptr);
             }
     }
@@ -50,25 +53,53 @@ class Domains {
     static Domains joinWithMore(Domains some, const Domains& others) {
         std::ranges::copy(others.meshes_, std::back_inserter(some.meshes_));
         std::ranges::copy(others.walls_, std::back_inserter(some.walls_));
-        some.depthBeyond_ = 85;
+        some.depthBeyond_ = CurvedWalls::ofFewDigits;
         return some;
+    }
+
+    // Whether what such a surface has in the domains lies a little beyond their walls, but for slivers at the ends.
+    bool areBeside(const Geometry& surface, const std::vector<Bend>& bends) const {
+        constexpr size_t few = 50; // of so many points one may lie within
+        const size_t all = surface.getVertices().size();
+        std::atomic<size_t> within{0}, beside{0};
+        parallelFor(all, 256, [&](size_t begin, size_t end) {
+            std::vector<float> weights;
+            for (size_t i = begin; i < end && few * within.load(std::memory_order_relaxed) <= all; ++i) {
+                const Triplet& point = surface.getVertices()[i];
+                const auto isHeld = [&](double depthBeyond) {
+                    return std::ranges::any_of(std::views::iota(size_t(0), meshes_.size()), [&](size_t m) {
+                        const bool isInMesh = meshes_[m]->findElement(point, weights, {}).isValid();
+                        return walls_[m] ? walls_[m]->hold(point, bends[i], isInMesh, depthBeyond) : isInMesh;
+                    });
+                };
+                if (isHeld(CurvedWalls::never))
+                    ++within;
+                else if (isHeld(CurvedWalls::ofFewDigits))
+                    ++beside;
+            }
+        });
+        return few * within < beside;
+    }
+
+    // What a surface has a hair beyond a joint shows the others sooner.
+    void setBeside(const Domains& others) {
+        if (std::ranges::any_of(others.walls_, [](const auto& walls) { return walls != nullptr; }))
+            depthBeyond_ = CurvedWalls::ofDigitsInJoint;
     }
 
     bool isEmpty() const { return meshes_.empty(); }
     bool areForBent() const { return areForBent_; }
 
-    // `inside` is what locate() has found, here and in others.
+    // `inside` is what locate() has found.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
-                           const ExternalInterpolant* inside, const ExternalInterpolant* insideOthers,
-                           float tolerance) const {
+                           const ExternalInterpolant* inside, float tolerance) const {
         std::vector<char> isHeld(points.size());
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
             HybridInterpolantData place;
             for (size_t i = begin; i < end; ++i) {
                 const int mesh = inside ? inside->getDomainNumber(i) : -1;
-                const bool isInOthers = insideOthers && insideOthers->getDomainNumber(i) >= 0;
                 if (areForBent_) {
-                    isHeld[i] = isWithinWalls(points[i], bends[i], mesh, isInOthers);
+                    isHeld[i] = isWithinWalls(points[i], bends[i], mesh);
                 } else if (mesh >= 0 && tolerance > 0) {
                     inside->getInternalData(i, place);
                     isHeld[i] = isInOrMeant(points[i], place, *meshes_[size_t(mesh)]);
@@ -78,6 +109,22 @@ class Domains {
             }
         });
         return isHeld;
+    }
+
+    // What a surface that follows the flat faces of their walls has beyond these walls, where nothing else is.
+    bool areFollowed() const {
+        return std::ranges::any_of(walls_, [](const auto& walls) { return walls && walls->areFacesFollowed(); });
+    }
+    void addFollowing(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isTaken,
+                      std::vector<char>& isHeld) const {
+        if (!areFollowed())
+            return;
+        parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                isHeld[i] |= !isTaken[i] && std::ranges::any_of(walls_, [&](const auto& walls) {
+                    return walls && walls->holdOnFaces(points[i], bends[i]);
+                });
+        });
     }
 
     std::unique_ptr<ExternalInterpolant>
@@ -109,12 +156,11 @@ class Domains {
     }
 
     // The mesh is the first that has the point, if any.
-    bool isWithinWalls(const Triplet& point, const Bend& bend, int mesh, bool isInOthers) const {
-        const double depth = isInOthers ? 2 * depthBeyond_ : depthBeyond_;
+    bool isWithinWalls(const Triplet& point, const Bend& bend, int mesh) const {
         for (int i = 0; i < int(walls_.size()); ++i) {
             const CurvedWalls* walls = walls_[size_t(i)].get();
             const bool isInMesh = i == mesh || (walls && mesh >= 0 && i > mesh && walls->isInMesh(point));
-            if (walls ? walls->hold(point, bend, isInMesh, depth) : isInMesh)
+            if (walls ? walls->hold(point, bend, isInMesh, depthBeyond_) : isInMesh)
                 return true;
         }
         return false;
@@ -123,7 +169,7 @@ class Domains {
     bool areForBent_;
     std::vector<const Geometry*> meshes_;
     std::vector<std::shared_ptr<const CurvedWalls>> walls_; // of each mesh, null far from the surface
-    double depthBeyond_ = 4300; // see CurvedWalls. No round number, at whose limit a typed radius might lie
+    double depthBeyond_ = CurvedWalls::ofDigits;
 };
 
 // A side of a face that leads out of the domains.
@@ -198,11 +244,17 @@ class Trimmer {
     // `inside` was found with the same tolerance.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
                            const ExternalInterpolant* inside, float tolerance) const {
-        const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance);
-        std::vector<char> isHeld = domains_.hold(points, bends, inside, insideOthers.get(), tolerance);
-        if (areFirst_)
+        std::vector<char> isHeld = domains_.hold(points, bends, inside, tolerance);
+        if (areFirst_ && !domains_.areFollowed())
             return isHeld;
-        const std::vector<char> isTaken = others_.hold(points, bends, insideOthers.get(), inside, tolerance);
+        const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance);
+        std::vector<char> isTaken = others_.hold(points, bends, insideOthers.get(), tolerance);
+        if (areFirst_) {
+            domains_.addFollowing(points, bends, isTaken, isHeld);
+            return isHeld;
+        }
+        others_.addFollowing(points, bends, isHeld, isTaken);
+        domains_.addFollowing(points, bends, isTaken, isHeld);
         std::ranges::transform(isHeld, isTaken, isHeld.begin(), [](char held, char taken) { return held && !taken; });
         return isHeld;
     }
@@ -295,13 +347,14 @@ bool mayBeSolid(const std::string& domain) {
 GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
     std::vector<std::string> fluids = domains;
     const std::vector<std::string> solids = takeSolids(fluids);
-    const Geometry* const bent = isFlat(surface) ? nullptr : &surface;
-    const Domains inFluids(fluids, bent), inSolids(solids, bent);
-    const std::vector<Bend> bends = bent ? findBends(surface) : std::vector<Bend>();
+    const std::vector<Bend> bends = isFlat(surface) ? std::vector<Bend>() : findBends(surface);
+    Domains inFluids(fluids, surface, bends), inSolids(solids, surface, bends);
+    inFluids.setBeside(inSolids);
+    inSolids.setBeside(inFluids);
+    if (const Domains all = Domains::joinWithMore(inFluids, inSolids); !bends.empty() && all.areBeside(surface, bends))
+        return keepInSome(surface, bends, all, Domains({}, surface, bends), true); // the radius has few digits
     GeometryAutoPtr flow = keepInSome(surface, bends, inFluids, inSolids, true);
     GeometryAutoPtr rest = keepInSome(surface, bends, inSolids, inFluids, false);
-    if (!flow && !rest && bent) // the radius of a wall may be typed with few digits
-        return keepInSome(surface, bends, Domains::joinWithMore(inFluids, inSolids), Domains({}, bent), true);
     if (!flow || !rest)
         return flow ? std::move(flow) : std::move(rest);
     const GeometryAutoPtr both = joinParts({flow.get(), rest.get()});
@@ -327,7 +380,7 @@ static std::vector<char> findPointsOf(const std::vector<std::string>& domains, c
 
 // The lines that lie in the domains, or the points of what has neither lines nor faces.
 static GeometryAutoPtr keepLinesInDomains(const Geometry& whole, const std::vector<std::string>& paths) {
-    const Domains domains(paths, nullptr);
+    const Domains domains(paths, whole, {});
     std::vector<char> isInside = findPointsOf(paths, whole);
     // What lies in a joint may count to another one.
     if (const auto places = domains.locate(whole.getVertices(), rounding))

@@ -3,8 +3,10 @@
 #include "Bulge.h"
 #include "ShapeWeights.h"
 #include "yol/DataHandling/OuterFaces.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -23,12 +25,14 @@ Triplet takeAlong(const Triplet& direction, const Triplet& normal) {
 
 } // namespace
 
-CurvedWalls::CurvedWalls(const Geometry& mesh, const Extents& surface) : mesh_(mesh) {
-    const Extents& extents = mesh.getExtents();
-    if (extents.min.isUndefined() || surface.min.isUndefined())
+const CurvedWalls::Run CurvedWalls::none;
+
+CurvedWalls::CurvedWalls(const Geometry& mesh, const Geometry& surface, const std::vector<Bend>& bends) : mesh_(mesh) {
+    const Extents &extents = mesh.getExtents(), &ofSurface = surface.getExtents();
+    if (extents.min.isUndefined() || ofSurface.min.isUndefined())
         return;
-    const Triplet margin(reachOfFaces * surface.diagonal());
-    const Box near{surface.min - margin, surface.max + margin};
+    const Triplet margin(reachOfFaces * ofSurface.diagonal());
+    const Box near{ofSurface.min - margin, ofSurface.max + margin};
     if (!near.touches({extents.min, extents.max}))
         return;
     takeFaces(near);
@@ -36,6 +40,8 @@ CurvedWalls::CurvedWalls(const Geometry& mesh, const Extents& surface) : mesh_(m
     findFacesOfVertices();
     faces_.getFaceNormals(); // before many threads ask
     faces_.getFaceTree();
+    findPassings(surface, bends);
+    findRuns();
 }
 
 void CurvedWalls::takeFaces(const Box& near) {
@@ -83,6 +89,127 @@ void CurvedWalls::findFacesOfVertices() {
     for (size_t f = 0; f < set.size(); ++f)
         for (const int vertex : set.getVertices(f))
             facesOfVertices_[next[size_t(vertex)]++] = uint32_t(f);
+}
+
+// Seen from the nearest places of the surface, its bends are exact. From a point in the middle of a wide face they
+// aren't.
+void CurvedWalls::findPassings(const Geometry& surface, const std::vector<Bend>& bends) {
+    surface.getFaceTree();
+    const TripletYOLVector &vertices = faces_.getVertices(), &places = surface.getVertices();
+    passings_.resize(vertices.size());
+    const double aFace = reach_ / mostBulge;
+    parallelFor(vertices.size(), 1 << 8, [&](size_t begin, size_t end) {
+        Triplet place;
+        std::vector<float> weights;
+        for (size_t i = begin; i < end; ++i) {
+            const Shape face = surface.findNearestFaceAgainst({}, aFace, vertices[i], place, weights).shape;
+            if (!face)
+                continue;
+            Passing passing{bends[size_t(face.getVertex(0))], 0};
+            float most = 0;
+            for (size_t k = 0; k < weights.size(); ++k) {
+                const auto corner = size_t(face.getVertex(int(k)));
+                passing.height += weights[k] * bends[corner].getHeight(vertices[i] - places[corner]);
+                if (weights[k] > most) {
+                    most = weights[k];
+                    passing.surface = bends[corner];
+                }
+            }
+            const float away = (vertices[i] - place).length();
+            passing.isBesideEnd = away > reach_ && std::abs(passing.height) <= steepest * away;
+            passings_[i] = passing;
+        }
+    });
+}
+
+// Whether the surface looks out of the mesh there, 1, or into it, -1; 0 when it doesn't run along the face.
+float CurvedWalls::findSide(size_t face) const {
+    constexpr float leastAlong = 0.9f; // a face that stands for 50 degrees of a circle
+    float side = 0;
+    for (const int vertex : corners_->getVertices(face))
+        if (const Passing& passing = passings_[size_t(vertex)]; passing.isThere()) {
+            const float along = passing.surface.normal.dot(faces_.getFaceNormals()[face]);
+            if (std::abs(along) < leastAlong || along * side < 0)
+                return 0;
+            side = std::copysign(1.f, along);
+        }
+    return side;
+}
+
+// How far a flat face lies off the wall where that bends as the surface does.
+double CurvedWalls::findMostBulge(size_t face) const {
+    const std::span<const int> corners = corners_->getVertices(face);
+    double most = 0;
+    for (const int vertex : corners)
+        for (const int other : corners)
+            if (const Passing& passing = passings_[size_t(vertex)]; passing.isThere())
+                most = std::max(
+                    most, std::abs(passing.surface.getDepthAt(
+                              (faces_.getVertices()[size_t(other)] - faces_.getVertices()[size_t(vertex)]) * 0.5f)));
+    return most;
+}
+
+void CurvedWalls::findRuns() {
+    std::vector<float> sides(corners_->size());
+    parallelFor(sides.size(), 1 << 8, [&](size_t begin, size_t end) {
+        for (size_t face = begin; face < end; ++face)
+            sides[face] = findSide(face);
+    });
+    runOfFace_.assign(sides.size(), -1);
+    for (size_t face = 0; face < sides.size(); ++face)
+        if (sides[face] != 0 && runOfFace_[face] < 0)
+            runs_.push_back(followRun(face, sides));
+}
+
+CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& sides) {
+    const float side = sides[first];
+    const int number = int(runs_.size());
+    runOfFace_[first] = number;
+    std::vector<size_t> faces{first};
+    Box box;
+    double least = DBL_MAX, most = -DBL_MAX; // that the surface lies beyond the wall
+    double bulge = 0;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        bulge = std::max(bulge, findMostBulge(faces[i]));
+        for (const int vertex : corners_->getVertices(faces[i])) {
+            if (!passings_[size_t(vertex)].isThere())
+                continue;
+            const double beyond = -side * passings_[size_t(vertex)].height;
+            least = std::min(least, beyond);
+            most = std::max(most, beyond);
+            box.add(faces_.getVertices()[size_t(vertex)]);
+            for (uint32_t k = firsts_[size_t(vertex)]; k < firsts_[size_t(vertex) + 1]; ++k)
+                if (const uint32_t next = facesOfVertices_[k]; runOfFace_[next] < 0 && sides[next] == side) {
+                    runOfFace_[next] = number;
+                    faces.push_back(next);
+                }
+        }
+    }
+    double part = 1;
+    for (size_t c = 0; c < 3; ++c)
+        part = std::min(part, double(box.max[c] - box.min[c]) / double(around_.max[c] - around_.min[c]));
+    constexpr double rounding = 0.01;
+    Run run;
+    run.timesDeeper = part > 0 ? findTimesDeeper(faces, std::max(most, (most - least) / part)) : 0;
+    run.isWithin = most < 0 && least > -bulge;
+    run.followsFaces = least > -rounding * most && most < (1 + rounding) * bulge;
+    run.isBeyond = run.followsFaces || least > most / 2;
+    return run;
+}
+
+// One that counts for most of some faces: at the end of a slanted wall there is no mesh straight below.
+double CurvedWalls::findTimesDeeper(const std::vector<size_t>& faces, double beyond) const {
+    constexpr size_t enough = 100;
+    const size_t step = faces.size() / enough + 1;
+    for (const double times : {ofDigitsInJoint, ofDigits, ofFewDigits}) {
+        size_t all = 0, deep = 0;
+        for (size_t i = 0; i < faces.size(); i += step, ++all)
+            deep += isMeshBelow((*corners_)[faces[i]].calcCentroid(faces_.getVertices()),
+                                faces_.getFaceNormals()[faces[i]], times * beyond);
+        if (2 * deep > all)
+            return times;
+    }
+    return 0;
 }
 
 // From where to where a face reaches on a way.
@@ -146,7 +273,7 @@ std::optional<CurvedWalls::Wall> CurvedWalls::findWall(const Triplet& point, con
     const shapeIndex found = faces_.findNearestFaceAgainst(against, reach_, point, place, weights);
     if (!found.isValid())
         return std::nullopt;
-    Wall wall{found.shape, place, -against};
+    Wall wall{found.shape, size_t(found.second), place, -against};
     const Triplet normal = faces_.getFaceNormals()[size_t(found.second)];
     if (normal.dot(wall.outwards) < steepest)
         return std::nullopt;
@@ -172,13 +299,61 @@ std::optional<CurvedWalls::Wall> CurvedWalls::findWall(const Triplet& point, con
         wall.size = std::max(wall.size, (corner(i) - corner(0)).length());
         beside += corner(i) * weights[size_t(i)];
     }
+    settle(wall, weights, point, surface);
     wall.isBelow = beside.length() < 0.02f * wall.size;
     if (std::abs(wall.bulge) > mostBulge * wall.size || std::abs(wall.height) > mostBulge * wall.size)
         return std::nullopt;
     return wall;
 }
 
+// A surface that bends as the wall does lies as far beyond it as it passes the corners of the face. The bends alone
+// tell that less exactly.
+void CurvedWalls::settle(Wall& wall, const std::vector<float>& weights, const Triplet& point,
+                         const Bend& surface) const {
+    double over = 0, depth = 0; // of the corners over the surface
+    for (int i = 0; i < wall.face.getNumVertices(); ++i) {
+        const auto vertex = size_t(wall.face.getVertex(i));
+        if (!passings_[vertex].isNear())
+            return;
+        over += weights[size_t(i)] * passings_[vertex].height;
+        depth = std::max(depth, std::abs(surface.getDepthAt(faces_.getVertices()[vertex] - point)));
+    }
+    constexpr double accuracy = 0.01;
+    const double beyond = surface.normal.dot(wall.outwards) > 0 ? -over : over;
+    if (std::abs(beyond - wall.getBeyond()) > accuracy * depth)
+        return;
+    wall.bulge = wall.height - beyond;
+    wall.isExact = true;
+}
+
+const CurvedWalls::Run& CurvedWalls::getRun(const Wall& wall) const {
+    const int run = runOfFace_[wall.number];
+    return run < 0 ? none : runs_[size_t(run)];
+}
+
+bool CurvedWalls::holdOnFaces(const Triplet& point, const Bend& surface) const {
+    if (!around_.touches({point, point}))
+        return false;
+    return std::ranges::any_of(std::array{surface.normal, -surface.normal}, [&](const Triplet& against) {
+        const std::optional<Wall> wall = findWall(point, surface, against);
+        return wall && getRun(*wall).followsFaces && isMeshBelow(*wall, point);
+    });
+}
+
+// Beside the end of a wall there is none.
+bool CurvedWalls::isMeshBelow(const Wall& wall, const Triplet& point) const {
+    return isInMesh(point - wall.outwards * (wall.height + 1e-4 * wall.size));
+}
+bool CurvedWalls::isMeshBelow(const Triplet& place, const Triplet& outwards, double depth) const {
+    return isInMesh(place - outwards * (depth / 2)) && isInMesh(place - outwards * depth);
+}
+
 bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond) const {
+    return hold(point, surface, isInMesh, depthBeyond, true);
+}
+
+bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond,
+                       bool isOnSurface) const {
     if (!around_.touches({point, point}))
         return isInMesh;
     bool isHeld = isInMesh;
@@ -186,9 +361,11 @@ bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh,
         const std::optional<Wall> wall = findWall(point, surface, against);
         if (!wall)
             continue;
-        const bool isWithin = wall->isWithin() || isOnWall(*wall, point, surface, depthBeyond);
-        if (wall->isOver() && isWithin) // beside the end of a wall there is no mesh
-            isHeld |= this->isInMesh(point - wall->outwards * (wall->height + 1e-4 * wall->size));
+        const Run& run = isOnSurface ? getRun(*wall) : none; // it knows more than a point
+        const bool isWithin =
+            run.isWithin || (!run.isBeyond && wall->isWithin()) || isOnWall(*wall, run, point, surface, depthBeyond);
+        if (wall->isOver() && isWithin)
+            isHeld |= isMeshBelow(*wall, point);
         else if (wall->isBelow && !isWithin && (!wall->isOver() || !this->isInMesh(point)))
             return false; // in the mesh or a hair beside it, but also in a shaft
     }
@@ -220,36 +397,39 @@ std::optional<Triplet> CurvedWalls::findEnd(const Triplet& point, const Bend& su
         return std::nullopt;
     constexpr float step = 0.1f; // of a face: so much further a surface that ends at the wall has left it
     const Triplet way = out * (step * along->size), next = point + way - surface.normal * surface.getDepthAt(way);
-    constexpr double anyDepth = 4300;
-    if (hold(next, surface, isInMesh(next), anyDepth))
+    if (hold(next, surface, isInMesh(next), ofDigits, false))
         return std::nullopt;
     return moveInwards(along->place, along->face);
 }
 
 // But for the digits of its radius. One that leaves the wall is further from it at the wall's end.
-bool CurvedWalls::isOnWall(const Wall& wall, const Triplet& point, const Bend& surface, double depthBeyond) const {
-    const auto isMeshBelow = [&](double depth) { return isInMesh(point - wall.outwards * (wall.bulge + depth)); };
-    const double depth = depthBeyond * std::max(wall.getBeyond(), findDrift(wall.face, point, surface));
-    return isMeshBelow(depth / 2) && isMeshBelow(depth);
+bool CurvedWalls::isOnWall(const Wall& wall, const Run& run, const Triplet& point, const Bend& surface,
+                           double depthBeyond) const {
+    if (run.isBeyond || run.timesDeeper >= depthBeyond)
+        return run.timesDeeper >= depthBeyond;
+    const double depth = depthBeyond * std::max(wall.getBeyond(), findDrift(wall, point, surface));
+    return isMeshBelow(point - wall.outwards * wall.bulge, wall.outwards, depth);
 }
 
 // How much the distance between a surface and a wall changes along the wall, as one of its faces has it.
-double CurvedWalls::findDrift(const Shape& face, const Triplet& point, const Bend& surface) const {
-    constexpr double accuracy = 0.01; // a cone bends less further on
+double CurvedWalls::findDrift(const Wall& wall, const Triplet& point, const Bend& surface) const {
+    const double accuracy = wall.isExact ? 1e-3 : 1e-2; // a cone bends less further on
     const double rounding = 4 * FLT_EPSILON * point.length();
     const Triplet size = around_.max - around_.min;
-    const int corners = face.getNumVertices();
-    const auto getOffset = [&](int i) { return faces_.getVertices()[size_t(face.getVertex(i % corners))] - point; };
+    const int corners = wall.face.getNumVertices();
+    const auto getVertex = [&](int i) { return size_t(wall.face.getVertex(i % corners)); };
+    const auto getOffset = [&](int i) { return faces_.getVertices()[getVertex(i)] - point; };
     double drift = 0;
     for (int i = 0; i < corners; ++i) {
         const Triplet from = getOffset(i), to = getOffset(i + 1), side = to - from;
         const double length = side.length(), first = surface.getDepthAt(from), last = surface.getDepthAt(to);
         const double doubt = rounding + accuracy * std::max(std::abs(first), std::abs(last));
-        const double change = std::abs(side.dot(surface.normal) + last - first) - doubt;
-        const double wall =
+        const double change = wall.isExact ? passings_[getVertex(i + 1)].height - passings_[getVertex(i)].height
+                                           : side.dot(surface.normal) + last - first;
+        const double whole =
             std::abs(side.x()) * size.x() + std::abs(side.y()) * size.y() + std::abs(side.z()) * size.z();
         if (length > 0)
-            drift = std::max(drift, change * wall / (length * length));
+            drift = std::max(drift, (std::abs(change) - doubt) * whole / (length * length));
     }
     return drift;
 }

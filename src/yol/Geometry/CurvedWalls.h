@@ -4,6 +4,7 @@
 #include "yol/Geometry/SurfaceBends.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <optional>
 
 namespace yol {
@@ -13,12 +14,20 @@ namespace yol {
 // small angle, ends where the wall does and not where the faces do.
 class CurvedWalls {
   public:
-    CurvedWalls(const Geometry& mesh, const Extents& surface); // the mesh must outlive this
+    // With the bends of the surface's vertices. The mesh must outlive this.
+    CurvedWalls(const Geometry& mesh, const Geometry& surface, const std::vector<Bend>& bends);
 
     // Whether a point of the surface lies within the walls. One that runs along a wall but a little beyond it, as the
-    // digits of a radius may have it, counts as on the wall where the mesh below is so many times deeper.
+    // digits of a radius may have it, counts as on the wall where the mesh below is so many times deeper. No round
+    // numbers, at whose limit a typed radius might lie.
+    static constexpr double never = DBL_MAX, ofDigitsInJoint = 8600, ofDigits = 4300, ofFewDigits = 85;
     bool hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond) const;
     bool isInMesh(const Triplet& point) const;
+
+    // The surface may also follow the flat faces of a wall, as a line that was cut from them does when it turns about
+    // an axis. Then it lies beyond the wall all over, but nowhere further than these do.
+    bool areFacesFollowed() const { return std::ranges::any_of(runs_, &Run::followsFaces); }
+    bool holdOnFaces(const Triplet& point, const Bend& surface) const;
 
     // For a point where a surface that lies within the walls ends: a place beside it within a face of that wall. None
     // where the surface ends before it has reached one. `out` is the way on which it would go on.
@@ -39,35 +48,73 @@ class CurvedWalls {
         }
     };
 
+    // The surface beside a vertex of a wall, and how far the vertex lies over it.
+    struct Passing {
+        Bend surface;
+        double height = DBL_MAX; // when it isn't near
+        bool isBesideEnd = false;
+        bool isNear() const { return height != DBL_MAX; }
+        bool isThere() const { return isNear() && !isBesideEnd; }
+    };
+
+    // The faces on one side of the mesh along which the surface runs.
+    struct Run {
+        double timesDeeper = 0; // the mesh below it than the surface would lie beyond the wall at the wall's end
+        bool isWithin = false, isBeyond = false; // the wall, all over
+        bool followsFaces = false;
+    };
+
+    static const Run none;
+
     // A face of the mesh, and the wall for which it stands, as a point over or below them sees them.
     struct Wall {
         Shape face;
+        size_t number = 0;
         Triplet place;                // on it, nearest to the point
         Triplet outwards;             // along the surface's normal
         double height = 0, bulge = 0; // over the face: of the point, and of the wall
         float size = 0;
         bool isBelow = false; // the point, and not only beside it
+        bool isExact = false; // as the surface passes the face's corners
 
         bool isOver() const { return height > -1e-5 * size; }
         double getBeyond() const { return height - bulge; }
-        bool isWithin() const { return getBeyond() <= 2e-5 * size + 2e-3 * std::abs(bulge); }
+        bool isWithin() const {
+            return getBeyond() <=
+                   (isExact ? 5e-6 * size + 2e-4 * std::abs(bulge) : 2e-5 * size + 2e-3 * std::abs(bulge));
+        }
     };
 
     void takeFaces(const Box& near);
     void findFacesOfVertices();
+    void findPassings(const Geometry& surface, const std::vector<Bend>& bends);
+    void findRuns();
+    Run followRun(size_t face, const std::vector<float>& sides);
+    const Run& getRun(const Wall& wall) const;
+    double findTimesDeeper(const std::vector<size_t>& faces, double beyond) const;
+    float findSide(size_t face) const;
+    double findMostBulge(size_t face) const;
+    void settle(Wall& wall, const std::vector<float>& weights, const Triplet& point, const Bend& surface) const;
     std::optional<Wall> findWall(const Triplet& point, const Bend& surface, const Triplet& against) const;
-    bool isOnWall(const Wall& wall, const Triplet& point, const Bend& surface, double depthBeyond) const;
+    bool isMeshBelow(const Wall& wall, const Triplet& point) const;
+    bool isMeshBelow(const Triplet& place, const Triplet& outwards, double depth) const;
+    bool isOnWall(const Wall& wall, const Run& run, const Triplet& point, const Bend& surface,
+                  double depthBeyond) const;
+    bool hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond, bool isOnSurface) const;
     Bend findBendOfWall(size_t face, const Bend& surface) const;
     float findCurvature(size_t face, const Triplet& way, const Triplet& aside, float ofSurface) const;
     std::pair<float, float> findRange(size_t face, const Triplet& way) const;
-    double findDrift(const Shape& face, const Triplet& point, const Bend& surface) const;
+    double findDrift(const Wall& wall, const Triplet& point, const Bend& surface) const;
 
     const Geometry& mesh_;
     Geometry faces_;
     const ShapeSet* corners_ = nullptr;              // of these faces
     std::vector<uint32_t> firsts_, facesOfVertices_; // those of vertex i begin at firsts_[i]
-    float reach_ = 0;                                // how far a wall may lie from its face
-    Box around_;                                     // the mesh with its walls
+    std::vector<Passing> passings_;                  // of the surface, at each vertex
+    std::vector<Run> runs_;
+    std::vector<int> runOfFace_; // negative: none
+    float reach_ = 0;            // how far a wall may lie from its face
+    Box around_;                 // the mesh with its walls
 };
 
 } // namespace yol

@@ -74,7 +74,7 @@ class SmoothRim {
 class LinesOfRim {
   public:
     LinesOfRim(const Geometry& faces, const Geometry& surface, const Geometry& mesh)
-        : faces_(faces), surface_(surface), bends_(findBends(surface)), walls_(mesh, surface.getExtents()),
+        : faces_(faces), surface_(surface), bends_(findBends(surface)), walls_(mesh, surface, bends_),
           rim_(surface.getVertices()), lines_(faces) {}
 
     std::unique_ptr<Geometry> find() {

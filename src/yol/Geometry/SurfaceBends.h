@@ -23,6 +23,8 @@ struct Bend {
         const double rest = std::sqrt(std::max(0.0, 1 - turn * turn - turnAside * turnAside));
         return (turn * way + turnAside * aside) / (1 + rest);
     }
+    // How far the end of an offset lies over the surface.
+    double getHeight(const Triplet& offset) const { return offset.dot(normal) + getDepthAt(offset); }
 };
 
 // Whether all faces point the same way, but for those without an area.

@@ -237,9 +237,17 @@ int chooseLinesForLayer(const Intervals& onCurve, const Intervals& around) {
     return size > large ? 1 : 2;
 }
 
-// One between two meshes, and a first and last one within each: at its very end, rounding would decide.
-std::vector<double> addLines(std::vector<double> lines, const Intervals& merged, double range, int forLayer) {
-    constexpr double fewest = 4;
+// One between two meshes, and a first and last one within each: at its very end, rounding would decide. None beside
+// those that are there: faces without a width have no sound normals.
+std::vector<double> addLines(std::vector<double> lines, const Intervals& merged, double range, bool isClosed,
+                             int forLayer) {
+    constexpr double fewest = 4, hair = 0.01, sliver = 0.1;
+    const std::vector<double> given = lines;
+    const auto add = [&](double place, double apart) {
+        const auto next = std::ranges::lower_bound(given, place - apart);
+        if (next == given.end() || *next > place + apart)
+            lines.push_back(place);
+    };
     double last = 0; // end of a mesh
     for (const Interval& met : merged) {
         const auto [from, to] = std::pair(met.from, met.to);
@@ -247,9 +255,14 @@ std::vector<double> addLines(std::vector<double> lines, const Intervals& merged,
             continue;
         const double parts = std::clamp(forLayer * countLayers(met), fewest, mostLines);
         const double part = (to - from) / parts;
-        lines.insert(lines.end(), {(last + from) / 2, from + part / 100, to - part / 100});
+        if (!isClosed || to - from < range - hair * part) {
+            if (from - last > hair * part)
+                lines.push_back((last + from) / 2);
+            add(from + hair * part, hair * part / 2);
+            add(to - hair * part, hair * part / 2);
+        }
         for (int i = 1; i < int(parts); ++i)
-            lines.push_back(from + i * part);
+            add(from + i * part, sliver * part);
         last = to;
     }
     std::ranges::sort(lines);
@@ -265,14 +278,14 @@ void fitGrid(RevolvedGrid& grid, const MetElements& met, const std::vector<const
     RevolvedGrid finer = grid;
     const Intervals onCurve = merge(met.onCurve(), double(rows.size() - 1)), around = merge(met.around(), grid.range);
     const int forLayer = chooseLinesForLayer(onCurve, around);
-    finer.angles = addLines(grid.angles, around, grid.range, forLayer);
+    finer.angles = addLines(grid.angles, around, grid.range, grid.isClosed, forLayer);
     if (grid.isClosed && finer.angles.back() > grid.range * (1 - 1e-6))
         finer.angles.pop_back();
     std::vector<double> places;
     for (size_t row = 0; row < rows.size(); ++row)
         places.push_back(double(row));
     finer.rows.clear();
-    for (const double place : addLines(places, onCurve, double(rows.size() - 1), forLayer)) {
+    for (const double place : addLines(places, onCurve, double(rows.size() - 1), false, forLayer)) {
         const size_t row = std::min(size_t(place), rows.size() - 2);
         const RevolvedGrid::CurvePoint &a = rows[row], &b = rows[row + 1];
         const double share = place - double(row);

@@ -242,7 +242,7 @@ struct DrumInDiffuser {
 constexpr DrumInDiffuser drums[] = {
     {12, 0, 0, 0.5, 0, 1},           {12, 0, 0, 0.999, 0, 1},        {12, 0, 0, 1, 0, 1},
     {12, 0, 0.13, 1.039, 0.3, 1},    {12, 0.13, 0, 0.539, 0, 0.3},   {40, 0, 0.0175, 1.0105, 0.6, 1},
-    {40, 0.0175, 0, 0.5105, 0, 0.6}, {40, 0, 0.002, 1.0008, 0.4, 1},
+    {40, 0.0175, 0, 0.5105, 0, 0.6}, {40, 0, 0.002, 1.0008, 0.4, 1}, {24, 0, 0.001, 1.0004, 0.4, 1},
 };
 
 std::string writeDiffuser(const std::string& fileName, int64_t drum) {
@@ -288,6 +288,74 @@ TEST_F(Diffuser, EndsACylinderAtItsRoundWalls) {
             const double length = 4 * pi * radius + 2 * (to - from); // the mesh has a seam, with a side of its own each
             EXPECT_NEAR(evaluate("length()@Ends"), length, 0.015 * length);
             EXPECT_NEAR(evaluate("lengthAve(Z)@Ends"), (from + to) / 2, 0.01);
+        }
+    }
+}
+
+constexpr int barrelSides = 40, barrelLayers = 16;
+double getRadiusOfBarrel(double x) {
+    return 1 + 0.1 * std::sin(pi * x);
+}
+
+// The air around a shaft, alone or with its steel.
+std::string writeBarrel(const std::string& fileName, int64_t hasSteel) {
+    using namespace resultswriter;
+    const auto makeZone = [](const char* name, double inner, double outer) {
+        BlockMesh mesh;
+        mesh.cells = {barrelLayers, 4, barrelSides};
+        mesh.position = [=](double x, double y, double z) {
+            const double wall = getRadiusOfBarrel(x), angle = 2 * pi * z;
+            const double around = std::lerp(std::min(inner, wall), std::max(outer, wall), y);
+            return Position{around * std::cos(angle), around * std::sin(angle), x};
+        };
+        mesh.surface = [=](BlockMesh::Side, int, int, int) { return name; };
+        return mesh.makeZone(name, {std::string(name) + " body"});
+    };
+    Model model;
+    model.zones = {makeZone("Air", 2, 1.6)};
+    if (hasSteel) {
+        model.zones.push_back(makeZone("Steel", 0.5, 0));
+        model.zones.back().type = "Solid";
+        model.phases = {{"Gas"}, {"Metal", Phase::Kind::solid}};
+        model.zones[0].phases = {1};
+        model.zones[1].phases = {2};
+    }
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1, 0, 1});
+    for (int zone = 0; zone <= hasSteel; ++zone)
+        results.write(variables::temperature, size_t(zone), 1, [=](const Position&) { return zone ? 400.f : 300.f; });
+    results.close();
+    return "";
+}
+
+using Barrel = EngineFixture;
+
+// Between two corners the flat faces of a shaft lie below its round wall. A line from there turns into a surface that
+// follows the wall: in the air if there is nothing else, and in the steel if there is.
+TEST_F(Barrel, KeepsALineFromItsFlatFacesAsItTurns) {
+    const double bulge = 1 - std::cos(pi / barrelSides);
+    for (const bool hasSteel : {false, true}) {
+        load("barrel.res", writeBarrel, "", hasSteel);
+        for (const double depth : {-0.5, 0.0, 0.3, 0.95, 1.5}) {
+            std::ofstream file(folder + "line.csv");
+            file << "x, y, z\n";
+            double area = 0;
+            for (int i = 0; i <= barrelLayers; ++i) {
+                const auto getRadius = [&](double x) { return getRadiusOfBarrel(x) * (1 - depth * bulge); };
+                const double x = double(i) / barrelLayers, step = 1.0 / barrelLayers;
+                const double radius = getRadius(x), next = getRadius(x + step);
+                file << radius << ", 0, " << x << "\n";
+                area += i < barrelLayers ? pi * (radius + next) * std::hypot(next - radius, step) : 0;
+            }
+            file.close();
+            run("POLYLINE:Line\n  Input File = " + folder +
+                "line.csv\nEND\n"
+                "SURFACE OF REVOLUTION:Turned\n  Option = From Line\n  Location List = Line\n  Theta Points = "
+                "90\nEND\n");
+            EXPECT_NEAR(evaluate("area()@Turned"), area, 0.005 * area) << depth << hasSteel;
+            EXPECT_NEAR(evaluate("areaAve(Temperature)@Turned"), hasSteel && depth > 0 ? 400 : 300, 1)
+                << depth << hasSteel;
+            run("> delete SURFACE OF REVOLUTION:Turned, POLYLINE:Line\n");
         }
     }
 }
