@@ -113,7 +113,8 @@ class Domains {
 
     // What a surface that follows the flat faces of their walls has beyond these walls, where nothing else is.
     bool areFollowed() const {
-        return std::ranges::any_of(walls_, [](const auto& walls) { return walls && walls->areFacesFollowed(); });
+        return std::ranges::any_of(
+            walls_, [this](const auto& walls) { return walls && walls->areFacesFollowed(areBesideJoint()); });
     }
     void addFollowing(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isTaken,
                       std::vector<char>& isHeld) const {
@@ -121,9 +122,10 @@ class Domains {
             return;
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                isHeld[i] |= !isTaken[i] && std::ranges::any_of(walls_, [&](const auto& walls) {
-                    return walls && walls->holdOnFaces(points[i], bends[i]);
-                });
+                if (!isHeld[i] && !isTaken[i])
+                    isHeld[i] = std::ranges::any_of(walls_, [&](const auto& walls) {
+                        return walls && walls->holdOnFaces(points[i], bends[i], areBesideJoint());
+                    });
         });
     }
 
@@ -165,6 +167,8 @@ class Domains {
         }
         return false;
     }
+
+    bool areBesideJoint() const { return depthBeyond_ == CurvedWalls::ofDigitsInJoint; }
 
     bool areForBent_;
     std::vector<const Geometry*> meshes_;

@@ -136,16 +136,17 @@ float CurvedWalls::findSide(size_t face) const {
     return side;
 }
 
-// How far a flat face lies off the wall where that bends as the surface does.
-double CurvedWalls::findMostBulge(size_t face) const {
+// How far the wall lies over a flat face, on one side of the surface, where it bends as that does.
+double CurvedWalls::findMostBulge(size_t face, float side) const {
     const std::span<const int> corners = corners_->getVertices(face);
+    const TripletYOLVector& vertices = faces_.getVertices();
     double most = 0;
     for (const int vertex : corners)
         for (const int other : corners)
-            if (const Passing& passing = passings_[size_t(vertex)]; passing.isThere())
-                most = std::max(
-                    most, std::abs(passing.surface.getDepthAt(
-                              (faces_.getVertices()[size_t(other)] - faces_.getVertices()[size_t(vertex)]) * 0.5f)));
+            if (const Passing& passing = passings_[size_t(vertex)]; passing.isThere()) {
+                const Triplet half = (vertices[size_t(other)] - vertices[size_t(vertex)]) * 0.5f;
+                most = std::max(most, side * passing.surface.getDepthAt(half));
+            }
     return most;
 }
 
@@ -168,9 +169,10 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     std::vector<size_t> faces{first};
     Box box;
     double least = DBL_MAX, most = -DBL_MAX; // that the surface lies beyond the wall
-    double bulge = 0;
+    double bulge = 0, hollow = 0; // the wall beyond its flat faces, as in a pipe, and these beyond it, as at a shaft
     for (size_t i = 0; i < faces.size(); ++i) {
-        bulge = std::max(bulge, findMostBulge(faces[i]));
+        bulge = std::max(bulge, findMostBulge(faces[i], side));
+        hollow = std::max(hollow, findMostBulge(faces[i], -side));
         for (const int vertex : corners_->getVertices(faces[i])) {
             if (!passings_[size_t(vertex)].isThere())
                 continue;
@@ -189,10 +191,13 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     for (size_t c = 0; c < 3; ++c)
         part = std::min(part, double(box.max[c] - box.min[c]) / double(around_.max[c] - around_.min[c]));
     constexpr double rounding = 0.01;
+    const double doubt = 0.3 * std::max(bulge, hollow); // of what a point sees
     Run run;
+    run.least = least - doubt;
+    run.most = most + doubt;
     run.timesDeeper = part > 0 ? findTimesDeeper(faces, std::max(most, (most - least) / part)) : 0;
-    run.isWithin = most < 0 && least > -bulge;
-    run.followsFaces = least > -rounding * most && most < (1 + rounding) * bulge;
+    run.isWithin = most < 0 && least > -std::max(bulge, hollow);
+    run.followsFaces = least > -rounding * most && most < (1 + rounding) * hollow;
     run.isBeyond = run.followsFaces || least > most / 2;
     return run;
 }
@@ -328,15 +333,22 @@ void CurvedWalls::settle(Wall& wall, const std::vector<float>& weights, const Tr
 
 const CurvedWalls::Run& CurvedWalls::getRun(const Wall& wall) const {
     const int run = runOfFace_[wall.number];
-    return run < 0 ? none : runs_[size_t(run)];
+    if (run < 0)
+        return none;
+    const Run& known = runs_[size_t(run)];
+    return wall.getBeyond() < known.least || wall.getBeyond() > known.most ? none : known;
 }
 
-bool CurvedWalls::holdOnFaces(const Triplet& point, const Bend& surface) const {
+bool CurvedWalls::areFacesFollowed(bool besideJoint) const {
+    return std::ranges::any_of(runs_, [=](const Run& run) { return run.follows(besideJoint); });
+}
+
+bool CurvedWalls::holdOnFaces(const Triplet& point, const Bend& surface, bool besideJoint) const {
     if (!around_.touches({point, point}))
         return false;
     return std::ranges::any_of(std::array{surface.normal, -surface.normal}, [&](const Triplet& against) {
         const std::optional<Wall> wall = findWall(point, surface, against);
-        return wall && getRun(*wall).followsFaces && isMeshBelow(*wall, point);
+        return wall && getRun(*wall).follows(besideJoint) && isMeshBelow(*wall, point);
     });
 }
 

@@ -25,9 +25,10 @@ class CurvedWalls {
     bool isInMesh(const Triplet& point) const;
 
     // The surface may also follow the flat faces of a wall, as a line that was cut from them does when it turns about
-    // an axis. Then it lies beyond the wall all over, but nowhere further than these do.
-    bool areFacesFollowed() const { return std::ranges::any_of(runs_, &Run::followsFaces); }
-    bool holdOnFaces(const Triplet& point, const Bend& surface) const;
+    // an axis. Then it lies beyond the wall all over, but nowhere further than these do. Beside a joint that counts
+    // only where nothing else is, and so does one that is there but for the digits of its radius.
+    bool areFacesFollowed(bool besideJoint) const;
+    bool holdOnFaces(const Triplet& point, const Bend& surface, bool besideJoint) const;
 
     // For a point where a surface that lies within the walls ends: a place beside it within a face of that wall. None
     // where the surface ends before it has reached one. `out` is the way on which it would go on.
@@ -62,6 +63,8 @@ class CurvedWalls {
         double timesDeeper = 0; // the mesh below it than the surface would lie beyond the wall at the wall's end
         bool isWithin = false, isBeyond = false; // the wall, all over
         bool followsFaces = false;
+        bool follows(bool besideJoint) const { return followsFaces || (besideJoint && timesDeeper == ofDigits); }
+        double least = 0, most = 0; // that its places lie beyond the wall. Another piece of the surface may lie behind
     };
 
     static const Run none;
@@ -93,7 +96,7 @@ class CurvedWalls {
     const Run& getRun(const Wall& wall) const;
     double findTimesDeeper(const std::vector<size_t>& faces, double beyond) const;
     float findSide(size_t face) const;
-    double findMostBulge(size_t face) const;
+    double findMostBulge(size_t face, float side) const;
     void settle(Wall& wall, const std::vector<float>& weights, const Triplet& point, const Bend& surface) const;
     std::optional<Wall> findWall(const Triplet& point, const Bend& surface, const Triplet& against) const;
     bool isMeshBelow(const Wall& wall, const Triplet& point) const;

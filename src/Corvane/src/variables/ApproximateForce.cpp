@@ -269,9 +269,7 @@ double findDistance(const Triplet& point, const Shape& face, const std::vector<f
     double height = 0;
     for (int i = 0; i < face.getNumVertices(); ++i) {
         const auto corner = static_cast<size_t>(face.getVertex(i));
-        const Triplet offset = point - vertices[corner];
-        height +=
-            weights[static_cast<size_t>(i)] * (offset.dot(bends[corner].normal) + bends[corner].getDepthAt(offset));
+        height += weights[static_cast<size_t>(i)] * bends[corner].getHeight(point - vertices[corner]);
     }
     return std::abs(height);
 }
