@@ -9,6 +9,7 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Geometry/Variable.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
 #include <numbers>
@@ -97,6 +98,16 @@ std::set<const Geometry*> findSections(const std::vector<GeometricZAQObject*>& l
     return sections;
 }
 
+// At which the flow passes streamlines.
+std::map<const Geometry*, const FloatYOLVector*> findTimes(const std::vector<GeometricZAQObject*>& lines) {
+    std::map<const Geometry*, const FloatYOLVector*> times;
+    for (GeometricZAQObject* line : lines)
+        for (Geometry* part : line->getType() == "STREAMLINE" ? line->getGeometry() : std::vector<Geometry*>())
+            if (const auto* time = dynamic_cast<const ScalarVariable*>(part->getVariable("Time on " + line->getName())))
+                times[part] = &time->getFloatValues();
+    return times;
+}
+
 // As a whole, so that it keeps its shape.
 bool isOnlyMovedAlong(const GeometricZAQObject& object) {
     return object.getFloatValue("Starting Axial Shift") == object.getFloatValue("Ending Axial Shift") &&
@@ -118,10 +129,11 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
     if (option == "From Line") {
         const std::vector<GeometricZAQObject*> locations = requireLocations(surface, "Location List");
         const std::set<const Geometry*> sections = findSections(locations);
+        const std::map<const Geometry*, const FloatYOLVector*> times = findTimes(locations);
         for (const auto& [path, lines] : getPartsByCase(locations, surface)) {
             TurnedLines turned(shape.axis, isProjected, isFullCircle(shape.range));
             for (const Geometry* line : lines)
-                turned.add(*line, sections.contains(line));
+                turned.add(*line, sections.contains(line), times.contains(line) ? times.at(line) : nullptr);
             shape.isInPieces |= turned.areInPieces();
             std::vector<Curve>& ofCase = shape.curves[path];
             for (auto& [strand, places] : turned.take()) {

@@ -17,10 +17,10 @@ namespace yol {
 
 // --- Reading
 
-void TurnedLines::add(const Geometry& line, bool isSection) {
+void TurnedLines::add(const Geometry& line, bool isSection, const FloatYOLVector* times) {
     areSections_ &= isSection;
     const TripletYOLVector& vertices = line.getVertices();
-    const std::vector<std::vector<int>> runs = join(line);
+    const std::vector<std::vector<int>> runs = join(line, times);
     const std::vector<double> bulges = findBulges(line);
     for (const std::vector<int>& run : runs) {
         lines_.emplace_back();
@@ -31,7 +31,7 @@ void TurnedLines::add(const Geometry& line, bool isSection) {
 }
 
 // Segments of a section may run either way. Together they go the way of most.
-std::vector<std::vector<int>> TurnedLines::join(const Geometry& geometry) {
+std::vector<std::vector<int>> TurnedLines::join(const Geometry& geometry, const FloatYOLVector* times) {
     const IntYOLVector& lines = geometry.getLines();
     std::set<std::pair<int, int>> listed;
     size_t pieces = 0;
@@ -44,7 +44,7 @@ std::vector<std::vector<int>> TurnedLines::join(const Geometry& geometry) {
         size_t ahead = 0;
         for (size_t i = 0; i + 1 < run.size(); ++i)
             ahead += listed.contains({run[i], run[i + 1]});
-        if (2 * ahead < run.size() - 1)
+        if (times ? (*times)[size_t(run.back())] < (*times)[size_t(run.front())] : 2 * ahead < run.size() - 1)
             std::ranges::reverse(run);
     }
     areInPieces_ |= pieces > runs.size();

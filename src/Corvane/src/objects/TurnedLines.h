@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/objects/CurveStrands.h"
+#include "yol/DataHandling/FloatYOLVector.h"
 
 namespace yol {
 
@@ -14,8 +15,9 @@ class TurnedLines {
     TurnedLines(const RotationAxis& axis, bool isProjected, bool isFullCircle)
         : axis_(axis), isProjected_(isProjected), isFullCircle_(isFullCircle) {}
 
-    // A section has no direction of its own: it runs upwards, however its mesh is numbered.
-    void add(const Geometry& line, bool isSection);
+    // A section has no direction of its own: it runs upwards, however its mesh is numbered. One that follows the flow
+    // has the times at its vertices, and runs with it, also where it was traced back.
+    void add(const Geometry& line, bool isSection, const FloatYOLVector* times);
     bool areInPieces() const { return areInPieces_; } // their segments are in no order: a section of a mesh
 
     struct Curves {
@@ -35,7 +37,7 @@ class TurnedLines {
     using Line = std::vector<Point>;
     struct Repetitions;
 
-    std::vector<std::vector<int>> join(const Geometry& geometry);
+    std::vector<std::vector<int>> join(const Geometry& geometry, const FloatYOLVector* times);
     CurvePoint locate(const Triplet& place) const;
     void addPoint(const Triplet& place, double bulge);
     void addWay(const TripletD& from, const TripletD& to, double bulge, int depth);

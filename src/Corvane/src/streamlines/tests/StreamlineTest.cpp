@@ -263,6 +263,24 @@ TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {
     }
 }
 
+// Wherever a line starts, its turned surface begins upstream.
+TEST_F(Streamlines, RunWithTheFlowWhenTheyAreTurned) {
+    load("half.res", resultswriter::writeHalfDuct, "", 1000);
+    const auto turn = [this](const std::string& seed, const std::string& direction) {
+        run("POINT: Seed\n  Point = " + seed +
+            ", 0.6\nEND\nSTREAMLINE: Flow\n  Location List = Seed\n  Streamline Direction = " + direction +
+            "\nEND\nSURFACE OF REVOLUTION: Turned\n  Option = From Line\n  Location List = Flow\n"
+            "  Rotation Axis Type = Rotation Axis\n  Rotation Axis From = 0, 0.25, 0.5\n"
+            "  Rotation Axis To = 1, 0.25, 0.5\n  Ending Radial Shift = 0.1\nEND\n");
+        return std::pair(evaluate("area()@Turned"), evaluate("areaInt_x(1)@Turned"));
+    };
+    const auto [area, across] = turn("1.7, 0.25", "Forward and Backward");
+    const auto [fromInlet, acrossFromInlet] = turn("0, " + std::to_string(evaluate("minVal(Y)@Flow")), "Forward");
+    EXPECT_NEAR(area, fromInlet, 0.01 * fromInlet);
+    EXPECT_NEAR(across, acrossFromInlet, 0.002);
+    EXPECT_GT(std::abs(across), 0.03);
+}
+
 TEST_F(Streamlines, StartInTheFlowWhereItMeetsASolid) {
     load("exchanger.res", resultswriter::writeExchanger, "", 2000);
     run("POINT CLOUD: Cloud\n  Location List = Wall Side\n  Locator Sampling Method = Vertex\nEND\n"
