@@ -360,6 +360,63 @@ TEST_F(Barrel, KeepsALineFromItsFlatFacesAsItTurns) {
     }
 }
 
+// The air in a pipe of 2 m with a radius of 2 m, and a jacket of 50 mm on it from a place on.
+std::string writeJacket(const std::string& fileName, int64_t from) {
+    using namespace resultswriter;
+    const auto makeZone = [](const char* name, double inner, double outer, double first) {
+        BlockMesh mesh;
+        mesh.cells = {4, 2, 24};
+        mesh.position = [=](double x, double y, double z) {
+            const double radius = std::lerp(inner, outer, y), angle = 2 * pi * z;
+            return Position{radius * std::cos(angle), radius * std::sin(angle), std::lerp(first, 2, x)};
+        };
+        mesh.surface = [=](BlockMesh::Side, int, int, int) { return name; };
+        return mesh.makeZone(name, {std::string(name) + " body"});
+    };
+    Model model;
+    model.zones = {makeZone("Air", 0.5, 2, 0)};
+    if (from < 2) {
+        model.zones.push_back(makeZone("Steel", 2, 2.05, double(from)));
+        model.zones.back().type = "Solid";
+        model.phases = {{"Gas"}, {"Metal", Phase::Kind::solid}};
+        model.zones[0].phases = {1};
+        model.zones[1].phases = {2};
+    }
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1, 0, 1});
+    for (size_t zone = 0; zone < (from < 2 ? 2 : 1); ++zone)
+        results.write(variables::temperature, zone, 1, [=](const Position&) { return zone ? 400.f : 300.f; });
+    results.close();
+    return "";
+}
+
+// What one piece of a surface does at a wall says nothing of another one behind it, nor does steel on half of a pipe of
+// the other half.
+TEST_F(Barrel, KeepsEachPieceOfASurfaceWhereItBelongs) {
+    struct Case {
+        int64_t jacketFrom;
+        std::vector<double> radii;
+        double length, temperature; // of all that is left, at a radius of about 2 m
+    };
+    for (const auto& [from, radii, length, temperature] :
+         {Case{2, {1.999, 2.05}, 2, 300}, {0, {1.999, 2.05}, 4, 350.6}, {1, {2.0006}, 2, 350}}) {
+        load("jacket.res", writeJacket, "", from);
+        std::string names;
+        for (const double radius : radii) {
+            const std::string name = "Line " + std::to_string(int(1000 * radius));
+            run("LINE:" + name + "\n  Line Type = Sample\n  Point 1 = " + std::to_string(radius) +
+                ", 0, 0\n  Point 2 = " + std::to_string(radius) + ", 0, 2\nEND\n");
+            names += (names.empty() ? "" : ", ") + name;
+        }
+        run("SURFACE OF REVOLUTION:Turned\n  Option = From Line\n  Theta Points = 90\n  Location List = " + names +
+            "\nEND\n");
+        const double area = 2 * pi * length * (length > 2 ? 2.0245 : radii[0]);
+        EXPECT_NEAR(evaluate("area()@Turned"), area, 0.005 * area) << from;
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@Turned"), temperature, 1) << from;
+        run("> delete SURFACE OF REVOLUTION:Turned\n");
+    }
+}
+
 // Unlike a cylinder it ends at their flat faces.
 TEST_F(Diffuser, IsMetByHalfASlice) {
     load("diffuser.res", writeDiffuser, "", 5);
