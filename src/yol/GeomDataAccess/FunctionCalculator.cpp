@@ -12,6 +12,7 @@
 #include "yol/GeomDataAccess/JoinedPoints.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacesOfParts.h"
@@ -36,6 +37,7 @@ namespace {
 
 constexpr const char* entireCase = "_Entire_Case_";
 constexpr int allPhases = 7; // fluids, solids and particles
+constexpr const char* differenceMark = ".Difference";
 
 // What a function makes of the sums over all points.
 enum class Result { weightSum, weightedSum, weightedMean, sum, mean, count, countTrue, minimum, maximum };
@@ -356,7 +358,7 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         if (WeightedPoints::isAreaVector(name))
             return true;
         // The difference to a case on another mesh lies at the vertices. Its points are those of the variable itself.
-        const std::string own = dependsOnPoints(result) ? name.substr(0, name.find(".Difference")) : name;
+        const std::string own = dependsOnPoints(result) ? name.substr(0, name.find(differenceMark)) : name;
         const Variable* variable = geometry.getVariable(own, false, VarLocation::Face);
         return variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
                isDefined(variable->getMin(VarType::Current, VarLocation::Face));
@@ -678,22 +680,50 @@ static std::vector<Geometry*> withoutTouched(std::vector<Geometry*> geometries) 
     return geometries;
 }
 
-// A formula may have no value in places, as the logarithm of 0. Gaps of the variables themselves don't count.
+// The differences that a variable is made of, itself among them.
+static void findDifferencesIn(const std::string& variable, std::set<std::string>& seen, Names& differences) {
+    if (!seen.insert(variable).second)
+        return;
+    if (variable.find(differenceMark) != std::string::npos)
+        differences.push_back(variable);
+    else if (const GeometryInfoInterface* info = Geometry::getGeometryInfo())
+        for (const std::string& source :
+             ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(variable), false, variable))
+            findDifferencesIn(source, seen, differences);
+}
+
+// A formula may have no value in places, as the logarithm of 0. Gaps of the variables themselves don't count, but those
+// of a difference do: the other case has nothing there.
 class Gaps {
   public:
     void look(const std::string& value, ExpressionDataIF& points) {
-        const auto countUndefined = [&](const std::string& text) {
-            return points.size() - ExpressionEvaluator::total(ExpressionEvaluator::compile({text}, ""), points).count;
-        };
         size_t ofVariables = 0;
         for (const std::string& name : ExpressionEvaluator::compile({value}, "").variables())
-            ofVariables = std::max(ofVariables, countUndefined(name));
-        gaps_ += std::max(countUndefined(value), ofVariables) - ofVariables;
+            ofVariables = std::max(ofVariables, countUndefined(name, points));
+        gaps_ += std::max(countUndefined(value, points), ofVariables) - ofVariables;
+    }
+    void lookAtDifferences(const Names& variables, ExpressionDataIF& points, bool isSolid) {
+        std::set<std::string> seen;
+        Names differences;
+        for (const std::string& variable : variables)
+            findDifferencesIn(variable, seen, differences);
+        size_t most = 0;
+        for (const std::string& difference : differences)
+            if (const std::string own = difference.substr(0, difference.find(differenceMark));
+                points.fetch(own) && points.fetch(difference)) {
+                const size_t missing = countUndefined(difference, points), ofOwn = countUndefined(own, points);
+                most = std::max(most, std::max(missing, ofOwn) - ofOwn);
+            }
+        if (most < points.size() || !isSolid) // the other design may have air in the place of a part
+            ofDifferences_ += most;
     }
     void addPoints(size_t count) { points_ += count; }
     void tell(const LocatorCall& call) const {
-        const double share = 100. * static_cast<double>(gaps_) / static_cast<double>(std::max<size_t>(points_, 1));
-        if (gaps_ > 0 && gaps_ < points_ && WarningsOnce::isNew("gaps of " + call.variable + "@" + call.location))
+        constexpr double fewAtRim = 0.01; // of the points: two meshes of one shape needn't end at the same digits
+        const bool isRounding = static_cast<double>(ofDifferences_) <= fewAtRim * static_cast<double>(points_);
+        const size_t gaps = std::max(gaps_, isRounding ? 0 : ofDifferences_);
+        const double share = 100. * static_cast<double>(gaps) / static_cast<double>(std::max<size_t>(points_, 1));
+        if (gaps > 0 && gaps < points_ && WarningsOnce::isNew("gaps of " + call.variable + "@" + call.location))
             warn(UserMsg("'%1' has no value at %2% of the points of '%3': '%4' leaves them out.")
                      .arg(call.variable)
                      .arg(StringUtilities::toString(std::max(share, 0.1), "%.2g"))
@@ -702,7 +732,11 @@ class Gaps {
     }
 
   private:
-    size_t points_ = 0, gaps_ = 0;
+    static size_t countUndefined(const std::string& text, ExpressionDataIF& points) {
+        return points.size() - ExpressionEvaluator::total(ExpressionEvaluator::compile({text}, ""), points).count;
+    }
+
+    size_t points_ = 0, gaps_ = 0, ofDifferences_ = 0;
 };
 
 namespace {
@@ -732,7 +766,8 @@ class Evaluation {
             absent_ = *missing;
             return;
         }
-        addPoints(program, *points);
+        if (addPoints(program, *points) < points->size())
+            lookAtDifferences(*part, location, variables);
         if (location == VarLocation::Vertex)
             parts_.push_back({part, program, points});
     }
@@ -798,7 +833,8 @@ class Evaluation {
         return ownParts_.emplace_back(std::move(part)).get();
     }
 
-    void addPoints(const ExpressionProgram& program, WeightedPoints& points) {
+    // Returns how many of them have a value.
+    size_t addPoints(const ExpressionProgram& program, WeightedPoints& points) {
         const ExpressionTotals ofPart = ExpressionEvaluator::total(program, points);
         const bool isExtreme = result_ == Result::minimum || result_ == Result::maximum;
         if (ofPart.count < points.size() && standIns_.empty() && !isExtreme)
@@ -806,6 +842,14 @@ class Evaluation {
         gaps_.addPoints(points.size());
         totals_ += ofPart;
         isAnywhere_ |= points.size() > 0;
+        return ofPart.count;
+    }
+
+    void lookAtDifferences(Geometry& part, VarLocation location, Names variables) {
+        for (const auto& [name, difference] : standIns_)
+            std::ranges::replace(variables, name, difference);
+        PointsOfGeometry points(part, location);
+        gaps_.lookAtDifferences(variables, points, isSolid(PointsOfGeometry::findHomeDomain(part)));
     }
 
     const LocatorCall& call_;

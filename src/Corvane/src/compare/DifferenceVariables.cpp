@@ -643,12 +643,28 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
     return all;
 }
 
+// What a boundary that has moved shares with the other one is no place in the meshes: there it may be outside, or in
+// the flow. Null for those that lie elsewhere, and on the same mesh.
+std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry& part) {
+    const Geometry* const mesh = part.hasFaceData() ? nullptr : DataStorage::instance()->getGeometry(part.getDomain());
+    if (!mesh || comparedCaseAliasOfPath(part.getName()).empty())
+        return nullptr;
+    const Transfer& transfer = getTransfer(part.getDomain(), *mesh);
+    std::unique_ptr<Interpolant> way =
+        transfer.isFirstTwin && !transfer.isSameMesh
+            ? findOnMovedBoundary(part, transfer.sources.front(), transfer.sources.size() > 1)
+            : nullptr;
+    return way ? makeTwinOfPoints(part, std::move(way)) : nullptr;
+}
+
 // From the values that both cases have there themselves.
 bool DifferenceVariables::subtractTwin(const std::string& name, const std::string& variable, Geometry& part,
                                        VarLocation location) {
     Geometry* twin = findTwinPart(part);
-    std::unique_ptr<Geometry> made;
-    if (!twin && isFormula(variable) && (made = makeTwin(part, location)))
+    std::unique_ptr<Geometry> made = twin || location != VarLocation::Vertex ? nullptr : makeTwinOfBoundary(part);
+    if (!twin && !made && isFormula(variable))
+        made = makeTwin(part, location);
+    if (made)
         takeShape(part, *(twin = made.get()), variable);
     if (!twin || !part.getVariable(variable, false, location))
         return false;
@@ -674,7 +690,7 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, Var
         return part.makeComponentVariable(variable, name, object.getIntValue("Component Index") - 1, location);
     const VariableZAQObject* const source = VariableUtilities::findVariableObject(variable);
     const bool isOfPlaces = isFormula(variable) || (source && source->getValue("Recipe") == "Frozen Copy");
-    if (isOfPlaces || part.hasFaceData())
+    if (isOfPlaces || part.hasFaceData() || location == VarLocation::Vertex)
         if (const std::vector<Geometry*> parts = findPartsOfGroup(part); !parts.empty())
             return joinVariables(part, parts, name, location);
     if (subtractTwin(name, variable, part, location))

@@ -58,6 +58,7 @@ class DifferenceVariables {
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     static const std::set<VarLocation>& findAlike(Transfer& transfer, const Geometry& mesh);
     std::unique_ptr<Geometry> makeTwin(const Geometry& part, VarLocation location);
+    std::unique_ptr<Geometry> makeTwinOfBoundary(const Geometry& part);
     static const Interpolant* search(TripletYOLVector points, const Transfer& transfer, LastSearch& last);
     static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
                                                    const std::vector<Transfer*>& transfers);

@@ -7,7 +7,10 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/ValueOwners.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
+
+#include <atomic>
 
 namespace yol {
 
@@ -34,6 +37,20 @@ bool haveSameFaces(const Geometry& one, const Geometry& other) {
                a->getNumVertexEntries() == b->getNumVertexEntries() &&
                std::equal(a->vertices(), a->vertices() + a->getNumVertexEntries(), b->vertices());
     });
+}
+
+// Nearly: one that has a fin more is another shape, wherever the fin's sides may find a place.
+bool haveSameArea(const Geometry& one, const Geometry& other) {
+    constexpr double mostBetween = 0.02;
+    const auto addUp = [](const Geometry& part) {
+        const FloatYOLVector& areas = part.getFaceAreas();
+        double sum = 0;
+        for (size_t face = 0; face < areas.size(); ++face)
+            sum += areas[face];
+        return sum;
+    };
+    const double area = addUp(one);
+    return area > 0 && std::abs(addUp(other) - area) <= mostBetween * area;
 }
 
 // Where boundaries meet, each has its own values.
@@ -104,6 +121,43 @@ std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr
     twin->setInterpolant(std::move(toOthers));
     twin->setValueOwners(findOwnersAt(part));
     return twin;
+}
+
+std::unique_ptr<Interpolant> findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn) {
+    constexpr double farthest = 0.02, rounding = 1e-5; // of the boundary
+    const std::vector<Geometry*> others = findPartsOfTwin(part);
+    const auto other = std::ranges::find(others, domain, &Geometry::getDomain);
+    const auto* const nodes =
+        other == others.end() ? nullptr : dynamic_cast<const VertexInterpolant*>((*other)->getInterpolant());
+    if (!nodes || !haveSameArea(part, **other))
+        return nullptr;
+    const TripletYOLVector &points = part.getVertices(), &outwards = part.getVertexNormals();
+    const double size = part.getExtents().diagonal();
+    const auto isBesideEnd = [&](const Triplet& way, const Triplet& normal) {
+        return way.length() > rounding * size && std::abs(way.dot(normal)) < 0.7f * way.length();
+    };
+    (*other)->getFaceTree(); // before many threads ask
+    std::vector<HybridInterpolantData> places(points.size());
+    std::atomic<bool> isEachThere = true;
+    parallelFor(points.size(), 512, [&](size_t begin, size_t end) {
+        Triplet place;
+        for (size_t i = begin; i < end && isEachThere; ++i) {
+            const Shape face =
+                (*other)
+                    ->findNearestFaceAgainst(-outwards[i], farthest * size, points[i], place, places[i].weights)
+                    .shape;
+            if (!face || (mayGoOn && isBesideEnd(place - points[i], outwards[i])))
+                isEachThere = false;
+            for (int k = 0; face && k < face.getNumVertices(); ++k)
+                places[i].nodes.push_back(nodes->getInternalData(size_t(face.getVertex(k))));
+        }
+    });
+    if (!isEachThere)
+        return nullptr;
+    auto way = std::make_unique<HybridInterpolant>();
+    for (const HybridInterpolantData& place : places)
+        way->pushVertex(place, domain);
+    return way;
 }
 
 std::unique_ptr<Geometry> makeTwinOfNodes(const Geometry& mesh, std::unique_ptr<Interpolant> toOthers) {

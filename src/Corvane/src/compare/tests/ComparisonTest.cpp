@@ -365,6 +365,29 @@ TEST_F(Comparison, OnABoundaryIsTheDifferenceOfWhatBothHaveThere) {
     }
 }
 
+// The second duct ends where a quarter of the first one is still to come.
+TEST_F(Comparison, TellsHowMuchOfAPlaceHasNoDifference) {
+    compareDucts();
+    run("PLANE:Along\n Option = ZX Plane\n Y = 0.5 [m]\nEND\n"
+        "USER SCALAR VARIABLE:Lead\n Expression = -2 * Pressure.Difference\nEND\n");
+    const std::pair<const char*, const char*> shares[] = {
+        {"areaAve(Pressure)@CASE:Difference.Along", "30%"}, {"areaInt(Pressure)@CASE:Difference.Walls", "30%"},
+        {"minVal(Pressure)@CASE:Difference.Duct", "26%"},   {"sum(Velocity u)@CASE:Difference.Along", "30%"},
+        {"volumeAve(Lead)@CASE:Difference.Duct", "26%"},    {"ave(Velocity u.Difference)@CASE:1.Along", "30%"},
+        {"areaAve(Pressure)@CASE:Difference.Inlet", ""},    {"areaAve(Pressure)@CASE:1.Along", ""}};
+    const auto check = [&](const std::string& expression, const std::string& share) {
+        warnings.clear();
+        evaluate(expression);
+        EXPECT_EQ(warnings.size(), share.empty() ? 0u : 1u) << expression;
+        for (const std::string& warning : warnings)
+            EXPECT_NE(warning.find("no value at " + share + " of the points"), std::string::npos) << warning;
+    };
+    for (const auto& [expression, share] : shares)
+        check(expression, share);
+    compare("Case variant", "Case duct");
+    check("areaAve(Pressure)@CASE:Difference.Along", "");
+}
+
 TEST_F(Comparison, TellsWhyAPlaceOfTheSecondCaseAloneHasNoDifference) {
     compareDucts();
     for (const auto& [expression, reason] :

@@ -1066,6 +1066,49 @@ TEST_F(CgnsBlocks, DifferEverywhereThoughTheyMeetElsewhere) {
     }
 }
 
+// A channel that turns back around a plate of 2 cm. When the plate has moved by more than that, one side of it lies on
+// the other side of what was there before.
+TEST_F(CgnsBlocks, DifferOnEachSideOfAThinPlateThatHasMoved) {
+    const auto write = [&](const char* name, double moved, double more) {
+        constexpr std::array<std::array<double, 2>, 8> corners = {
+            {{4, -0.01}, {0, -0.01}, {0, 0.01}, {4, 0.01}, {4, -1}, {-1, -1}, {-1, 1}, {4, 1}}};
+        std::array<Reals, 3> xyz;
+        Reals pressure;
+        for (size_t k = 0; k < 2; ++k)
+            for (size_t j = 0; j < 2; ++j)
+                for (size_t i = 0; i < 4; ++i) {
+                    xyz[0].push_back(corners[4 * k + i][0]);
+                    xyz[1].push_back(corners[4 * k + i][1] + (k == 0 ? moved : 0));
+                    xyz[2].push_back(double(j));
+                    pressure.push_back((i < 2 ? -100 : 100) + more);
+                }
+        const Node plate = {"Plate", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 4, 2, 1}}}};
+        writeFile(folder + name + ".cgns",
+                  {base("Base", 3,
+                        {with(zone("Channel", {4, 2, 2, 3, 1, 1, 0, 0, 0},
+                                   {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]),
+                                    array("CoordinateZ", xyz[2])}),
+                              {{"ZoneBC", "ZoneBC_t", {}, {plate}},
+                               solution("Values", {location("Vertex"), array("Pressure", pressure)})})})});
+    };
+    write("before", 0, 0);
+    write("after", 0.05, 10);
+    run("> load filename=" + folder + "before.cgns\n> load filename=" + folder + "after.cgns, multifile=append\n" +
+        "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n"
+        "SURFACE GROUP:Group\n  Location List = Plate\nEND\n");
+    for (const auto& [first, second, difference] : {std::tuple{"before", "after", -10}, {"after", "before", 10}}) {
+        run("DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case " + std::string(first) + "\n  Case Name 2 = Case " +
+            second + "\n  Mode Is Active = On\n END\nEND\n");
+        warnings.clear();
+        for (const char* place : {"CASE:Difference.Plate", "CASE:Difference.Group"})
+            for (const char* function : {"minVal", "maxVal"}) {
+                EXPECT_NEAR(calculate(function, place, "Pressure"), difference, 1e-3) << place;
+                EXPECT_NEAR(calculate(function, place, "Twice"), 2 * difference, 1e-3) << place;
+            }
+        EXPECT_EQ(warnings, std::vector<std::string>());
+    }
+}
+
 // Two designs, of which the second has a shield on its chip, where the first has air.
 TEST_F(CgnsBlocks, DifferPartByPart) {
     const auto write = [&](const char* name, const std::vector<std::pair<const char*, double>>& temperatures) {
@@ -1092,10 +1135,12 @@ TEST_F(CgnsBlocks, DifferPartByPart) {
         run("> close\n> load filename=" + folder + "plain.cgns\n> load filename=" + folder +
             "shielded.cgns, multifile=append\nDATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case " + first +
             "\n    Case Name 2 = Case " + second + "\n    Mode Is Active = On\n  END\nEND\n");
+        warnings.clear();
         EXPECT_NEAR(differenceOf("volumeAve", "Chip"), 10 * sign, 1e-3);
         EXPECT_NEAR(differenceOf("volumeAve", "Air"), 4 * sign, 1e-3);
         EXPECT_NEAR(differenceOf("minVal", ""), sign > 0 ? 4 : -10, 1e-3) << "not where air became a shield";
         EXPECT_NEAR(differenceOf("maxVal", ""), sign > 0 ? 10 : -4, 1e-3) << "not where air became a shield";
+        EXPECT_EQ(warnings.empty(), sign < 0) << "the shield as a whole is no gap, a hole in the air is";
 
         run("LINE: Through\n  Point 1 = 0.5 [m], 1.5 [m], 1.5 [m]\n  Point 2 = 8.5 [m], 1.5 [m], 1.5 [m]\n"
             "  Line Samples = 9\nEND\nPOINT: Chip\n  Point = 1.5 [m], 1.5 [m], 1.5 [m]\nEND\n"
