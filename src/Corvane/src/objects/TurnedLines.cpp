@@ -1,6 +1,8 @@
 #include "Corvane/src/objects/TurnedLines.h"
 
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/Geometry/Bulge.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Geometry/SegmentWalk.h"
@@ -21,7 +23,7 @@ void TurnedLines::add(const Geometry& line, bool isSection, const FloatYOLVector
     areSections_ &= isSection;
     const TripletYOLVector& vertices = line.getVertices();
     const std::vector<std::vector<int>> runs = join(line, times);
-    const std::vector<double> bulges = findBulges(line);
+    const std::vector<double> bulges = isSection ? findBulges(line) : std::vector<double>(vertices.size());
     for (const std::vector<int>& run : runs) {
         lines_.emplace_back();
         addPoint(vertices[run[0]], bulges[size_t(run[0])]);
@@ -51,22 +53,28 @@ std::vector<std::vector<int>> TurnedLines::join(const Geometry& geometry, const 
     return runs;
 }
 
-// How far the wall may lie outside of each vertex: its nodes have their true radii. Other lines lie where they are.
-std::vector<double> TurnedLines::findBulges(const Geometry& geometry) const {
-    std::vector<double> bulges(geometry.getVertices().size());
-    const Interpolant* const ways = areInPieces_ ? geometry.getInterpolant() : nullptr;
+// How far a round wall lies outside of its flat faces at each vertex of a section.
+std::vector<double> TurnedLines::findBulges(const Geometry& section) const {
+    constexpr float nearby = 1e-5f; // of the mesh
+    std::vector<double> bulges(section.getVertices().size());
+    const Interpolant* const ways = section.getInterpolant();
     HybridInterpolantData mixture;
     std::string domain;
     for (size_t i = 0; ways && i < std::min(bulges.size(), ways->size()); ++i) {
         ways->getInternalData(i, mixture, domain);
         const Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain);
-        if (!mesh || mixture.nodes.empty())
+        if (!mesh)
             continue;
-        const Triplet* const nodes = mesh->getVertices().data();
-        double radius = 0;
-        for (size_t n = 0; n < mixture.nodes.size(); ++n)
-            radius += mixture.weights[n] * locate(nodes[mixture.nodes[n]]).radius;
-        bulges[i] = radius - locate(Triplet(mixPlaces(mixture.nodes, mixture.weights.data(), nodes))).radius;
+        const Triplet& point = section.getVertices()[i];
+        for (const std::vector<int>& corners : mesh->findSidesAt(point, nearby * mesh->getExtents().diagonal())) {
+            const Triplet normal = getNormal(corners, mesh->getVertices());
+            if (normal.isUndefined())
+                continue;
+            const double height = findBulge({mesh}, point, normal)(point).height;
+            const double bulge = locate(point + normal * float(height)).radius - locate(point).radius;
+            if (std::abs(bulge) > std::abs(bulges[i]))
+                bulges[i] = bulge;
+        }
     }
     return bulges;
 }
@@ -86,7 +94,8 @@ void TurnedLines::addPoint(const Triplet& place, double bulge) {
         const double before = line.back().drawn.theta;
         point.theta = before + std::remainder(point.theta - before, 2 * std::numbers::pi);
     }
-    line.push_back({point, {point.along, point.radius + bulge, point.theta}});
+    point.radius += bulge;
+    line.push_back({point, point});
 }
 
 // Where a segment passes the axis, it gets further points: its ends don't tell how near it comes.
