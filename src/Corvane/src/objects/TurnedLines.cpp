@@ -91,11 +91,11 @@ void TurnedLines::addPoint(const Triplet& place, double bulge) {
     if (isProjected_)
         point.theta = 0;
     else if (!line.empty()) { // on past half a turn
-        const double before = line.back().drawn.theta;
+        const double before = line.back().theta;
         point.theta = before + std::remainder(point.theta - before, 2 * std::numbers::pi);
     }
     point.radius += bulge;
-    line.push_back({point, point});
+    line.push_back(point);
 }
 
 // Where a segment passes the axis, it gets further points: its ends don't tell how near it comes.
@@ -116,11 +116,8 @@ void TurnedLines::addWay(const TripletD& from, const TripletD& to, double bulge,
 
 // --- What turns into the same surface
 
-// Lines are seen beside the axis. On flat faces of a round wall they lie a little off each other.
+// Lines are seen beside the axis.
 struct TurnedLines::Repetitions {
-    using Drawing = CurvePoint Point::*;
-    static constexpr std::array drawings{&Point::drawn, &Point::round};
-
     // The nearest place of a line.
     struct Foot {
         double distance = DBL_MAX;
@@ -134,30 +131,29 @@ struct TurnedLines::Repetitions {
     static double getLength(const Line& line) {
         double length = 0;
         for (size_t i = 0; i + 1 < line.size(); ++i)
-            length += getDistance(line[i].drawn, line[i + 1].drawn);
+            length += getDistance(line[i], line[i + 1]);
         return length;
     }
     static double getReach(const Line& line) { return 0.003 * getLength(line); }
 
-    static Foot findFoot(const Point& point, const Line& line) {
+    static Foot findFoot(const CurvePoint& point, const Line& line) {
         constexpr double rounding = 1e-9;
         Foot best;
-        for (const Drawing drawing : drawings)
-            for (size_t i = 0; i + 1 < line.size(); ++i) {
-                const CurvePoint &a = line[i].*drawing, &b = line[i + 1].*drawing, &p = point.*drawing;
-                const double x = b.along - a.along, y = b.radius - a.radius, square = x * x + y * y;
-                const double way = (p.along - a.along) * x + (p.radius - a.radius) * y;
-                const double share = square > 0 ? way / square : 0, within = std::clamp(share, 0., 1.);
-                const double distance = getDistance(p, {a.along + within * x, a.radius + within * y});
-                if (distance < best.distance)
-                    best = {distance, double(i) + within,
-                            (i == 0 && share < -rounding) || (i + 2 == line.size() && share > 1 + rounding)};
-            }
+        for (size_t i = 0; i + 1 < line.size(); ++i) {
+            const CurvePoint &a = line[i], &b = line[i + 1];
+            const double x = b.along - a.along, y = b.radius - a.radius, square = x * x + y * y;
+            const double way = (point.along - a.along) * x + (point.radius - a.radius) * y;
+            const double share = square > 0 ? way / square : 0, within = std::clamp(share, 0., 1.);
+            const double distance = getDistance(point, {a.along + within * x, a.radius + within * y});
+            if (distance < best.distance)
+                best = {distance, double(i) + within,
+                        (i == 0 && share < -rounding) || (i + 2 == line.size() && share > 1 + rounding)};
+        }
         return best;
     }
 
     static bool repeats(const Line& line, const Line& other) {
-        const auto isOn = [&, reach = getReach(line)](const Point& point) {
+        const auto isOn = [&, reach = getReach(line)](const CurvePoint& point) {
             return findFoot(point, other).distance <= reach;
         };
         // Both ends of a single segment may lie on the other line, and the segment not.
@@ -171,7 +167,7 @@ struct TurnedLines::Repetitions {
         for (const size_t i : {size_t(0), (line.size() - 1) / 2, line.size() - 2})
             if (const Foot foot = findFoot(mix(line[i], line[i + 1], 0.5), other); foot.distance <= getReach(line)) {
                 const size_t at = std::min(size_t(foot.place), other.size() - 2);
-                ahead += compareWays(line[i].drawn, line[i + 1].drawn, other[at].drawn, other[at + 1].drawn);
+                ahead += compareWays(line[i], line[i + 1], other[at], other[at + 1]);
                 ++count;
             }
         return count > 1 && ahead < 0;
@@ -184,7 +180,7 @@ struct TurnedLines::Repetitions {
         for (const auto& [measure, sign] :
              {std::pair(&CurvePoint::radius, 1), {&CurvePoint::along, 1}, {&CurvePoint::along, -1}}) {
             const auto turn = std::ranges::min_element(line.begin() + 1, line.end() - 1, {},
-                                                       [&](const Point& p) { return sign * p.drawn.*measure; });
+                                                       [&](const CurvePoint& p) { return sign * p.*measure; });
             const Line there(line.begin(), turn + 1), back(turn, line.end());
             if (std::min(getLength(there), getLength(back)) > 0 && (repeats(back, there) || repeats(there, back)))
                 return take(there, back);
@@ -207,11 +203,10 @@ struct TurnedLines::Repetitions {
                                  [](const Line& line) { return std::round(50 * std::log(getLength(line))); });
     }
 
-    static Point mix(const Point& a, const Point& b, double share) {
-        Point point;
-        for (const Drawing drawing : drawings)
-            for (double CurvePoint::*const value : {&CurvePoint::along, &CurvePoint::radius, &CurvePoint::theta})
-                point.*drawing.*value = std::lerp(a.*drawing.*value, b.*drawing.*value, share);
+    static CurvePoint mix(const CurvePoint& a, const CurvePoint& b, double share) {
+        CurvePoint point;
+        for (double CurvePoint::*const value : {&CurvePoint::along, &CurvePoint::radius, &CurvePoint::theta})
+            point.*value = std::lerp(a.*value, b.*value, share);
         return point;
     }
 
@@ -231,7 +226,7 @@ struct TurnedLines::Repetitions {
                     const double middle = (from + to) / 2;
                     (isOn(mix(line[i - 1], line[i], middle)) == wasOn ? from : to) = middle;
                 }
-                const Point border = mix(line[i - 1], line[i], to);
+                const CurvePoint border = mix(line[i - 1], line[i], to);
                 stretches.back().points.push_back(border);
                 stretches.push_back({{border}, !wasOn});
             }
@@ -244,14 +239,13 @@ struct TurnedLines::Repetitions {
     static std::vector<Line> takeBeyond(const Line& line, const Line& other) {
         const double reach = getReach(line);
         const std::array ends{other.front(), other.back()};
-        if (std::ranges::all_of(ends, [&](const Point& end) { return findFoot(end, line).distance > 2 * reach; }))
+        if (std::ranges::all_of(ends, [&](const CurvePoint& end) { return findFoot(end, line).distance > 2 * reach; }))
             return {line};
-        const auto isAtEnd = [&](const Point& point) {
-            return std::ranges::any_of(ends, [&](const Point& end) {
-                return std::min(getDistance(point.drawn, end.drawn), getDistance(point.round, end.round)) <= 2 * reach;
-            });
+        const auto isAtEnd = [&](const CurvePoint& point) {
+            return std::ranges::any_of(ends,
+                                       [&](const CurvePoint& end) { return getDistance(point, end) <= 2 * reach; });
         };
-        const std::vector<Stretch> stretches = divide(line, [&](const Point& point) {
+        const std::vector<Stretch> stretches = divide(line, [&](const CurvePoint& point) {
             const Foot foot = findFoot(point, other);
             return foot.distance <= reach && !foot.isBeyond;
         });
@@ -298,7 +292,7 @@ struct TurnedLines::Repetitions {
     // On its way back, or beyond the axis, a turned line would make a surface that looks the other way.
     static void splitAtTurns(std::vector<Line>& lines) {
         constexpr double rounding = 1e-5;
-        const auto getRadius = [](const Point& point) { return point.drawn.radius; };
+        const auto getRadius = [](const CurvePoint& point) { return point.radius; };
         for (size_t i = 0; i < lines.size();) { // a closed line turns twice
             const size_t count = lines.size();
             const Line line = lines[i];
@@ -334,7 +328,7 @@ struct TurnedLines::Repetitions {
 
 bool TurnedLines::overlap(double range) const {
     constexpr double rounding = 1e-3;
-    const auto getAngle = [](const Line& line) { return line[line.size() / 2].drawn.theta; };
+    const auto getAngle = [](const Line& line) { return line[line.size() / 2].theta; };
     for (const Line& line : lines_)
         for (const Line& other : lines_)
             if (&line != &other &&
@@ -347,11 +341,8 @@ bool TurnedLines::overlap(double range) const {
 std::vector<TurnedLines::Curves> TurnedLines::take() {
     const bool runBothWays =
         isProjected_ || isFullCircle_ ? Repetitions::leaveOut(lines_) : Repetitions::turnToLongest(lines_);
-    std::vector<RevolvedGrid::Curve> curves;
-    for (const Line& line : lines_)
-        std::ranges::transform(line, std::back_inserter(curves.emplace_back()), &Point::drawn);
     std::vector<Curves> all;
-    for (Strand& strand : joinPieces(std::move(curves), isFullCircle_, !areInPieces_)) {
+    for (Strand& strand : joinPieces(lines_, isFullCircle_, !areInPieces_)) {
         if (areSections_)
             turnUpwards(strand);
         std::vector<double> places = getPlacesOn(strand);

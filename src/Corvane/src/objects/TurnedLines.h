@@ -30,11 +30,7 @@ class TurnedLines {
 
   private:
     using CurvePoint = RevolvedGrid::CurvePoint;
-    struct Point {
-        CurvePoint drawn;
-        CurvePoint round; // on the round wall for which flat faces may stand
-    };
-    using Line = std::vector<Point>;
+    using Line = RevolvedGrid::Curve;
     struct Repetitions;
 
     std::vector<std::vector<int>> join(const Geometry& geometry, const FloatYOLVector* times);
