@@ -187,6 +187,23 @@ struct TurnedLines::Repetitions {
         }
     }
 
+    // A streamline may circle in a vortex. It is kept up to where it comes back to its start.
+    static void leaveRoundsOut(Line& line) {
+        const double reach = getReach(line);
+        bool wasAway = false;
+        for (size_t i = 1; i + 1 < line.size(); ++i) {
+            const double away = getDistance(line[0], line[i]);
+            wasAway |= away > 3 * reach;
+            if (!wasAway || away > reach || getDistance(line[0], line[i + 1]) < away)
+                continue;
+            const Line first(line.begin(), line.begin() + std::ptrdiff_t(i) + 1),
+                rest(line.begin() + std::ptrdiff_t(i), line.end());
+            if (compareWays(first[0], first[1], rest[0], rest[1]) > 0 && repeats(rest, first))
+                line = first;
+            return;
+        }
+    }
+
     // Returns whether there was one.
     static bool leaveWayBackOut(Line& line) {
         const size_t whole = line.size();
@@ -267,8 +284,10 @@ struct TurnedLines::Repetitions {
     // axis. Returns whether some ran the other way.
     static bool leaveOut(std::vector<Line>& lines) {
         bool runBothWays = false;
-        for (Line& line : lines)
+        for (Line& line : lines) {
+            leaveRoundsOut(line);
             runBothWays |= leaveWayBackOut(line);
+        }
         sortByLength(lines);
         std::vector<Line> kept;
         for (Line& line : lines) {

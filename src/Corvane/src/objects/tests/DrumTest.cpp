@@ -116,6 +116,22 @@ TEST_F(Drum, HasTheAreaOfATurnedLineHoweverOftenThatGoesRound) {
     EXPECT_NEAR(evaluate("area()@Turned"), 0.6 * pi, 0.03 * 0.6 * pi);
 }
 
+// As a streamline in a vortex does.
+TEST_F(Drum, HasOneSurfaceOfALineThatComesBackToItsStart) {
+    load("drum.res", writeDrum, "", 0);
+    for (const double rounds : {1.0, 2.4, 3.7}) {
+        std::ofstream file(folder + "ring.csv");
+        file << "X [m], Y [m], Z [m]\n";
+        for (int i = 0; i <= int(rounds * 60); ++i)
+            file << 0.6 + 0.1 * std::cos(pi * i / 30) << ", 0, " << 0.5 + 0.1 * std::sin(pi * i / 30) << "\n";
+        file.close();
+        run("POLYLINE: Ring\n  Option = From File\n  Input File = " + folder + "ring.csv\nEND\n");
+        turn("Ring", "");
+        EXPECT_NEAR(evaluate("area()@Turned"), 4 * pi * pi * 0.6 * 0.1, 0.02) << rounds;
+        run("> delete SURFACE OF REVOLUTION:Turned, POLYLINE:Ring\n");
+    }
+}
+
 TEST_F(Drum, HasNothingOfASurfaceBesideItUntilThatIsMoved) {
     load("drum.res", writeDrum, "", 0);
     run("LINE: Beside\n  Point 1 = 0.5, 0, 2\n  Point 2 = 0.5, 0, 2.5\nEND\n");

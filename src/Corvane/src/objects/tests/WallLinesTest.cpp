@@ -182,6 +182,10 @@ TEST_F(WallLines, TurnIntoOneSurfaceHoweverTheirMeshIsNumbered) {
         // Between radii of 1.05 and 1.45 m, in a twelfth of the circle.
         EXPECT_NEAR(evaluate("area()@Cone"), sector * 1.25 * std::hypot(1, 0.4), 0.005);
         EXPECT_NEAR(evaluate("areaInt_z(1)@Cone"), -sector * 1.25 * 0.4, 0.005);
+        // The wall itself, from a line in the middle of its flat faces.
+        run("SURFACE OF REVOLUTION: Cone\n  Theta Points = 20\n  Starting Radial Shift = 0\n  Ending Radial Shift = 0\n"
+            "END\n");
+        EXPECT_NEAR(evaluate("area()@Cone"), sector * 1.1 * std::hypot(1, 0.2), 0.003);
         reader.clearAndReset();
     }
 }
