@@ -257,7 +257,7 @@ std::vector<double> addLines(std::vector<double> lines, const Intervals& merged,
         const double part = (to - from) / parts;
         if (!isClosed || to - from < range - hair * part) {
             if (from - last > hair * part)
-                lines.push_back((last + from) / 2);
+                add((last + from) / 2, hair * part / 2);
             add(from + hair * part, hair * part / 2);
             add(to - hair * part, hair * part / 2);
         }

@@ -134,7 +134,7 @@ RevolvedShape RevolvedShape::read(const GeometricZAQObject& surface) {
             TurnedLines turned(shape.axis, isProjected, isFullCircle(shape.range));
             for (const Geometry* line : lines)
                 turned.add(*line, sections.contains(line), times.contains(line) ? times.at(line) : nullptr);
-            shape.isInPieces |= turned.areInPieces() || !sections.empty();
+            shape.isInPieces |= turned.areInPieces();
             std::vector<Curve>& ofCase = shape.curves[path];
             for (auto& [strand, places] : turned.take()) {
                 shift(surface, strand, places);

@@ -21,6 +21,7 @@ namespace yol {
 
 void TurnedLines::add(const Geometry& line, bool isSection, const FloatYOLVector* times) {
     areSections_ &= isSection;
+    areInPieces_ |= isSection;
     const TripletYOLVector& vertices = line.getVertices();
     const std::vector<std::vector<int>> runs = join(line, times);
     const std::vector<double> bulges = isSection ? findBulges(line) : std::vector<double>(vertices.size());
@@ -29,6 +30,11 @@ void TurnedLines::add(const Geometry& line, bool isSection, const FloatYOLVector
         addPoint(vertices[run[0]], bulges[size_t(run[0])]);
         for (size_t i = 0; i + 1 < run.size(); ++i)
             addWay(TripletD(vertices[run[i]]), TripletD(vertices[run[i + 1]]), bulges[size_t(run[i + 1])], 0);
+        if (isSection) {
+            Strand alone(1, lines_.back());
+            turnUpwards(alone);
+            lines_.back() = std::move(alone.front());
+        }
     }
 }
 
@@ -134,7 +140,12 @@ struct TurnedLines::Repetitions {
             length += getDistance(line[i], line[i + 1]);
         return length;
     }
-    static double getReach(const Line& line) { return 0.003 * getLength(line); }
+    static double getReach(const Line& line) { // however often it circles
+        const auto [first, last] = std::ranges::minmax(line, {}, &CurvePoint::along);
+        const auto [inner, outer] = std::ranges::minmax(line, {}, &CurvePoint::radius);
+        const double across = std::hypot(last.along - first.along, outer.radius - inner.radius);
+        return 0.003 * std::min(getLength(line), 4 * across);
+    }
 
     static Foot findFoot(const CurvePoint& point, const Line& line) {
         constexpr double rounding = 1e-9;
@@ -164,8 +175,9 @@ struct TurnedLines::Repetitions {
     static bool runsAgainst(const Line& line, const Line& other) {
         size_t count = 0;
         double ahead = 0; // by directions: a closed line may begin anywhere
-        for (const size_t i : {size_t(0), (line.size() - 1) / 2, line.size() - 2})
-            if (const Foot foot = findFoot(mix(line[i], line[i + 1], 0.5), other); foot.distance <= getReach(line)) {
+        for (const auto& [i, share] :
+             {std::pair(size_t(0), 0.25), {(line.size() - 1) / 2, 0.5}, {line.size() - 2, 0.75}}) // also of two points
+            if (const Foot foot = findFoot(mix(line[i], line[i + 1], share), other); foot.distance <= getReach(line)) {
                 const size_t at = std::min(size_t(foot.place), other.size() - 2);
                 ahead += compareWays(line[i], line[i + 1], other[at], other[at + 1]);
                 ++count;

@@ -119,7 +119,7 @@ TEST_F(Drum, HasTheAreaOfATurnedLineHoweverOftenThatGoesRound) {
 // As a streamline in a vortex does.
 TEST_F(Drum, HasOneSurfaceOfALineThatComesBackToItsStart) {
     load("drum.res", writeDrum, "", 0);
-    for (const double rounds : {1.0, 2.4, 3.7}) {
+    for (const double rounds : {1.0, 2.4, 3.7, 100.3}) {
         std::ofstream file(folder + "ring.csv");
         file << "X [m], Y [m], Z [m]\n";
         for (int i = 0; i <= int(rounds * 60); ++i)
