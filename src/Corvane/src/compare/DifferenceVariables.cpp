@@ -649,12 +649,13 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
     const Geometry* const mesh = part.hasFaceData() ? nullptr : DataStorage::instance()->getGeometry(part.getDomain());
     if (!mesh || comparedCaseAliasOfPath(part.getName()).empty())
         return nullptr;
-    const Transfer& transfer = getTransfer(part.getDomain(), *mesh);
-    std::unique_ptr<Interpolant> way =
-        transfer.isFirstTwin && !transfer.isSameMesh
-            ? findOnMovedBoundary(part, transfer.sources.front(), transfer.sources.size() > 1)
-            : nullptr;
-    return way ? makeTwinOfPoints(part, std::move(way)) : nullptr;
+    Transfer& transfer = getTransfer(part.getDomain(), *mesh);
+    if (!transfer.isFirstTwin || transfer.isSameMesh)
+        return nullptr;
+    LastSearch& last = transfer.ofBoundaries[part.getName()];
+    if (last.points.empty() || !std::ranges::equal(last.points, part.getVertices()))
+        last = {part.getVertices(), findOnMovedBoundary(part, transfer.sources.front(), transfer.sources.size() > 1)};
+    return last.way ? makeTwinOfPoints(part, last.way->clone()) : nullptr;
 }
 
 // From the values that both cases have there themselves.

@@ -3,6 +3,7 @@
 #include "Corvane/src/variables/VariableGenerator.h"
 #include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Geometry/GeometryTypes.h"
+#include "yol/Geometry/Interpolant.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <memory>
@@ -12,7 +13,6 @@
 namespace yol {
 
 class Geometry;
-class Interpolant;
 class VariableZAQObject;
 
 // The variables "Pressure.Difference" and their kin: case 1 minus case 2, on the meshes of both. Values are computed
@@ -53,7 +53,8 @@ class DifferenceVariables {
         std::optional<std::set<VarLocation>> alike{}; // then: where else they serve, too. Known when asked
         bool isKnown = false;                         // for all vertices
         std::unique_ptr<Interpolant> interpolant;     // then; null when the meshes lie apart
-        LastSearch ofNodes{}, ofPlaces{};             // of a part of the domain: its nodes, and points between them
+        std::map<std::string, LastSearch> ofBoundaries{}; // that have moved, by their names
+        LastSearch ofNodes{}, ofPlaces{};                 // of a part of the domain: its nodes, and points between them
     };
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     static const std::set<VarLocation>& findAlike(Transfer& transfer, const Geometry& mesh);

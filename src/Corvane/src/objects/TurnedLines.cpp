@@ -6,7 +6,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Geometry/SegmentWalk.h"
-#include "yol/Geometry/ShapeWeights.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <array>
@@ -59,29 +59,36 @@ std::vector<std::vector<int>> TurnedLines::join(const Geometry& geometry, const 
     return runs;
 }
 
+double TurnedLines::findBulgeAt(const Geometry& mesh, const Triplet& point) const {
+    constexpr float nearby = 1e-5f; // of the mesh
+    double most = 0;
+    for (const std::vector<int>& corners : mesh.findSidesAt(point, nearby * mesh.getExtents().diagonal())) {
+        const Triplet normal = getNormal(corners, mesh.getVertices());
+        if (normal.isUndefined())
+            continue;
+        const double height = findBulge({&mesh}, point, normal)(point).height;
+        const double bulge = locate(point + normal * float(height)).radius - locate(point).radius;
+        if (std::abs(bulge) > std::abs(most))
+            most = bulge;
+    }
+    return most;
+}
+
 // How far a round wall lies outside of its flat faces at each vertex of a section.
 std::vector<double> TurnedLines::findBulges(const Geometry& section) const {
-    constexpr float nearby = 1e-5f; // of the mesh
     std::vector<double> bulges(section.getVertices().size());
     const Interpolant* const ways = section.getInterpolant();
-    HybridInterpolantData mixture;
-    std::string domain;
-    for (size_t i = 0; ways && i < std::min(bulges.size(), ways->size()); ++i) {
-        ways->getInternalData(i, mixture, domain);
-        const Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain);
-        if (!mesh)
-            continue;
-        const Triplet& point = section.getVertices()[i];
-        for (const std::vector<int>& corners : mesh->findSidesAt(point, nearby * mesh->getExtents().diagonal())) {
-            const Triplet normal = getNormal(corners, mesh->getVertices());
-            if (normal.isUndefined())
-                continue;
-            const double height = findBulge({mesh}, point, normal)(point).height;
-            const double bulge = locate(point + normal * float(height)).radius - locate(point).radius;
-            if (std::abs(bulge) > std::abs(bulges[i]))
-                bulges[i] = bulge;
+    std::vector<const Geometry*> meshes;
+    for (const std::string& domain : ways ? ways->getDomains() : std::vector<std::string>())
+        if (const Geometry* const mesh = meshes.emplace_back(DataStorageBase::instance()->getGeometry(domain))) {
+            mesh->getExtents(); // before many threads ask
+            mesh->findSidesAt({}, 0);
         }
-    }
+    parallelFor(ways ? std::min(bulges.size(), ways->size()) : 0, 64, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const auto number = size_t(ways->getDomainNumber(i)); number < meshes.size() && meshes[number])
+                bulges[i] = findBulgeAt(*meshes[number], section.getVertices()[i]);
+    });
     return bulges;
 }
 

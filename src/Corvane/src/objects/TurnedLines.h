@@ -37,7 +37,8 @@ class TurnedLines {
     CurvePoint locate(const Triplet& place) const;
     void addPoint(const Triplet& place, double bulge);
     void addWay(const TripletD& from, const TripletD& to, double bulge, int depth);
-    std::vector<double> findBulges(const Geometry& geometry) const;
+    double findBulgeAt(const Geometry& mesh, const Triplet& point) const;
+    std::vector<double> findBulges(const Geometry& section) const;
 
     const RotationAxis& axis_;
     const bool isProjected_, isFullCircle_;
