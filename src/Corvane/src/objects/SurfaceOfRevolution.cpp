@@ -108,6 +108,18 @@ std::map<const Geometry*, const FloatYOLVector*> findTimes(const std::vector<Geo
     return times;
 }
 
+// A surface is round up to its edges.
+std::vector<Curve> splitAtCorners(const Curve& curve) {
+    static const double sharpest = std::cos(15 * std::numbers::pi / 180);
+    std::vector<Curve> parts{{curve.front()}};
+    for (size_t i = 1; i < curve.size(); ++i) {
+        parts.back().push_back(curve[i]);
+        if (i + 1 < curve.size() && compareWays(curve[i - 1], curve[i], curve[i], curve[i + 1]) < sharpest)
+            parts.push_back({curve[i]});
+    }
+    return parts;
+}
+
 // As a whole, so that it keeps its shape.
 bool isOnlyMovedAlong(const GeometricZAQObject& object) {
     return object.getFloatValue("Starting Axial Shift") == object.getFloatValue("Ending Axial Shift") &&
@@ -180,12 +192,9 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
         });
         const std::vector<const Geometry*> solids = takeSolids(fluids, &Geometry::getName);
         std::vector<RevolvedGrid> grids;
-        for (Curve& curve : ofCase)
-            if (!isInPieces)
-                grids.push_back({axis, std::move(curve), angles, from, range, isClosed});
-            else
-                for (size_t i = 0; i + 1 < curve.size(); ++i)
-                    grids.push_back({axis, {curve[i], curve[i + 1]}, angles, from, range, isClosed});
+        for (const Curve& curve : ofCase)
+            for (Curve& smooth : isInPieces ? splitAtCorners(curve) : std::vector<Curve>{curve})
+                grids.push_back({axis, std::move(smooth), angles, from, range, isClosed});
         fitGrids(grids, fluids); // a hole through a solid is like a gap
         fitGrids(grids, solids);
         auto whole = std::make_unique<SurfaceGroupGeometry>();

@@ -59,19 +59,25 @@ std::vector<std::vector<int>> TurnedLines::join(const Geometry& geometry, const 
     return runs;
 }
 
-double TurnedLines::findBulgeAt(const Geometry& mesh, const Triplet& point) const {
+// Between two nodes at one radius, a face lies within their circle. Whether the wall does so, too, or is as flat as the
+// face, its other faces tell.
+double TurnedLines::findBulgeAt(const Geometry& mesh, const Triplet& point, const HybridInterpolantData& nodes) const {
     constexpr float nearby = 1e-5f; // of the mesh
-    double most = 0;
-    for (const std::vector<int>& corners : mesh.findSidesAt(point, nearby * mesh.getExtents().diagonal())) {
+    double radius = 0;
+    for (size_t n = 0; n < nodes.nodes.size(); ++n)
+        radius += nodes.weights[n] * locate(mesh.getVertices()[size_t(nodes.nodes[n])]).radius;
+    const double bulge = radius - locate(point).radius;
+    const auto isRound = [&](const std::vector<int>& corners) {
         const Triplet normal = getNormal(corners, mesh.getVertices());
         if (normal.isUndefined())
-            continue;
-        const double height = findBulge({&mesh}, point, normal)(point).height;
-        const double bulge = locate(point + normal * float(height)).radius - locate(point).radius;
-        if (std::abs(bulge) > std::abs(most))
-            most = bulge;
-    }
-    return most;
+            return false;
+        const float step = float(bulge);
+        const double outwards = (locate(point + normal * step).radius - locate(point).radius) / step;
+        return findBulge({&mesh}, point, normal)(point).height / (outwards * bulge) > 0.5;
+    };
+    const double size = mesh.getExtents().diagonal();
+    return std::abs(bulge) > 1e-7 * size && std::ranges::any_of(mesh.findSidesAt(point, nearby * size), isRound) ? bulge
+                                                                                                                 : 0;
 }
 
 // How far a round wall lies outside of its flat faces at each vertex of a section.
@@ -85,9 +91,13 @@ std::vector<double> TurnedLines::findBulges(const Geometry& section) const {
             mesh->findSidesAt({}, 0);
         }
     parallelFor(ways ? std::min(bulges.size(), ways->size()) : 0, 64, [&](size_t begin, size_t end) {
+        HybridInterpolantData nodes;
+        std::string domain;
         for (size_t i = begin; i < end; ++i)
-            if (const auto number = size_t(ways->getDomainNumber(i)); number < meshes.size() && meshes[number])
-                bulges[i] = findBulgeAt(*meshes[number], section.getVertices()[i]);
+            if (const auto number = size_t(ways->getDomainNumber(i)); number < meshes.size() && meshes[number]) {
+                ways->getInternalData(i, nodes, domain);
+                bulges[i] = findBulgeAt(*meshes[number], section.getVertices()[i], nodes);
+            }
     });
     return bulges;
 }

@@ -6,6 +6,7 @@
 namespace yol {
 
 class Geometry;
+struct HybridInterpolantData;
 
 // The curves of lines that are turned about an axis. What turns into the same surface is there once, and all that does
 // runs one way.
@@ -37,7 +38,7 @@ class TurnedLines {
     CurvePoint locate(const Triplet& place) const;
     void addPoint(const Triplet& place, double bulge);
     void addWay(const TripletD& from, const TripletD& to, double bulge, int depth);
-    double findBulgeAt(const Geometry& mesh, const Triplet& point) const;
+    double findBulgeAt(const Geometry& mesh, const Triplet& point, const HybridInterpolantData& nodes) const;
     std::vector<double> findBulges(const Geometry& section) const;
 
     const RotationAxis& axis_;
