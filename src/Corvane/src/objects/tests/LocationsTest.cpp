@@ -308,7 +308,9 @@ std::string writeBarrel(const std::string& fileName, int64_t hasSteel) {
             const double around = std::lerp(std::min(inner, wall), std::max(outer, wall), y);
             return Position{around * std::cos(angle), around * std::sin(angle), x};
         };
-        mesh.surface = [=](BlockMesh::Side, int, int, int) { return name; };
+        mesh.surface = [=](BlockMesh::Side side, int, int, int) {
+            return name + std::string(side == BlockMesh::jLow ? " wall" : " rest");
+        };
         return mesh.makeZone(name, {std::string(name) + " body"});
     };
     Model model;
@@ -358,6 +360,21 @@ TEST_F(Barrel, KeepsALineFromItsFlatFacesAsItTurns) {
             run("> delete SURFACE OF REVOLUTION:Turned, POLYLINE:Line\n");
         }
     }
+}
+
+// Between its nodes the section lies on flat faces, and the surface on the bent wall.
+TEST_F(Barrel, TurnsTheSectionOfItsWallIntoAllOfIt) {
+    load("barrel.res", writeBarrel, "", 0);
+    for (const char* normal : {"0, 1, 0", "-0.05, 1, 0", "-0.078, 1, 0"})
+        for (const char* points : {"20", "90", "200"}) {
+            run("PLANE:Along Axis\n  Option = Point and Normal\n  Normal = " + std::string(normal) +
+                "\nEND\nPOLYLINE:Section\n  Option = Boundary Intersection\n  Boundary List = Air wall\n"
+                "  Location = Along Axis\nEND\n"
+                "SURFACE OF REVOLUTION:Turned\n  Option = From Line\n  Location List = Section\n  Theta Points = " +
+                std::string(points) + "\nEND\n");
+            const double area = evaluate("area()@Air wall");
+            EXPECT_NEAR(evaluate("area()@Turned"), area, 0.01 * area) << normal << " with " << points;
+        }
 }
 
 // The air in a pipe of 2 m with a radius of 2 m, and a jacket of 50 mm on it from a place on.
