@@ -21,12 +21,12 @@ MeridionalMesh::MeridionalMesh(const Outline& hub, const Outline& shroud, const 
     make(hub, shroud, inlet, outlet, spreadEvenly(hub, shroud, columns_),
          method == TurboTransform::BMmethod::QuasiOrthogonal);
     constexpr double allowed = 0.005;
-    if (wallError_ <= allowed)
+    if (spanError_ <= allowed)
         return;
     // Teeth make one wall much longer than the other, and equal shares of both no longer face each other.
     MeridionalMesh other = *this;
     other.make(hub, shroud, inlet, outlet, standOpposite(hub, shroud, columns_), false);
-    if (other.wallError_ < wallError_ / 2)
+    if (other.spanError_ < spanError_)
         *this = std::move(other);
 }
 
@@ -39,16 +39,19 @@ void MeridionalMesh::make(const Outline& hub, const Outline& shroud, const Outli
     computeCoordinates();
     sortCellsIntoBins();
     cutBorderIntoPieces();
-    wallError_ = findWallError(hub, shroud);
+    spanError_ = findSpanError(hub, shroud);
 }
 
-double MeridionalMesh::findWallError(const Outline& hub, const Outline& shroud) const {
+double MeridionalMesh::findSpanError(const Outline& hub, const Outline& shroud) const {
     const double last = static_cast<double>(rows_ - 1);
     double error = 0;
     for (const MeridionalPoint& point : hub.points())
         error = std::max(error, find(point).row / last);
     for (const MeridionalPoint& point : shroud.points())
         error = std::max(error, 1 - find(point).row / last);
+    const size_t middle = rows_ / 2; // found elsewhere where cells overlap
+    for (size_t i = 0; i < columns_; ++i)
+        error = std::max(error, std::fabs(find(node(i, middle)).row - static_cast<double>(middle)) / last);
     return error;
 }
 

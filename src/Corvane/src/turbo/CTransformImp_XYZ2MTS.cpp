@@ -166,12 +166,12 @@ CTransformImp_XYZ2MTS::CTransformImp_XYZ2MTS(const ComponentSettings& settings,
                                       readDensity(settings.domain)) != 0)
         throw failure(UserMsg("Failed to initialize TurboTransform module."));
     constexpr double tolerable = 0.05;
-    if (const double error = section->mesh().wallError(); error > tolerable)
-        warn(UserMsg(
-                 "On the hub or the shroud of '%1' the span is up to %2 off. If they have many teeth or steps, raise "
-                 "'Background Mesh Density'.")
-                 .arg(name_)
-                 .arg(std::round(100 * error) / 100));
+    if (const double error = section->mesh().spanError(); error > tolerable)
+        warn(
+            UserMsg("In '%1' the span is up to %2 off beside teeth or steps of the hub or shroud. A higher 'Background "
+                    "Mesh Density' may help.")
+                .arg(name_)
+                .arg(std::round(100 * error) / 100));
     section_ = section;
 }
 

@@ -1,5 +1,7 @@
 #include "yol/CoordTransform/TurboTransform.h"
 
+#include "yol/CoordTransform/MeridionalMesh.h"
+
 using namespace yol;
 using Space = TurboTransform::Space;
 using Method = TurboTransform::BMmethod;
@@ -128,6 +130,8 @@ TEST(TurboTransform, FollowsTeeth) {
                 EXPECT_NEAR(spanFromTeeth(at(tooth * pitch, (height + passage) / 2)), 0.5, 0.01) << tooth;
                 EXPECT_NEAR(spanFromTeeth(at((tooth + 0.5) * pitch, passage / 4)), 0.25, 0.02) << tooth;
             }
+            ASSERT_EQ(0, turbo.createBackgroundMesh(method, 20)); // which is too coarse
+            EXPECT_GT(turbo.mesh().spanError(), 0.05);
         }
     }
 }
