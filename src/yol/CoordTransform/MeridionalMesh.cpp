@@ -18,18 +18,46 @@ MeridionalMesh::MeridionalMesh(const Outline& hub, const Outline& shroud, const 
                                TurboTransform::BMmethod method, int density)
     : columns_(static_cast<size_t>(density) + 1), rows_(static_cast<size_t>(std::max(density / 4, 4)) + 1),
       nodes_(columns_ * rows_) {
-    interpolateOutlines(hub, shroud, inlet, outlet);
-    if (method == TurboTransform::BMmethod::QuasiOrthogonal)
+    make(hub, shroud, inlet, outlet, spreadEvenly(hub, shroud, columns_),
+         method == TurboTransform::BMmethod::QuasiOrthogonal);
+    constexpr double allowed = 0.005;
+    if (spanError_ <= allowed)
+        return;
+    // Teeth make one wall much longer than the other, and equal shares of both no longer face each other.
+    MeridionalMesh other = *this;
+    other.make(hub, shroud, inlet, outlet, standOpposite(hub, shroud, columns_), false);
+    if (other.spanError_ < spanError_)
+        *this = std::move(other);
+}
+
+void MeridionalMesh::make(const Outline& hub, const Outline& shroud, const Outline& inlet, const Outline& outlet,
+                          const WallPlaces& places, bool isOrthogonal) {
+    interpolateOutlines(hub, shroud, inlet, outlet, places);
+    if (isOrthogonal)
         makeOrthogonal(hub, shroud);
     spaceColumnsEvenly();
     computeCoordinates();
     sortCellsIntoBins();
     cutBorderIntoPieces();
+    spanError_ = findSpanError(hub, shroud);
 }
 
-// Spans the section between its four outlines, each read by its length.
+double MeridionalMesh::findSpanError(const Outline& hub, const Outline& shroud) const {
+    const double last = static_cast<double>(rows_ - 1);
+    double error = 0;
+    for (const MeridionalPoint& point : hub.points())
+        error = std::max(error, find(point).row / last);
+    for (const MeridionalPoint& point : shroud.points())
+        error = std::max(error, 1 - find(point).row / last);
+    const size_t middle = rows_ / 2; // found elsewhere where cells overlap
+    for (size_t i = 0; i < columns_; ++i)
+        error = std::max(error, std::fabs(find(node(i, middle)).row - static_cast<double>(middle)) / last);
+    return error;
+}
+
+// Spans the section between its four outlines, inlet and outlet read by their length.
 void MeridionalMesh::interpolateOutlines(const Outline& hub, const Outline& shroud, const Outline& inlet,
-                                         const Outline& outlet) {
+                                         const Outline& outlet, const WallPlaces& places) {
     const MeridionalPoint h0 = hub.at(0), h1 = hub.at(hub.length()), s0 = shroud.at(0), s1 = shroud.at(shroud.length());
     for (size_t j = 0; j < rows_; ++j) {
         const double v = static_cast<double>(j) / static_cast<double>(rows_ - 1);
@@ -37,8 +65,8 @@ void MeridionalMesh::interpolateOutlines(const Outline& hub, const Outline& shro
         for (size_t i = 0; i < columns_; ++i) {
             const double u = static_cast<double>(i) / static_cast<double>(columns_ - 1);
             const MeridionalPoint corners = (h0 * (1 - u) + h1 * u) * (1 - v) + (s0 * (1 - u) + s1 * u) * v;
-            node(i, j) = hub.at(u * hub.length()) * (1 - v) + shroud.at(u * shroud.length()) * v + in * (1 - u) +
-                         out * u - corners;
+            node(i, j) =
+                hub.at(places.hub[i]) * (1 - v) + shroud.at(places.shroud[i]) * v + in * (1 - u) + out * u - corners;
         }
     }
 }
@@ -160,6 +188,7 @@ void MeridionalMesh::sortCellsIntoBins() {
 }
 
 void MeridionalMesh::cutBorderIntoPieces() {
+    border_.clear();
     constexpr size_t sidesOfPiece = 32;
     const auto add = [&](size_t column, size_t row, size_t sides, bool isAlongRow) {
         const auto corner = [&](size_t k) { return isAlongRow ? node(column + k, row) : node(column, row + k); };

@@ -2,6 +2,7 @@
 
 #include "Outline.h"
 #include "TurboTransform.h"
+#include "WallPlaces.h"
 
 #include <array>
 
@@ -17,6 +18,8 @@ class MeridionalMesh {
                    TurboTransform::BMmethod method, int density);
 
     size_t rows() const { return rows_; }
+    // How far off the span is on the walls and halfway between: 0 but where the mesh folds or cuts off a corner.
+    double spanError() const { return spanError_; }
     const MeridionalPoint& node(size_t column, size_t row) const { return nodes_[row * columns_ + column]; }
     // The corners of the box around the section.
     const MeridionalPoint& low() const { return low_; }
@@ -41,8 +44,12 @@ class MeridionalMesh {
   private:
     using Space = TurboTransform::Space;
 
+    void make(const Outline& hub, const Outline& shroud, const Outline& inlet, const Outline& outlet,
+              const WallPlaces& places, bool isOrthogonal);
+    double findSpanError(const Outline& hub, const Outline& shroud) const;
     MeridionalPoint& node(size_t column, size_t row) { return nodes_[row * columns_ + column]; }
-    void interpolateOutlines(const Outline& hub, const Outline& shroud, const Outline& inlet, const Outline& outlet);
+    void interpolateOutlines(const Outline& hub, const Outline& shroud, const Outline& inlet, const Outline& outlet,
+                             const WallPlaces& places);
     void makeOrthogonal(const Outline& hub, const Outline& shroud);
     void spaceColumnsEvenly();
     void computeCoordinates();
@@ -56,6 +63,7 @@ class MeridionalMesh {
 
     size_t columns_;
     size_t rows_;
+    double spanError_ = 0;
     std::vector<MeridionalPoint> nodes_;
     std::array<std::vector<double>, 7> values_; // by Space, at the nodes
 

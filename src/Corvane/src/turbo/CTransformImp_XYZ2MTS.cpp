@@ -165,6 +165,13 @@ CTransformImp_XYZ2MTS::CTransformImp_XYZ2MTS(const ComponentSettings& settings,
                                                    : TurboTransform::BMmethod::Linear,
                                       readDensity(settings.domain)) != 0)
         throw failure(UserMsg("Failed to initialize TurboTransform module."));
+    constexpr double tolerable = 0.05;
+    if (const double error = section->mesh().spanError(); error > tolerable)
+        warn(
+            UserMsg("In '%1' the span is up to %2 off beside teeth or steps of the hub or shroud. A higher 'Background "
+                    "Mesh Density' may help.")
+                .arg(name_)
+                .arg(std::round(100 * error) / 100));
     section_ = section;
 }
 

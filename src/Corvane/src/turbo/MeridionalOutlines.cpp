@@ -168,7 +168,8 @@ class Region {
 // the way along them, also round blades and through a passage that winds about the axis: a step round it has no length.
 class Shadow {
   public:
-    explicit Shadow(const MeridionalCurve& vertices) {
+    // The vertices are to be added in their order.
+    explicit Shadow(const MeridionalCurve& vertices) : vertices_(vertices) {
         MeridionalPoint high = vertices.front();
         low_ = vertices.front();
         for (const MeridionalPoint& vertex : vertices) {
@@ -179,7 +180,8 @@ class Shadow {
         width_ = std::max((high - low_).length() / fineness, DBL_MIN);
     }
 
-    size_t add(const MeridionalPoint& vertex) {
+    size_t addNext() {
+        const MeridionalPoint& vertex = vertices_[spotsOfVertices_.size()];
         const auto cellOf = [&](double distance) { return static_cast<uint64_t>(distance / width_); };
         const uint64_t cell = cellOf(vertex.axial - low_.axial) << 32 | cellOf(vertex.radial - low_.radial);
         const auto [known, isNew] = numbers_.emplace(cell, spots_.size());
@@ -188,6 +190,7 @@ class Shadow {
         Spot& spot = spots_[known->second];
         spot.sum = spot.sum + vertex;
         ++spot.count;
+        spotsOfVertices_.push_back(known->second);
         return known->second;
     }
     void connect(size_t from, size_t to) {
@@ -211,10 +214,11 @@ class Shadow {
             const Walk small = walk(start, [](double step) { return step * step; });
             for (size_t i = 0; i < spots_.size(); ++i)
                 isDone[i] |= whole.distances[i] < DBL_MAX;
-            MeridionalCurve& way = ways.emplace_back();
+            std::vector<size_t> way;
             for (size_t i = whole.farthest; i != start; i = small.before[i])
-                way.push_back(pointOf(i));
-            way.push_back(pointOf(start));
+                way.push_back(i);
+            way.push_back(start);
+            ways.push_back(drawWay(way));
         }
         return ways;
     }
@@ -232,6 +236,33 @@ class Shadow {
     };
 
     MeridionalPoint pointOf(size_t spot) const { return spots_[spot].sum * (1.0 / spots_[spot].count); }
+
+    // The mean of a spot's vertices would cut off the edges of teeth, so where the way turns it takes the outermost
+    // one.
+    MeridionalCurve drawWay(const std::vector<size_t>& way) const {
+        constexpr double leastTurn = 0.3;
+        MeridionalCurve curve;
+        for (const size_t spot : way)
+            curve.push_back(pointOf(spot));
+        const MeridionalCurve means = curve;
+        struct Corner {
+            size_t place;
+            MeridionalPoint outwards;
+        };
+        std::unordered_map<size_t, Corner> corners;
+        for (size_t i = 1; i + 1 < way.size(); ++i) {
+            const MeridionalPoint before = means[i] - means[i - 1], after = means[i + 1] - means[i];
+            if (std::abs(before.cross(after)) > leastTurn * before.length() * after.length())
+                corners[way[i]] = {i, before * (1 / before.length()) - after * (1 / after.length())};
+        }
+        for (size_t vertex = 0; vertex < vertices_.size() && !corners.empty(); ++vertex)
+            if (const auto corner = corners.find(spotsOfVertices_[vertex]); corner != corners.end()) {
+                MeridionalPoint& point = curve[corner->second.place];
+                if ((vertices_[vertex] - point).dot(corner->second.outwards) > 0)
+                    point = vertices_[vertex];
+            }
+        return curve;
+    }
 
     template <class Cost>
     Walk walk(size_t start, Cost cost) const {
@@ -255,6 +286,8 @@ class Shadow {
         return walked;
     }
 
+    const MeridionalCurve& vertices_;
+    std::vector<size_t> spotsOfVertices_;
     MeridionalPoint low_;
     double width_;
     std::unordered_map<uint64_t, size_t> numbers_; // of the spots, by their places
@@ -293,11 +326,10 @@ MeridionalCurve makeOutlineOfRegions(const std::vector<const Geometry*>& regions
     if (!segments.isEmpty() || vertices.empty())
         return join(segments.takeChains(), vertices);
     Shadow shadow(vertices);
-    auto vertex = vertices.begin();
     for (const Geometry* region : regions) {
         std::vector<size_t> spots(region->getVertices().size());
         for (size_t& spot : spots)
-            spot = shadow.add(*vertex++);
+            spot = shadow.addNext();
         forFaces(*region, [&](std::span<const int> corners) {
             for (size_t c = 0; c < corners.size(); ++c)
                 shadow.connect(spots[corners[c]], spots[corners[(c + 1) % corners.size()]]);

@@ -1,5 +1,7 @@
 #include "yol/CoordTransform/TurboTransform.h"
 
+#include "yol/CoordTransform/MeridionalMesh.h"
+
 using namespace yol;
 using Space = TurboTransform::Space;
 using Method = TurboTransform::BMmethod;
@@ -83,6 +85,55 @@ TEST(TurboTransform, JoinsOutlinesThatOvershoot) {
     EXPECT_NEAR((streamwise[0] - Triplet(float(half), float(half), 0)).length(), 0, 0.03);
     EXPECT_NEAR((span[0] - Triplet(float(-half), float(half), 0)).length(), 0, 0.03);
     EXPECT_EQ(values[0][1], UNDEFINED);
+}
+
+// Labyrinth seals; their teeth are 3 high and leave a gap of 0.45.
+TEST(TurboTransform, FollowsTeeth) {
+    enum class Teeth { onHub, onShroud };
+    const struct {
+        const char* name;
+        Teeth place;
+        int count;
+        double foot, tip; // widths
+    } cases[] = {{"tapered", Teeth::onHub, 4, 2, 0.4},
+                 {"tapered, on the shroud", Teeth::onShroud, 4, 2, 0.4},
+                 {"many", Teeth::onHub, 10, 2, 0.4},
+                 {"square", Teeth::onHub, 4, 1, 1}};
+    constexpr double radius = 150, height = 3, passage = 3.45, pitch = 8;
+    for (const auto& seal : cases) {
+        const bool isOnHub = seal.place == Teeth::onHub;
+        const double length = pitch * (seal.count + 1);
+        const auto at = [&](double x, double fromTeeth) {
+            return Triplet(TripletD(x, radius + (isOnHub ? fromTeeth : passage - fromTeeth), 0));
+        };
+        TripletYOLVector teeth{at(0, 0)};
+        for (int tooth = 1; tooth <= seal.count; ++tooth)
+            for (const auto& [offset, high] : {std::pair(-seal.foot / 2, 0.0), std::pair(-seal.tip / 2, height),
+                                               std::pair(seal.tip / 2, height), std::pair(seal.foot / 2, 0.0)})
+                teeth.push_back(at(tooth * pitch + offset, high));
+        teeth.push_back(at(length, 0));
+        const TripletYOLVector smooth = line({at(0, passage), at(length, passage)});
+        const Triplet low(0, radius, 0), high(0, radius + passage, 0), along(static_cast<float>(length), 0, 0);
+        for (const Method method : {Method::Linear, Method::QuasiOrthogonal}) {
+            SCOPED_TRACE(std::string(seal.name) + (method == Method::Linear ? ", linear" : ""));
+            TurboTransform turbo;
+            ASSERT_EQ(0, turbo.initializeFromART(isOnHub ? teeth : smooth, isOnHub ? smooth : teeth, line({low, high}),
+                                                 line({low + along, high + along}), -1, -1, -1, -1));
+            ASSERT_EQ(0, turbo.createBackgroundMesh(method, 600));
+            const auto spanFromTeeth = [&](const Triplet& point) {
+                const double span = turbo.convertARTtoSpace(Space::SpanNormalized, TripletD(point));
+                return isOnHub ? span : 1 - span;
+            };
+            for (const Triplet& corner : teeth)
+                EXPECT_NEAR(spanFromTeeth(corner), 0, 0.01) << corner.x();
+            for (int tooth = 1; tooth <= seal.count; ++tooth) {
+                EXPECT_NEAR(spanFromTeeth(at(tooth * pitch, (height + passage) / 2)), 0.5, 0.01) << tooth;
+                EXPECT_NEAR(spanFromTeeth(at((tooth + 0.5) * pitch, passage / 4)), 0.25, 0.02) << tooth;
+            }
+            ASSERT_EQ(0, turbo.createBackgroundMesh(method, 20)); // which is too coarse
+            EXPECT_GT(turbo.mesh().spanError(), 0.05);
+        }
+    }
 }
 
 TEST(TurboTransform, RefusesOutlinesWithoutLength) {

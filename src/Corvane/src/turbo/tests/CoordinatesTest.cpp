@@ -1,5 +1,6 @@
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
+#include "Corvane/src/turbo/MeridionalOutlines.h"
 #include "Corvane/src/turbo/PassageSides.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "Corvane/src/turbo/TurboInfo.h"
@@ -58,6 +59,27 @@ TEST(PassageSides, AreWhereCirclesEnterAndLeave) {
         }
         EXPECT_EQ(kinds.size(), 2) << point.radial;
     }
+}
+
+// A hub 400 long with a tooth whose tip is 0.4 wide and has cells of 0.02.
+TEST(MeridionalOutlines, KeepTheEdgesOfTeethWithFineCells) {
+    const MeridionalCurve profile{{0, 100}, {199.5, 100}, {199.8, 103}, {200.2, 103}, {200.5, 100}, {400, 100}};
+    constexpr int cellsOfPiece = 20;
+    Geometry hub;
+    const CTransformImp_XYZ2ART axis({0, 0, 0}, {0, 0, 1});
+    for (size_t piece = 0; piece + 1 < profile.size(); ++piece)
+        for (int cell = piece == 0 ? 0 : 1; cell <= cellsOfPiece; ++cell)
+            for (const double theta : {0.0, 0.1})
+                hub.getVertices().push_back(axis.toCartesian(
+                    profile[piece] + (profile[piece + 1] - profile[piece]) * (double(cell) / cellsOfPiece), theta));
+    const int cells = hub.getNumVertices() / 2 - 1;
+    ShapeSet& faces = *hub.addFaceSet("Hub", ShapeType::Quadrilateral, size_t(cells));
+    for (int cell = 0; cell < cells; ++cell)
+        for (const int corner : {0, 1, 2, 3})
+            faces[size_t(cell)].setVertex(corner, 2 * cell + std::array{0, 1, 3, 2}[size_t(corner)]);
+    const Outline outline(makeOutlineOfRegions({&hub}, {}, axis));
+    for (const MeridionalPoint& corner : profile)
+        EXPECT_LT((outline.at(outline.nearest(corner)) - corner).length(), 1e-3) << corner.axial;
 }
 
 TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
