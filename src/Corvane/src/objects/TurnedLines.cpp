@@ -233,14 +233,11 @@ struct TurnedLines::Repetitions {
         }
     }
 
-    // Returns whether there was one.
-    static bool leaveWayBackOut(Line& line) {
-        const size_t whole = line.size();
+    static void leaveWayBackOut(Line& line) {
         for (size_t size = 0; size != line.size();) {
             size = line.size();
             findWayBack(line, [&](const Line& there, const Line& back) { line = repeats(back, there) ? there : back; });
         }
-        return line.size() < whole;
     }
 
     // Of lines that are about as long, the first stays the first.
@@ -310,12 +307,11 @@ struct TurnedLines::Repetitions {
     }
 
     // Sections of a blade and of its copies turn into one surface, and so do those of a casing on both sides of the
-    // axis. Returns whether some ran the other way.
-    static bool leaveOut(std::vector<Line>& lines) {
-        bool runBothWays = false;
+    // axis.
+    static void leaveOut(std::vector<Line>& lines) {
         for (Line& line : lines) {
             leaveRoundsOut(line);
-            runBothWays |= leaveWayBackOut(line);
+            leaveWayBackOut(line);
         }
         sortByLength(lines);
         std::vector<Line> kept;
@@ -323,18 +319,14 @@ struct TurnedLines::Repetitions {
             std::vector<Line> rest{std::move(line)};
             for (size_t i = 0; i < kept.size() && !rest.empty(); ++i) {
                 std::vector<Line> beyond;
-                for (const Line& part : rest) {
-                    std::vector<Line> left = repeats(part, kept[i]) ? std::vector<Line>() : takeBeyond(part, kept[i]);
-                    if (left.size() != 1 || left[0].size() != part.size())
-                        runBothWays |= runsAgainst(part, kept[i]);
-                    std::ranges::move(left, std::back_inserter(beyond));
-                }
+                for (const Line& part : rest)
+                    if (!repeats(part, kept[i]))
+                        std::ranges::move(takeBeyond(part, kept[i]), std::back_inserter(beyond));
                 rest = std::move(beyond);
             }
             std::ranges::move(rest, std::back_inserter(kept));
         }
         lines = std::move(kept);
-        return runBothWays;
     }
 
     // On its way back, or beyond the axis, a turned line would make a surface that looks the other way.
@@ -359,18 +351,13 @@ struct TurnedLines::Repetitions {
         }
     }
 
-    // Those that turn into one surface at other angles make it look one way. Returns whether some ran the other way.
-    static bool turnToLongest(std::vector<Line>& lines) {
-        const size_t count = lines.size();
+    // Those that turn into one surface at other angles make it look one way.
+    static void turnToLongest(std::vector<Line>& lines) {
         splitAtTurns(lines);
-        bool runBothWays = lines.size() > count;
         sortByLength(lines);
         for (auto line = lines.begin(); line != lines.end(); ++line)
-            if (std::any_of(lines.begin(), line, [&](const Line& longer) { return runsAgainst(*line, longer); })) {
+            if (std::any_of(lines.begin(), line, [&](const Line& longer) { return runsAgainst(*line, longer); }))
                 std::ranges::reverse(*line);
-                runBothWays = true;
-            }
-        return runBothWays;
     }
 };
 
@@ -387,16 +374,15 @@ bool TurnedLines::overlap(double range) const {
 }
 
 std::vector<TurnedLines::Curves> TurnedLines::take() {
-    const bool runBothWays =
-        isProjected_ || isFullCircle_ ? Repetitions::leaveOut(lines_) : Repetitions::turnToLongest(lines_);
+    if (isProjected_ || isFullCircle_)
+        Repetitions::leaveOut(lines_);
+    else
+        Repetitions::turnToLongest(lines_);
     std::vector<Curves> all;
     for (Strand& strand : joinPieces(lines_, isFullCircle_, !areInPieces_)) {
         if (areSections_)
             turnUpwards(strand);
         std::vector<double> places = getPlacesOn(strand);
-        // A line without a direction of its own begins at its lower end.
-        if (runBothWays && areInPieces_ && getHeight(strand.front().front()) > getHeight(strand.back().back()))
-            std::ranges::transform(places, places.begin(), [](double place) { return 1 - place; });
         for (RevolvedGrid::Curve& curve : strand)
             for (CurvePoint& point : curve)
                 if (isFullCircle_) // else points of a row would lie beside those of the next one, and bend its faces
