@@ -19,7 +19,7 @@ struct RevolvedShape {
     double from = 0, range = 2 * std::numbers::pi;                       // its angles
     std::map<std::string, std::vector<RevolvedGrid::Curve>> curves = {}; // by the path of their case; "" for all
     bool isSphere = false;   // the only curve is a half circle from its first point to its last
-    bool isInPieces = false; // each segment of the curves stands for itself: a section of a mesh
+    bool isInPieces = false; // the curves are split at their corners: a section of a mesh
     bool overlaps = false;   // some of it is there twice
 
     static RevolvedShape read(const GeometricZAQObject& surface); // throws yol::data::invalid

@@ -73,7 +73,12 @@ double TurnedLines::findBulgeAt(const Geometry& mesh, const Triplet& point, cons
             return false;
         const float step = float(bulge);
         const double outwards = (locate(point + normal * step).radius - locate(point).radius) / step;
-        return findBulge({&mesh}, point, normal)(point).height / (outwards * bulge) > 0.5;
+        // Only round the axis: along it the wall may bend the other way, as the hub of a radial wheel does.
+        const Triplet aside =
+            axis_.direction.cross(point - axis_.origin) * float(std::sqrt(2 * bulge / locate(point).radius));
+        const auto over = findBulge({&mesh}, point, normal);
+        const double height = over(point).height - (over(point + aside).height + over(point - aside).height) / 2;
+        return height / (outwards * bulge) > 0.5;
     };
     const double size = mesh.getExtents().diagonal();
     return std::abs(bulge) > 1e-7 * size && std::ranges::any_of(mesh.findSidesAt(point, nearby * size), isRound) ? bulge
