@@ -190,14 +190,14 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     double part = 1;
     for (size_t c = 0; c < 3; ++c)
         part = std::min(part, double(box.max[c] - box.min[c]) / double(around_.max[c] - around_.min[c]));
-    constexpr double rounding = 0.01, noise = 0.05;     // of the bends
-    const double doubt = 0.3 * std::max(bulge, hollow); // of what a point sees
+    constexpr double rounding = 0.01, noise = 0.25; // of the bends
+    const double doubt = std::max(bulge, hollow);   // of what a point sees
     Run run;
     run.least = least - doubt;
     run.most = most + doubt;
     run.timesDeeper = part > 0 ? findTimesDeeper(faces, std::max(most, (most - least) / part)) : 0;
     run.isWithin = most < 0 && least > -std::max(bulge, hollow);
-    run.followsFaces = least > -noise * hollow && most < (1 + rounding) * hollow;
+    run.followsFaces = least > -noise * std::max(bulge, hollow) && most < (1 + rounding) * hollow;
     run.isBeyond = run.followsFaces || least > most / 2;
     return run;
 }
