@@ -89,4 +89,12 @@ FloatYOLVectorComponent::FloatYOLVectorComponent(const TripletYOLVector& list, i
     stride_ = 3;
 }
 
+bool overlap(const Extents& one, const Extents& other) {
+    const float margin = 0.01f * one.diagonal();
+    for (size_t axis = 0; axis < 3; ++axis)
+        if (!(one.min[axis] <= other.max[axis] + margin && other.min[axis] <= one.max[axis] + margin))
+            return false;
+    return true;
+}
+
 } // namespace yol

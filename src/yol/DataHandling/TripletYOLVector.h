@@ -59,6 +59,7 @@ struct Extents {
     float diagonal() const { return (max - min).length(); }
 };
 Extents getExtents(const TripletYOLVector& points);
+bool overlap(const Extents& one, const Extents& other); // or nearly
 
 // One component of a list of triplets, without a copy: writing to it writes to the list. It keeps the memory of the
 // list as it was when the view was made, also when the list grows or goes.

@@ -702,7 +702,7 @@ class Gaps {
             ofVariables = std::max(ofVariables, countUndefined(name, points));
         gaps_ += std::max(countUndefined(value, points), ofVariables) - ofVariables;
     }
-    void lookAtDifferences(const Names& variables, ExpressionDataIF& points, bool isSolid) {
+    void lookAtDifferences(const Names& variables, ExpressionDataIF& points, const std::string& domain) {
         std::set<std::string> seen;
         Names differences;
         for (const std::string& variable : variables)
@@ -714,7 +714,7 @@ class Gaps {
                 const size_t missing = countUndefined(difference, points), ofOwn = countUndefined(own, points);
                 most = std::max(most, std::max(missing, ofOwn) - ofOwn);
             }
-        if (most < points.size() || !isSolid) // the other design may have air in the place of a part
+        if (most < points.size() || !isSolid(domain)) // the other design may have air in the place of a part
             ofDifferences_ += most;
     }
     void addPoints(size_t count) { points_ += count; }
@@ -849,7 +849,7 @@ class Evaluation {
         for (const auto& [name, difference] : standIns_)
             std::ranges::replace(variables, name, difference);
         PointsOfGeometry points(part, location);
-        gaps_.lookAtDifferences(variables, points, isSolid(PointsOfGeometry::findHomeDomain(part)));
+        gaps_.lookAtDifferences(variables, points, PointsOfGeometry::findHomeDomain(part));
     }
 
     const LocatorCall& call_;

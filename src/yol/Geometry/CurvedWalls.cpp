@@ -196,8 +196,8 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     run.least = least - doubt;
     run.most = most + doubt;
     run.timesDeeper = part > 0 ? findTimesDeeper(faces, std::max(most, (most - least) / part)) : 0;
-    run.isWithin = most < 0 && least > -std::max(bulge, hollow);
-    run.followsFaces = least > -noise * std::max(bulge, hollow) && most < (1 + rounding) * hollow;
+    run.isWithin = most < 0 && least > -doubt;
+    run.followsFaces = least > -noise * doubt && most < (1 + rounding) * hollow;
     run.isBeyond = run.followsFaces || least > most / 2;
     return run;
 }

@@ -3,7 +3,6 @@
 #include "FacePolygon.h"
 #include "Geometry.h"
 #include "OnSurface.h"
-#include "ShapeWeights.h"
 #include "SpatialCode.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -365,10 +364,10 @@ class PointSearch {
         // Flat faces cut off part of a curved side.
         const bool isAtCurvedSides = outside_ != Undefined;
         const double length = isAtCurvedSides ? getLengthOfFace(domain, element, weights) : 0;
-        const bool isNearFace =
-            isAtCurvedSides &&
-            (nearest.distance <= greatestPart * length ||
-             (nearest.distance <= mostBulge * length && isInBulge(point, nearest, domain, weights, range)));
+        const bool isClose = isAtCurvedSides && nearest.distance <= greatestPart * length;
+        const bool isInRoundSide = isAtCurvedSides && !isClose && nearest.distance <= mostBulge * length &&
+                                   isInBulge(point, nearest, domain, weights, range);
+        const bool isNearFace = isClose || isInRoundSide;
         // A small body in a large domain isn't filled. At 0.01 %, a tenth of an element is the most, and a whole one
         // for points and lines: pressure taps are known to a millimetre.
         const double elementsPerPercent = isAtCurvedSides ? 100 : 10;
@@ -382,9 +381,9 @@ class PointSearch {
         constexpr double deeper = 100;
         constexpr float usualTolerance = 0.01f; // who sets a greater one wants it anywhere
         const TripletD side(nearest.place);
-        return (isTolerated && tolerance_ > usualTolerance) ||
+        return isInRoundSide || (isTolerated && tolerance_ > usualTolerance) ||
                isMeantOnSide(*domains_[domain], side, TripletD(point) - side, deeper) ||
-               (isNearFace && isInBulge(point, nearest, domain, weights, range));
+               (isClose && isInBulge(point, nearest, domain, weights, range));
     }
 
     Found keep(CornerStore& store, size_t domain, const shapeIndex& element, const std::vector<float>& weights) {

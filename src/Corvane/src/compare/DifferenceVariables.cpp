@@ -151,14 +151,6 @@ Sources getSourceDomains(const std::string& path) {
     return sources;
 }
 
-bool overlap(const Extents& one, const Extents& other) {
-    const float margin = 0.01f * one.diagonal();
-    for (size_t axis = 0; axis < 3; ++axis)
-        if (!(one.min[axis] <= other.max[axis] + margin && other.min[axis] <= one.max[axis] + margin))
-            return false;
-    return true;
-}
-
 // More than a side: a part that merely stands on another one isn't there in its place.
 bool shareSpace(const Extents& one, const Extents& other) {
     constexpr float some = 0.01f;
@@ -653,7 +645,7 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
     if (!transfer.isFirstTwin || transfer.isSameMesh)
         return nullptr;
     LastSearch& last = transfer.ofBoundaries[part.getName()];
-    if (last.points.empty() || !std::ranges::equal(last.points, part.getVertices()))
+    if (!std::ranges::equal(last.points, part.getVertices()))
         last = {part.getVertices(), findOnMovedBoundary(part, transfer.sources.front(), transfer.sources.size() > 1)};
     return last.way ? makeTwinOfPoints(part, last.way->clone()) : nullptr;
 }

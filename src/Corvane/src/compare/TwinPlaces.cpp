@@ -42,15 +42,8 @@ bool haveSameFaces(const Geometry& one, const Geometry& other) {
 // Nearly: one that has a fin more is another shape, wherever the fin's sides may find a place.
 bool haveSameArea(const Geometry& one, const Geometry& other) {
     constexpr double mostBetween = 0.02;
-    const auto addUp = [](const Geometry& part) {
-        const FloatYOLVector& areas = part.getFaceAreas();
-        double sum = 0;
-        for (size_t face = 0; face < areas.size(); ++face)
-            sum += areas[face];
-        return sum;
-    };
-    const double area = addUp(one);
-    return area > 0 && std::abs(addUp(other) - area) <= mostBetween * area;
+    const double area = one.getFaceAreas().getSum();
+    return area > 0 && std::abs(other.getFaceAreas().getSum() - area) <= mostBetween * area;
 }
 
 // Where boundaries meet, each has its own values.

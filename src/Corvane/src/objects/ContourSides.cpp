@@ -62,13 +62,8 @@ bool areShownTogether(const ZAQObject& one, const ZAQObject& other) {
 
 bool isNear(const Geometry& lines, const Surfaces& surfaces) {
     const Extents& extents = lines.getExtents();
-    const float margin = 0.01f * extents.diagonal();
-    return std::ranges::any_of(surfaces, [&](const Geometry* surface) {
-        const Extents& other = surface->getExtents();
-        return std::ranges::all_of(std::array{0, 1, 2}, [&](int axis) {
-            return extents.min[axis] <= other.max[axis] + margin && other.min[axis] <= extents.max[axis] + margin;
-        });
-    });
+    return std::ranges::any_of(surfaces,
+                               [&](const Geometry* surface) { return overlap(extents, surface->getExtents()); });
 }
 
 // What the surfaces of one object tell of the lines on another, or on its own.

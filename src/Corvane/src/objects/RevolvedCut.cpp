@@ -460,8 +460,7 @@ class RevolvedCut {
 
 } // namespace
 
-GeometryAutoPtr cutFacesByRevolved(const GeometricZAQObject& surface, const Geometry& faces) {
-    const RevolvedShape shape = RevolvedShape::read(surface);
+GeometryAutoPtr cutFacesByRevolved(const RevolvedShape& shape, const Geometry& faces) {
     auto ofCase = shape.curves.find(getPathOfCase(PointsOfGeometry::findHomeDomain(faces)));
     if (ofCase == shape.curves.end()) // as the surface itself
         ofCase = std::ranges::find_if(shape.curves, [](const auto& each) { return !each.second.empty(); });

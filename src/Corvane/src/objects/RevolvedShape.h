@@ -27,6 +27,6 @@ struct RevolvedShape {
 
 // The lines in which faces of one domain meet a SURFACE OF REVOLUTION. It is round there, however few points it is
 // drawn with, and a sphere is one. Null when there are none.
-GeometryAutoPtr cutFacesByRevolved(const GeometricZAQObject& surface, const Geometry& faces);
+GeometryAutoPtr cutFacesByRevolved(const RevolvedShape& shape, const Geometry& faces);
 
 } // namespace yol

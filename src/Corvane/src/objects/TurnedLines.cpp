@@ -81,8 +81,7 @@ double TurnedLines::findBulgeAt(const Geometry& mesh, const Triplet& point, cons
         return height / (outwards * bulge) > 0.5;
     };
     const double size = mesh.getExtents().diagonal();
-    return std::abs(bulge) > 1e-7 * size && std::ranges::any_of(mesh.findSidesAt(point, nearby * size), isRound) ? bulge
-                                                                                                                 : 0;
+    return bulge > 1e-7 * size && std::ranges::any_of(mesh.findSidesAt(point, nearby * size), isRound) ? bulge : 0;
 }
 
 // How far a round wall lies outside of its flat faces at each vertex of a section.
@@ -337,7 +336,6 @@ struct TurnedLines::Repetitions {
     // On its way back, or beyond the axis, a turned line would make a surface that looks the other way.
     static void splitAtTurns(std::vector<Line>& lines) {
         constexpr double rounding = 1e-5;
-        const auto getRadius = [](const CurvePoint& point) { return point.radius; };
         for (size_t i = 0; i < lines.size();) { // a closed line turns twice
             const size_t count = lines.size();
             const Line line = lines[i];
@@ -347,8 +345,8 @@ struct TurnedLines::Repetitions {
                 lines[i] = there;
                 lines.emplace_back(back.rbegin(), back.rend());
             };
-            const auto axis = std::ranges::min_element(line, {}, getRadius);
-            if (axis != line.begin() && axis + 1 != line.end() && getRadius(*axis) <= rounding * getLength(line))
+            const auto axis = std::ranges::min_element(line, {}, &CurvePoint::radius);
+            if (axis != line.begin() && axis + 1 != line.end() && axis->radius <= rounding * getLength(line))
                 split({line.begin(), axis + 1}, {axis, line.end()});
             else
                 findWayBack(line, split);

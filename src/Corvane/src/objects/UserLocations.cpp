@@ -36,6 +36,7 @@
 #include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
+#include <optional>
 #include <ranges>
 
 namespace yol {
@@ -331,8 +332,11 @@ GeometryAutoPtr keepBesideDomainsOf(const GeometricZAQObject& surface, const Geo
         onlyTouches(whole));
 }
 
+using RevolvedShapes = std::map<const GeometricZAQObject*, std::optional<RevolvedShape>>; // each is read once
+
 // Each surface of a group tells how it stands on the wall.
-GeometryAutoPtr cutExactly(GeometricZAQObject& surface, Geometry& part, const std::string& domain) {
+GeometryAutoPtr cutExactly(GeometricZAQObject& surface, Geometry& part, const std::string& domain,
+                           RevolvedShapes& shapes) {
     if (surface.isA("edge-based")) {
         GeometryAutoPtr lines = cutFaces(surface, part);
         if (lines)
@@ -340,13 +344,16 @@ GeometryAutoPtr cutExactly(GeometricZAQObject& surface, Geometry& part, const st
         return lines;
     }
     if (surface.getType() == "SURFACE OF REVOLUTION") {
-        GeometryAutoPtr lines = cutFacesByRevolved(surface, part);
+        std::optional<RevolvedShape>& shape = shapes[&surface];
+        if (!shape)
+            shape = RevolvedShape::read(surface);
+        GeometryAutoPtr lines = cutFacesByRevolved(*shape, part);
         return !lines || AvailableDomains(surface).contains(domain) ? std::move(lines)
                                                                     : keepBesideDomainsOf(surface, *lines);
     }
     LinesOnce lines;
     for (GeometricZAQObject* member : getLocations(surface, "Location List"))
-        lines.add(cutExactly(*member, part, domain));
+        lines.add(cutExactly(*member, part, domain, shapes));
     GeometryAutoPtr joined = lines.join();
     if (!joined || surface.getType() != "ISO CLIP")
         return joined;
@@ -414,8 +421,9 @@ void intersectBoundaries(GeometricZAQObject& line) {
     for (GeometricZAQObject* ofCase : isExact ? std::vector<GeometricZAQObject*>() : cuts)
         addPlacesWithHulls(*ofCase, surfaces);
     const bool areSampled = !isExact && isSampled(cut);
+    RevolvedShapes shapes;
     for (auto& [domain, part] : parts) {
-        part = isExact ? cutExactly(cut, *part, domain) : findMeetingLines(*part, domain, surfaces, areSampled);
+        part = isExact ? cutExactly(cut, *part, domain, shapes) : findMeetingLines(*part, domain, surfaces, areSampled);
         const auto ofCase = std::ranges::find_if(cuts, [&](const GeometricZAQObject* each) {
             return getPathOfCase(each->getPath()) == getPathOfCase(domain);
         });

@@ -297,6 +297,28 @@ double getRadiusOfBarrel(double x) {
     return 1 + 0.1 * std::sin(pi * x);
 }
 
+// Air of 300 K, alone or beside steel of 400 K.
+std::string writeAirAndSteel(const std::string& fileName, resultswriter::Zone air,
+                             std::optional<resultswriter::Zone> steel) {
+    using namespace resultswriter;
+    Model model;
+    model.zones = {std::move(air)};
+    if (steel) {
+        model.zones.push_back(std::move(*steel));
+        model.zones.back().type = "Solid";
+        model.phases = {{"Gas"}, {"Metal", Phase::Kind::solid}};
+        model.zones[0].phases = {1};
+        model.zones[1].phases = {2};
+    }
+    const size_t count = model.zones.size();
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1, 0, 1});
+    for (size_t zone = 0; zone < count; ++zone)
+        results.write(variables::temperature, zone, 1, [=](const Position&) { return zone ? 400.f : 300.f; });
+    results.close();
+    return "";
+}
+
 // The air around a shaft, alone or with its steel.
 std::string writeBarrel(const std::string& fileName, int64_t hasSteel) {
     using namespace resultswriter;
@@ -313,21 +335,8 @@ std::string writeBarrel(const std::string& fileName, int64_t hasSteel) {
         };
         return mesh.makeZone(name, {std::string(name) + " body"});
     };
-    Model model;
-    model.zones = {makeZone("Air", 2, 1.6)};
-    if (hasSteel) {
-        model.zones.push_back(makeZone("Steel", 0.5, 0));
-        model.zones.back().type = "Solid";
-        model.phases = {{"Gas"}, {"Metal", Phase::Kind::solid}};
-        model.zones[0].phases = {1};
-        model.zones[1].phases = {2};
-    }
-    ResultsWriter results(fileName, std::move(model));
-    results.addTimestep({1, 0, 1});
-    for (int zone = 0; zone <= hasSteel; ++zone)
-        results.write(variables::temperature, size_t(zone), 1, [=](const Position&) { return zone ? 400.f : 300.f; });
-    results.close();
-    return "";
+    return writeAirAndSteel(fileName, makeZone("Air", 2, 1.6),
+                            hasSteel ? std::optional(makeZone("Steel", 0.5, 0)) : std::nullopt);
 }
 
 using Barrel = EngineFixture;
@@ -390,21 +399,8 @@ std::string writeJacket(const std::string& fileName, int64_t from) {
         mesh.surface = [=](BlockMesh::Side, int, int, int) { return name; };
         return mesh.makeZone(name, {std::string(name) + " body"});
     };
-    Model model;
-    model.zones = {makeZone("Air", 0.5, 2, 0)};
-    if (from < 2) {
-        model.zones.push_back(makeZone("Steel", 2, 2.05, double(from)));
-        model.zones.back().type = "Solid";
-        model.phases = {{"Gas"}, {"Metal", Phase::Kind::solid}};
-        model.zones[0].phases = {1};
-        model.zones[1].phases = {2};
-    }
-    ResultsWriter results(fileName, std::move(model));
-    results.addTimestep({1, 0, 1});
-    for (size_t zone = 0; zone < (from < 2 ? 2 : 1); ++zone)
-        results.write(variables::temperature, zone, 1, [=](const Position&) { return zone ? 400.f : 300.f; });
-    results.close();
-    return "";
+    return writeAirAndSteel(fileName, makeZone("Air", 0.5, 2, 0),
+                            from < 2 ? std::optional(makeZone("Steel", 2, 2.05, double(from))) : std::nullopt);
 }
 
 // What one piece of a surface does at a wall says nothing of another one behind it, nor does steel on half of a pipe of
