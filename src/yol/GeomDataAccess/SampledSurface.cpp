@@ -49,42 +49,22 @@ class Domains {
             }
     }
 
-    // Two as one, to which surfaces a little beyond their walls belong, too.
-    static Domains joinWithMore(Domains some, const Domains& others) {
-        std::ranges::copy(others.meshes_, std::back_inserter(some.meshes_));
-        std::ranges::copy(others.walls_, std::back_inserter(some.walls_));
-        some.depthBeyond_ = CurvedWalls::ofFewDigits;
-        return some;
-    }
-
-    // Whether what such a surface has in the domains lies a little beyond their walls, but for slivers at the ends.
-    bool areBeside(const Geometry& surface, const std::vector<Bend>& bends) const {
-        constexpr size_t few = 50; // of so many points one may lie within
-        const size_t all = surface.getVertices().size();
-        std::atomic<size_t> within{0}, beside{0};
-        parallelFor(all, 256, [&](size_t begin, size_t end) {
-            std::vector<float> weights;
-            for (size_t i = begin; i < end && few * within.load(std::memory_order_relaxed) <= all; ++i) {
-                const Triplet& point = surface.getVertices()[i];
-                const auto isHeld = [&](double depthBeyond) {
-                    return std::ranges::any_of(std::views::iota(size_t(0), meshes_.size()), [&](size_t m) {
-                        const bool isInMesh = meshes_[m]->findElement(point, weights, {}).isValid();
-                        return walls_[m] ? walls_[m]->hold(point, bends[i], isInMesh, depthBeyond) : isInMesh;
-                    });
-                };
-                if (isHeld(CurvedWalls::never))
-                    ++within;
-                else if (isHeld(CurvedWalls::ofFewDigits))
-                    ++beside;
-            }
-        });
-        return few * within < beside;
-    }
+    // Then surfaces a little beyond their walls belong to them, too.
+    void takeMore() { depthBeyond_ = CurvedWalls::ofFewDigits; }
 
     // What a surface has a hair beyond a joint shows the others sooner.
     void setBeside(const Domains& others) {
         if (std::ranges::any_of(others.walls_, [](const auto& walls) { return walls != nullptr; }))
             depthBeyond_ = CurvedWalls::ofDigitsInJoint;
+    }
+
+    bool hasPoint(const Triplet& point, const Bend& bend, bool withMore) const {
+        std::vector<float> weights;
+        return std::ranges::any_of(std::views::iota(size_t(0), meshes_.size()), [&](size_t m) {
+            const bool isInMesh = meshes_[m]->findElement(point, weights, {}).isValid();
+            const double depth = withMore ? CurvedWalls::ofFewDigits : depthBeyond_;
+            return walls_[m] ? walls_[m]->hold(point, bend, isInMesh, depth) : isInMesh;
+        });
     }
 
     bool isEmpty() const { return meshes_.empty(); }
@@ -316,6 +296,28 @@ class Trimmer {
 
 } // namespace
 
+// Whether what a bent surface has in the domains lies a little beyond their walls, but for slivers at the ends.
+static bool isBeside(const Geometry& surface, const std::vector<Bend>& bends,
+                     std::initializer_list<const Domains*> all) {
+    constexpr size_t few = 50; // of so many points one may lie within
+    const size_t count = bends.size();
+    std::atomic<size_t> within{0}, beside{0};
+    parallelFor(count, 256, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end && few * within.load(std::memory_order_relaxed) <= count; ++i) {
+            const auto isHeld = [&](bool withMore) {
+                return std::ranges::any_of(all, [&](const Domains* domains) {
+                    return domains->hasPoint(surface.getVertices()[i], bends[i], withMore);
+                });
+            };
+            if (isHeld(false))
+                ++within;
+            else if (isHeld(true))
+                ++beside;
+        }
+    });
+    return few * within < beside;
+}
+
 static GeometryAutoPtr keepInSome(const Geometry& surface, const std::vector<Bend>& bends, const Domains& domains,
                                   const Domains& others, bool areFirst) {
     if (domains.isEmpty())
@@ -355,8 +357,10 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     Domains inFluids(fluids, surface, bends), inSolids(solids, surface, bends);
     inFluids.setBeside(inSolids);
     inSolids.setBeside(inFluids);
-    if (const Domains all = Domains::joinWithMore(inFluids, inSolids); !bends.empty() && all.areBeside(surface, bends))
-        return keepInSome(surface, bends, all, Domains({}, surface, bends), true); // the radius has few digits
+    if (isBeside(surface, bends, {&inFluids, &inSolids})) { // the radius has few digits
+        inFluids.takeMore();
+        inSolids.takeMore();
+    }
     GeometryAutoPtr flow = keepInSome(surface, bends, inFluids, inSolids, true);
     GeometryAutoPtr rest = keepInSome(surface, bends, inSolids, inFluids, false);
     if (!flow || !rest)

@@ -105,16 +105,13 @@ void CurvedWalls::findPassings(const Geometry& surface, const std::vector<Bend>&
             const Shape face = surface.findNearestFaceAgainst({}, aFace, vertices[i], place, weights).shape;
             if (!face)
                 continue;
-            Passing passing{bends[size_t(face.getVertex(0))], 0};
-            float most = 0;
+            Passing passing{{}, 0};
             for (size_t k = 0; k < weights.size(); ++k) {
                 const auto corner = size_t(face.getVertex(int(k)));
                 passing.height += weights[k] * bends[corner].getHeight(vertices[i] - places[corner]);
-                if (weights[k] > most) {
-                    most = weights[k];
-                    passing.surface = bends[corner];
-                }
+                passing.normal += bends[corner].normal * weights[k];
             }
+            passing.normal.normalize();
             const float away = (vertices[i] - place).length();
             passing.isBesideEnd = away > reach_ && std::abs(passing.height) <= steepest * away;
             passings_[i] = passing;
@@ -128,7 +125,7 @@ float CurvedWalls::findSide(size_t face) const {
     float side = 0;
     for (const int vertex : corners_->getVertices(face))
         if (const Passing& passing = passings_[size_t(vertex)]; passing.isThere()) {
-            const float along = passing.surface.normal.dot(faces_.getFaceNormals()[face]);
+            const float along = passing.normal.dot(faces_.getFaceNormals()[face]);
             if (std::abs(along) < leastAlong || along * side < 0)
                 return 0;
             side = std::copysign(1.f, along);
@@ -136,18 +133,27 @@ float CurvedWalls::findSide(size_t face) const {
     return side;
 }
 
-// How far the wall lies over a flat face, on one side of the surface, where it bends as that does.
+// How far the wall lies over a flat face, on one side of the surface, where it bends as that does. Its normals tell: a
+// drawn line may bend anywhere between two points that lie close together.
 double CurvedWalls::findMostBulge(size_t face, float side) const {
     const std::span<const int> corners = corners_->getVertices(face);
-    const TripletYOLVector& vertices = faces_.getVertices();
     double most = 0;
     for (const int vertex : corners)
-        for (const int other : corners)
-            if (const Passing& passing = passings_[size_t(vertex)]; passing.isThere()) {
-                const Triplet half = (vertices[size_t(other)] - vertices[size_t(vertex)]) * 0.5f;
-                most = std::max(most, side * passing.surface.getDepthAt(half));
-            }
+        for (const int other : corners) {
+            const Passing &passing = passings_[size_t(vertex)], &next = passings_[size_t(other)];
+            const Triplet way = faces_.getVertices()[size_t(other)] - faces_.getVertices()[size_t(vertex)];
+            if (passing.isThere() && next.isThere())
+                most = std::max(most, side * double((next.normal - passing.normal).dot(way)) / 8);
+        }
     return most;
+}
+
+// How fast the surface leaves the wall between two vertices.
+TripletD CurvedWalls::findSlope(size_t from, size_t to) const {
+    const TripletD way(faces_.getVertices()[to] - faces_.getVertices()[from]);
+    if (!passings_[from].isThere() || !passings_[to].isThere() || !(way.length() > 0))
+        return {};
+    return way * ((passings_[to].height - passings_[from].height) / way.dot(way));
 }
 
 void CurvedWalls::findRuns() {
@@ -169,6 +175,8 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     std::vector<size_t> faces{first};
     Box box;
     double least = DBL_MAX, most = -DBL_MAX; // that the surface lies beyond the wall
+    TripletD slopes;                         // where it passes through the wall they add up, else they cancel out
+    double steepness = 0;                    // of them all
     double bulge = 0, hollow = 0; // the wall beyond its flat faces, as in a pipe, and these beyond it, as at a shaft
     for (size_t i = 0; i < faces.size(); ++i) {
         bulge = std::max(bulge, findMostBulge(faces[i], side));
@@ -186,34 +194,35 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
                     faces.push_back(next);
                 }
         }
+        const std::span<const int> corners = corners_->getVertices(faces[i]);
+        for (size_t k = 0; k < corners.size(); ++k) {
+            const TripletD slope = findSlope(size_t(corners[k]), size_t(corners[(k + 1) % corners.size()]));
+            slopes += slope;
+            steepness += slope.length();
+        }
     }
     double part = 1;
     for (size_t c = 0; c < 3; ++c)
         part = std::min(part, double(box.max[c] - box.min[c]) / double(around_.max[c] - around_.min[c]));
     constexpr double rounding = 0.01, noise = 0.25; // of the bends
+    constexpr double ofNoise = 1000;                // so much deeper is the mesh below
     const double doubt = std::max(bulge, hollow);   // of what a point sees
     Run run;
     run.least = least - doubt;
     run.most = most + doubt;
     run.timesDeeper = part > 0 ? findTimesDeeper(faces, std::max(most, (most - least) / part)) : 0;
+    run.isOn =
+        least < most / 4 && slopes.length() < steepness / 2 && (most < doubt || isMeshBelow(faces, ofNoise * most));
     run.isWithin = most < 0 && least > -doubt;
     run.followsFaces = least > -noise * doubt && most < (1 + rounding) * hollow;
-    run.isBeyond = run.followsFaces || least > most / 2;
+    run.isBeyond = run.followsFaces || least > most / 4;
     return run;
 }
 
-// One that counts for most of some faces: at the end of a slanted wall there is no mesh straight below.
 double CurvedWalls::findTimesDeeper(const std::vector<size_t>& faces, double beyond) const {
-    constexpr size_t enough = 100;
-    const size_t step = faces.size() / enough + 1;
-    for (const double times : {ofDigitsInJoint, ofDigits, ofFewDigits}) {
-        size_t all = 0, deep = 0;
-        for (size_t i = 0; i < faces.size(); i += step, ++all)
-            deep += isMeshBelow((*corners_)[faces[i]].calcCentroid(faces_.getVertices()),
-                                faces_.getFaceNormals()[faces[i]], times * beyond);
-        if (2 * deep > all)
+    for (const double times : {ofDigitsInJoint, ofDigits, ofFewDigits})
+        if (isMeshBelow(faces, times * beyond))
             return times;
-    }
     return 0;
 }
 
@@ -359,6 +368,16 @@ bool CurvedWalls::isMeshBelow(const Wall& wall, const Triplet& point) const {
 bool CurvedWalls::isMeshBelow(const Triplet& place, const Triplet& outwards, double depth) const {
     return isInMesh(place - outwards * (depth / 2)) && isInMesh(place - outwards * depth);
 }
+// That counts for most of some faces: at the end of a slanted wall there is no mesh straight below.
+bool CurvedWalls::isMeshBelow(const std::vector<size_t>& faces, double depth) const {
+    constexpr size_t enough = 100;
+    const size_t step = faces.size() / enough + 1;
+    size_t all = 0, deep = 0;
+    for (size_t i = 0; i < faces.size(); i += step, ++all)
+        deep += isMeshBelow((*corners_)[faces[i]].calcCentroid(faces_.getVertices()), faces_.getFaceNormals()[faces[i]],
+                            depth);
+    return 2 * deep > all;
+}
 
 bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond) const {
     return hold(point, surface, isInMesh, depthBeyond, true);
@@ -374,8 +393,8 @@ bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh,
         if (!wall)
             continue;
         const Run& run = isOnSurface ? getRun(*wall) : none; // it knows more than a point
-        const bool isWithin =
-            run.isWithin || (!run.isBeyond && wall->isWithin()) || isOnWall(*wall, run, point, surface, depthBeyond);
+        const bool isWithin = run.isWithin || (run.isOn && depthBeyond == ofDigitsInJoint) ||
+                              (!run.isBeyond && wall->isWithin()) || isOnWall(*wall, run, point, surface, depthBeyond);
         if (wall->isOver() && isWithin)
             isHeld |= isMeshBelow(*wall, point);
         else if (wall->isBelow && !isWithin && (!wall->isOver() || !this->isInMesh(point)))

@@ -20,7 +20,7 @@ class CurvedWalls {
     // Whether a point of the surface lies within the walls. One that runs along a wall but a little beyond it, as the
     // digits of a radius may have it, counts as on the wall where the mesh below is so many times deeper. No round
     // numbers, at whose limit a typed radius might lie.
-    static constexpr double never = DBL_MAX, ofDigitsInJoint = 8600, ofDigits = 4300, ofFewDigits = 85;
+    static constexpr double ofDigitsInJoint = 8600, ofDigits = 4300, ofFewDigits = 85;
     bool hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond) const;
     bool isInMesh(const Triplet& point) const;
 
@@ -51,7 +51,7 @@ class CurvedWalls {
 
     // The surface beside a vertex of a wall, and how far the vertex lies over it.
     struct Passing {
-        Bend surface;
+        Triplet normal;          // of the surface
         double height = DBL_MAX; // when it isn't near
         bool isBesideEnd = false;
         bool isNear() const { return height != DBL_MAX; }
@@ -61,6 +61,7 @@ class CurvedWalls {
     // The faces on one side of the mesh along which the surface runs.
     struct Run {
         double timesDeeper = 0; // the mesh below it than the surface would lie beyond the wall at the wall's end
+        bool isOn = false;      // the wall, but for digits and straight pieces of a drawn line: a joint's fluid has all
         bool isWithin = false, isBeyond = false; // the wall, all over
         bool followsFaces = false;
         bool follows(bool besideJoint) const { return followsFaces || (besideJoint && timesDeeper == ofDigits); }
@@ -97,10 +98,12 @@ class CurvedWalls {
     double findTimesDeeper(const std::vector<size_t>& faces, double beyond) const;
     float findSide(size_t face) const;
     double findMostBulge(size_t face, float side) const;
+    TripletD findSlope(size_t from, size_t to) const;
     void settle(Wall& wall, const std::vector<float>& weights, const Triplet& point, const Bend& surface) const;
     std::optional<Wall> findWall(const Triplet& point, const Bend& surface, const Triplet& against) const;
     bool isMeshBelow(const Wall& wall, const Triplet& point) const;
     bool isMeshBelow(const Triplet& place, const Triplet& outwards, double depth) const;
+    bool isMeshBelow(const std::vector<size_t>& faces, double depth) const;
     bool isOnWall(const Wall& wall, const Run& run, const Triplet& point, const Bend& surface,
                   double depthBeyond) const;
     bool hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond, bool isOnSurface) const;

@@ -7,6 +7,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include <fstream>
+#include <iomanip>
 #include <numbers>
 
 using namespace yol;
@@ -319,8 +320,10 @@ std::string writeAirAndSteel(const std::string& fileName, resultswriter::Zone ai
     return "";
 }
 
-// The air around a shaft, alone or with its steel.
-std::string writeBarrel(const std::string& fileName, int64_t hasSteel) {
+enum Steel { noSteel, ofShaft, ofCasing };
+
+// The air around a shaft, alone or with its steel, or within a casing.
+std::string writeBarrel(const std::string& fileName, int64_t steel) {
     using namespace resultswriter;
     const auto makeZone = [](const char* name, double inner, double outer) {
         BlockMesh mesh;
@@ -335,8 +338,10 @@ std::string writeBarrel(const std::string& fileName, int64_t hasSteel) {
         };
         return mesh.makeZone(name, {std::string(name) + " body"});
     };
+    if (steel == ofCasing)
+        return writeAirAndSteel(fileName, makeZone("Air", 0.5, 0), makeZone("Steel", 2, 1.6));
     return writeAirAndSteel(fileName, makeZone("Air", 2, 1.6),
-                            hasSteel ? std::optional(makeZone("Steel", 0.5, 0)) : std::nullopt);
+                            steel == ofShaft ? std::optional(makeZone("Steel", 0.5, 0)) : std::nullopt);
 }
 
 using Barrel = EngineFixture;
@@ -366,6 +371,40 @@ TEST_F(Barrel, KeepsALineFromItsFlatFacesAsItTurns) {
             EXPECT_NEAR(evaluate("area()@Turned"), area, 0.005 * area) << depth << hasSteel;
             EXPECT_NEAR(evaluate("areaAve(Temperature)@Turned"), hasSteel && depth > 0 ? 400 : 300, 1)
                 << depth << hasSteel;
+            run("> delete SURFACE OF REVOLUTION:Turned, POLYLINE:Line\n");
+        }
+    }
+}
+
+// A drawn line has its own points, with straight pieces between them, and few digits. What it turns into is never a
+// mixture of what lies on both sides, unless it passes through the wall.
+TEST_F(Barrel, HasTheAirAllOverALineThatIsDrawnAlongIt) {
+    struct Line {
+        int points, digits;
+        double first, last; // how deep in the steel it begins and ends, in m
+        double temperature;
+    };
+    const Line lines[] = {{50, 8, 0, 0, 300},
+                          {50, 4, 0, 0, 300},
+                          {200, 8, 0, 0, 300},
+                          {50, 8, 0.0015, 0.0015, 400},
+                          {50, 8, -0.0015, -0.0015, 300},
+                          {200, 8, -0.001, 0.001, 350}};
+    for (const Steel steel : {ofShaft, ofCasing}) {
+        load("barrel.res", writeBarrel, "", steel);
+        for (const auto& [points, digits, first, last, temperature] : lines) {
+            std::ofstream file(folder + "line.csv");
+            file << std::setprecision(digits) << "x, y, z\n";
+            for (int i = 0; i < points; ++i) {
+                const double x = double(i) / (points - 1), depth = std::lerp(first, last, x);
+                file << getRadiusOfBarrel(x) + (steel == ofCasing ? depth : -depth) << ", 0, " << x << "\n";
+            }
+            file.close();
+            run("POLYLINE:Line\n  Input File = " + folder +
+                "line.csv\nEND\nSURFACE OF REVOLUTION:Turned\n  Option = From Line\n  Location List = Line\n"
+                "  Theta Points = 90\nEND\n");
+            EXPECT_NEAR(evaluate("areaAve(Temperature)@Turned"), temperature, 2)
+                << points << " points of " << digits << " digits from " << first << " to " << last << " in " << steel;
             run("> delete SURFACE OF REVOLUTION:Turned, POLYLINE:Line\n");
         }
     }
