@@ -186,9 +186,7 @@ class Trimmer {
           tolerance_(std::min(tolerance, rounding)), places_(domains.locate(surface.getVertices(), tolerance_)),
           isInside_(hold(surface.getVertices(), bends_, places_.get(), tolerance_)) {}
 
-    bool isWhole() const {
-        return std::ranges::all_of(isInside_, [](char isInside) { return isInside; });
-    }
+    bool isWhole() const { return areAll(isInside_); }
 
     // Of the vertices, as the tolerance alone gives them.
     std::unique_ptr<ExternalInterpolant> takePlaces() { return std::move(places_); }
@@ -225,11 +223,15 @@ class Trimmer {
     }
 
   private:
+    static bool areAll(const std::vector<char>& marks) {
+        return std::ranges::all_of(marks, [](char mark) { return mark; });
+    }
+
     // `inside` was found with the same tolerance.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
                            const ExternalInterpolant* inside, float tolerance) const {
         std::vector<char> isHeld = domains_.hold(points, bends, inside, tolerance);
-        if (areFirst_ && !domains_.areFollowed())
+        if (areFirst_ && (areAll(isHeld) || !domains_.areFollowed()))
             return isHeld;
         const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance);
         std::vector<char> isTaken = others_.hold(points, bends, insideOthers.get(), tolerance);
@@ -362,6 +364,8 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
         inSolids.takeMore();
     }
     GeometryAutoPtr flow = keepInSome(surface, bends, inFluids, inSolids, true);
+    if (flow && std::ranges::equal(flow->getVertices(), surface.getVertices())) // all of it
+        return flow;
     GeometryAutoPtr rest = keepInSome(surface, bends, inSolids, inFluids, false);
     if (!flow || !rest)
         return flow ? std::move(flow) : std::move(rest);
