@@ -23,6 +23,23 @@ Triplet takeAlong(const Triplet& direction, const Triplet& normal) {
     return along;
 }
 
+// How fast a distance changes on the sides of some faces.
+class Slopes {
+  public:
+    void add(const TripletD& slope) {
+        sum_ += slope;
+        squares_ += slope.dot(slope);
+        ++count_;
+    }
+    // As of one even slope, on which half of the sides are level. Noise cancels out.
+    bool areAlike() const { return 8 * sum_.dot(sum_) > double(count_) * squares_; }
+
+  private:
+    TripletD sum_;
+    double squares_ = 0;
+    size_t count_ = 0;
+};
+
 } // namespace
 
 const CurvedWalls::Run CurvedWalls::none;
@@ -112,8 +129,8 @@ void CurvedWalls::findPassings(const Geometry& surface, const std::vector<Bend>&
                 passing.normal += bends[corner].normal * weights[k];
             }
             passing.normal.normalize();
-            const float away = (vertices[i] - place).length();
-            passing.isBesideEnd = away > reach_ && std::abs(passing.height) <= steepest * away;
+            const Triplet way = vertices[i] - place;
+            passing.isBesideEnd = way.length() > reach_ && std::abs(way.dot(passing.normal)) <= steepest * way.length();
             passings_[i] = passing;
         }
     });
@@ -130,7 +147,19 @@ float CurvedWalls::findSide(size_t face) const {
                 return 0;
             side = std::copysign(1.f, along);
         }
-    return side;
+    return isLeftAt(face) ? 0 : side;
+}
+
+// Whether the surface goes away from the wall there, and lies further from it than its flat face.
+bool CurvedWalls::isLeftAt(size_t face) const {
+    constexpr double steep = 0.03;
+    double steepest = 0, farthest = 0;
+    forSides(face, [&](size_t from, size_t to) {
+        steepest = std::max(steepest, findSlope(from, to).length());
+        if (passings_[from].isThere())
+            farthest = std::max(farthest, std::abs(passings_[from].height));
+    });
+    return steepest > steep && farthest > std::max(findMostBulge(face, 1), findMostBulge(face, -1));
 }
 
 // How far the wall lies over a flat face, on one side of the surface, where it bends as that does. Its normals tell: a
@@ -175,8 +204,7 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     std::vector<size_t> faces{first};
     Box box;
     double least = DBL_MAX, most = -DBL_MAX; // that the surface lies beyond the wall
-    TripletD slopes;                         // where it passes through the wall they add up, else they cancel out
-    double steepness = 0;                    // of them all
+    Slopes slopes;
     double bulge = 0, hollow = 0; // the wall beyond its flat faces, as in a pipe, and these beyond it, as at a shaft
     for (size_t i = 0; i < faces.size(); ++i) {
         bulge = std::max(bulge, findMostBulge(faces[i], side));
@@ -194,12 +222,7 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
                     faces.push_back(next);
                 }
         }
-        const std::span<const int> corners = corners_->getVertices(faces[i]);
-        for (size_t k = 0; k < corners.size(); ++k) {
-            const TripletD slope = findSlope(size_t(corners[k]), size_t(corners[(k + 1) % corners.size()]));
-            slopes += slope;
-            steepness += slope.length();
-        }
+        forSides(faces[i], [&](size_t from, size_t to) { slopes.add(findSlope(from, to)); });
     }
     double part = 1;
     for (size_t c = 0; c < 3; ++c)
@@ -211,8 +234,8 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     run.least = least - doubt;
     run.most = most + doubt;
     run.timesDeeper = part > 0 ? findTimesDeeper(faces, std::max(most, (most - least) / part)) : 0;
-    run.isOn =
-        least < most / 4 && slopes.length() < steepness / 2 && (most < doubt || isMeshBelow(faces, ofNoise * most));
+    run.isOn = least < most / 4 && (most < doubt || isMeshBelow(faces, ofNoise * most)) &&
+               !slopes.areAlike(); // else it passes slowly through the wall
     run.isWithin = most < 0 && least > -doubt;
     run.followsFaces = least > -noise * doubt && most < (1 + rounding) * hollow;
     run.isBeyond = run.followsFaces || least > most / 4;

@@ -99,6 +99,13 @@ class CurvedWalls {
     float findSide(size_t face) const;
     double findMostBulge(size_t face, float side) const;
     TripletD findSlope(size_t from, size_t to) const;
+    bool isLeftAt(size_t face) const;
+    template <class Take>
+    void forSides(size_t face, Take take) const {
+        const std::span<const int> corners = corners_->getVertices(face);
+        for (size_t i = 0; i < corners.size(); ++i)
+            take(size_t(corners[i]), size_t(corners[(i + 1) % corners.size()]));
+    }
     void settle(Wall& wall, const std::vector<float>& weights, const Triplet& point, const Bend& surface) const;
     std::optional<Wall> findWall(const Triplet& point, const Bend& surface, const Triplet& against) const;
     bool isMeshBelow(const Wall& wall, const Triplet& point) const;

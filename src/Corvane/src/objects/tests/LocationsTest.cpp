@@ -381,22 +381,21 @@ TEST_F(Barrel, KeepsALineFromItsFlatFacesAsItTurns) {
 TEST_F(Barrel, HasTheAirAllOverALineThatIsDrawnAlongIt) {
     struct Line {
         int points, digits;
+        double start;       // the way along the wall on which it begins
         double first, last; // how deep in the steel it begins and ends, in m
         double temperature;
     };
-    const Line lines[] = {{50, 8, 0, 0, 300},
-                          {50, 4, 0, 0, 300},
-                          {200, 8, 0, 0, 300},
-                          {50, 8, 0.0015, 0.0015, 400},
-                          {50, 8, -0.0015, -0.0015, 300},
-                          {200, 8, -0.001, 0.001, 350}};
+    const Line lines[] = {{50, 8, 0, 0, 0, 300},           {50, 4, 0, 0, 0, 300},
+                          {200, 8, 0, 0, 0, 300},          {40, 8, 0.3, 0, 0, 300},
+                          {50, 8, 0, 0.0015, 0.0015, 400}, {50, 8, 0, -0.0015, -0.0015, 300},
+                          {200, 8, 0, -0.001, 0.001, 350}};
     for (const Steel steel : {ofShaft, ofCasing}) {
         load("barrel.res", writeBarrel, "", steel);
-        for (const auto& [points, digits, first, last, temperature] : lines) {
+        for (const auto& [points, digits, start, first, last, temperature] : lines) {
             std::ofstream file(folder + "line.csv");
             file << std::setprecision(digits) << "x, y, z\n";
             for (int i = 0; i < points; ++i) {
-                const double x = double(i) / (points - 1), depth = std::lerp(first, last, x);
+                const double x = std::lerp(start, 1, double(i) / (points - 1)), depth = std::lerp(first, last, x);
                 file << getRadiusOfBarrel(x) + (steel == ofCasing ? depth : -depth) << ", 0, " << x << "\n";
             }
             file.close();
@@ -404,7 +403,8 @@ TEST_F(Barrel, HasTheAirAllOverALineThatIsDrawnAlongIt) {
                 "line.csv\nEND\nSURFACE OF REVOLUTION:Turned\n  Option = From Line\n  Location List = Line\n"
                 "  Theta Points = 90\nEND\n");
             EXPECT_NEAR(evaluate("areaAve(Temperature)@Turned"), temperature, 2)
-                << points << " points of " << digits << " digits from " << first << " to " << last << " in " << steel;
+                << points << " points of " << digits << " digits on " << start << ", from " << first << " to " << last
+                << " in " << steel;
             run("> delete SURFACE OF REVOLUTION:Turned, POLYLINE:Line\n");
         }
     }
