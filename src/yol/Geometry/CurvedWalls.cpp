@@ -228,7 +228,7 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     for (size_t c = 0; c < 3; ++c)
         part = std::min(part, double(box.max[c] - box.min[c]) / double(around_.max[c] - around_.min[c]));
     constexpr double rounding = 0.01, noise = 0.25; // of the bends
-    constexpr double ofNoise = 1000;                // so much deeper is the mesh below
+    constexpr double ofNoise = 500;                 // so much deeper is the mesh below
     const double doubt = std::max(bulge, hollow);   // of what a point sees
     Run run;
     run.least = least - doubt;
