@@ -7,6 +7,8 @@
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -164,12 +166,22 @@ ParamMap CaseSettings::findFitting(const std::string& oldPath, const ZAQObject& 
         told.empty() || (repeatAlike(told, getTold(object)) && haveEqualPitch(domain->second.periodicAngle, object));
     const ParamMap& choices = objects_.at(oldPath);
     ParamMap fitting;
+    std::vector<std::string> dropped;
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
         const bool isToldAsBefore =
             isDomain ? told.empty() || value == rename(findIn(told, facets.name, "")) : value == facets.defaultValue;
-        if (isToldAsBefore && (isSameMachine || !liesAroundAxis(facets)) && choices.contains(facets.name))
-            fitting[facets.name] = rename(choices.at(facets.name));
+        if (!isToldAsBefore || !choices.contains(facets.name))
+            return;
+        const std::string choice = rename(choices.at(facets.name));
+        if (isSameMachine || !liesAroundAxis(facets))
+            fitting[facets.name] = choice;
+        else
+            dropped.push_back("'" + facets.name + " = " + choice + "'");
     });
+    if (!dropped.empty())
+        warn(UserMsg("Domain '%1' has another pitch or axis than before, and no longer keeps %2.")
+                 .arg(object.getName())
+                 .arg(StringUtilities::vectorToString(dropped, ", ")));
     return fitting;
 }
 
