@@ -77,6 +77,7 @@ ParamMap getTurboSettings(const ZAQObject& object) {
 }
 
 constexpr const char* visibilityList = "Object Visibility List";
+constexpr const char* instances = "Number of Data Instances";
 
 } // namespace
 
@@ -166,22 +167,17 @@ ParamMap CaseSettings::findFitting(const std::string& oldPath, const ZAQObject& 
         told.empty() || (repeatAlike(told, getTold(object)) && haveEqualPitch(domain->second.periodicAngle, object));
     const ParamMap& choices = objects_.at(oldPath);
     ParamMap fitting;
-    std::vector<std::string> dropped;
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
         const bool isToldAsBefore =
             isDomain ? told.empty() || value == rename(findIn(told, facets.name, "")) : value == facets.defaultValue;
-        if (!isToldAsBefore || !choices.contains(facets.name))
-            return;
-        const std::string choice = rename(choices.at(facets.name));
-        if (isSameMachine || !liesAroundAxis(facets))
-            fitting[facets.name] = choice;
-        else
-            dropped.push_back("'" + facets.name + " = " + choice + "'");
+        if (isToldAsBefore && (isSameMachine || !liesAroundAxis(facets)) && choices.contains(facets.name))
+            fitting[facets.name] = rename(choices.at(facets.name));
     });
-    if (!dropped.empty())
-        warn(UserMsg("Domain '%1' has another pitch or axis than before, and no longer keeps %2.")
+    if (!isSameMachine && choices.contains(instances)) // sums are those of one passage again
+        warn(UserMsg("Domain '%1' has another pitch or axis than before, and no longer keeps '%2 = %3'.")
                  .arg(object.getName())
-                 .arg(StringUtilities::vectorToString(dropped, ", ")));
+                 .arg(instances)
+                 .arg(choices.at(instances)));
     return fitting;
 }
 
