@@ -278,6 +278,11 @@ void TROVDIImpCgns::describeSurfaces() {
     }
 }
 
+// An axis points the way that users give one, along a coordinate. What turns the other way has a negative speed or angle.
+static float findSignOfAxis(std::span<const float, 3> rotation) {
+    return std::copysign(1.f, *std::ranges::max_element(rotation, {}, [](float part) { return std::abs(part); }));
+}
+
 // Both sides of a joint name each other's zones. Several joints may have the same two, as in a box that is periodic
 // along two axes: the points tell which belong together, and only where they don't the order.
 void TROVDIImpCgns::describeInterfaces() {
@@ -323,9 +328,10 @@ void TROVDIImpCgns::describeInterfaces() {
         interface.side2 = {joint.other->path};
         interface.isPeriodic = joint.patch.periodicKind > 0;
         interface.periodicKind = joint.patch.periodicKind;
+        const float sign = findSignOfAxis(joint.patch.rotation);
         for (int c = 0; c < 3; ++c) {
             interface.axisFrom[c] = joint.patch.centre[c];
-            interface.axisTo[c] = joint.patch.rotation[c];
+            interface.axisTo[c] = sign * joint.patch.rotation[c];
         }
     }
 }
@@ -340,15 +346,13 @@ std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() cons
     return interfaces;
 }
 
-// The axis points the way that users give one, along a coordinate; the speed has the sign.
 trovdi::DIFrameMotion TROVDIImpCgns::getFrameMotion(const std::string& domain) const {
     trovdi::DIFrameMotion motion;
     const CgnsZone* zone = zoneOf(domain);
     if (!zone || !zone->rotation)
         return motion;
     const auto& [node, centre, rate] = *zone->rotation;
-    const float largest = *std::ranges::max_element(rate, {}, [](float part) { return std::abs(part); });
-    const float speed = std::copysign(std::hypot(rate[0], rate[1], rate[2]), largest);
+    const float speed = findSignOfAxis(rate) * std::hypot(rate[0], rate[1], rate[2]);
     for (size_t c = 0; c < 3; ++c) {
         motion.origin[c] = lengths()(centre[c]);
         motion.axis[c] = rate[c] / speed;

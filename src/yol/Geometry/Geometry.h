@@ -92,6 +92,7 @@ class Geometry {
     const FloatYOLVector& getFaceAreas() const;
     const TripletYOLVector& getVertexNormals() const;
     const TripletYOLVector& getVertexAreaVectors() const;
+    void setVertexAreaVectors(TripletYOLVector vectors); // of a bent surface that is known better than by its faces
     const FloatYOLVector& getVertexAreas() const;
     const FloatYOLVector& getVertexVolumes() const; // shares of the elements at a vertex
     const FloatYOLVector& getVertexLengths() const; // half the length of the lines that meet there

@@ -194,6 +194,12 @@ const TripletYOLVector& Geometry::getVertexAreaVectors() const {
     return *cache().vertexAreaVectors;
 }
 
+void Geometry::setVertexAreaVectors(TripletYOLVector vectors) {
+    getVertexAreas(); // which come with these vectors
+    cache().vertexAreaVectors = std::move(vectors);
+    cache().vertexNormals.reset();
+}
+
 const FloatYOLVector& Geometry::getVertexAreas() const {
     if (!cache().vertexAreas)
         computeVertexAreas();

@@ -7,6 +7,8 @@
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -75,6 +77,7 @@ ParamMap getTurboSettings(const ZAQObject& object) {
 }
 
 constexpr const char* visibilityList = "Object Visibility List";
+constexpr const char* instances = "Number of Data Instances";
 
 } // namespace
 
@@ -170,6 +173,11 @@ ParamMap CaseSettings::findFitting(const std::string& oldPath, const ZAQObject& 
         if (isToldAsBefore && (isSameMachine || !liesAroundAxis(facets)) && choices.contains(facets.name))
             fitting[facets.name] = rename(choices.at(facets.name));
     });
+    if (!isSameMachine && choices.contains(instances)) // sums are those of one passage again
+        warn(UserMsg("Domain '%1' has another pitch or axis than before, and no longer keeps '%2 = %3'.")
+                 .arg(object.getName())
+                 .arg(instances)
+                 .arg(choices.at(instances)));
     return fitting;
 }
 

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/Geometry/Geometry.h"
@@ -139,6 +140,22 @@ std::vector<GeomTransformer> makeWays(const ZAQObject& settings, const Move& mov
     return ways;
 }
 
+// Whether a copy lies in the mesh, as that of a whole wheel does: all there would count again.
+bool liesInMesh(const GeomTransformer& way, const Geometry& mesh) {
+    constexpr size_t enough = 200;
+    const size_t step = mesh.getNumElements() / enough + 1;
+    size_t all = 0, within = 0, next = 0; // the number of the next element to try in its set
+    std::vector<float> weights;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        for (; next < set->size(); next += step, ++all) {
+            const Triplet place = way.transformVertex((*set)[next].calcCentroid(mesh.getVertices()));
+            within += mesh.findElement(place, weights, {}).isValid();
+        }
+        next -= set->size();
+    }
+    return 10 * within > all; // pitches and sides of meshes may be rough
+}
+
 } // namespace
 
 Triplet DomainInstances::readVector(const ZAQObject& settings, const char* parameter) {
@@ -222,7 +239,14 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
                 .arg(count)
                 .arg(static_cast<int>(places + tolerance)));
 
-    return makeWays(domain, move, step, count - 1);
+    std::vector<GeomTransformer> ways = makeWays(domain, move, step, count - 1);
+    const Geometry* const mesh = DataStorage::instance()->getGeometry(domain.getPath());
+    if (mesh && liesInMesh(ways[0], *mesh))
+        throw data::invalid(
+            UserMsg("Domain '%1' has no place for %2 data instances: its mesh lies where the next one would.")
+                .arg(domain.getName())
+                .arg(count));
+    return ways;
 }
 
 DomainInstances::DrawnCopies DomainInstances::findDrawnCopies(const ZAQObject& settings, int dataInstances) {

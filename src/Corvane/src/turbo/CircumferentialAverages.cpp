@@ -128,10 +128,15 @@ std::vector<float> findDensities(Geometry& faces, Weight weight) {
         return densities;
     const FloatYOLVector& flows = getScalar(faces, "Mass Flow");
     const FloatYOLVector& areas = faces.getVertexAreas();
+    float most = 0;
     for (size_t i = 0; i < densities.size(); ++i) {
         const float flow = weight == Weight::massFlow ? flows[i] : std::abs(flows[i]);
         densities[i] = !isDefined(flow) ? UNDEFINED : areas[i] > 0 ? flow / areas[i] : 0;
+        most = std::max(most, isDefined(flow) ? densities[i] : 0);
     }
+    if (weight == Weight::amountOfMassFlow) // where nothing flows through, the area counts and not what rounding leaves
+        for (float& density : densities)
+            density += isDefined(density) ? 1e-4f * most : 0;
     return densities;
 }
 
@@ -157,9 +162,24 @@ void integrate(Geometry& faces, const std::vector<float>& levels, Weight weight,
         }
 }
 
+// A swirl runs along a surface of revolution, though its flat faces lean round the axis at the sides of a passage.
+void makeNormalsMeridional(Geometry& faces) {
+    const CTransformImp_XYZ2ART axis = CTransformDB::instance()->getCoordinates(faces.getDomain())->cylindrical;
+    TripletYOLVector areas = faces.getVertexAreaVectors();
+    for (size_t i = 0; i < areas.size(); ++i) {
+        const Triplet round = axis.getThetaDirection(faces.getVertices()[i]);
+        areas[i] -= round * areas[i].dot(round);
+    }
+    faces.setVertexAreaVectors(std::move(areas));
+}
+
 GeometryAutoPtr cutForBands(const TurboCut& cut, const std::string& domain) {
     GeometryAutoPtr faces = cut.cut(domain);
-    return cut.cone ? cut.clipCone(*faces, domain) : std::move(faces);
+    if (cut.cone)
+        faces = cut.clipCone(*faces, domain);
+    if (cut.cone || cut.variable != CoordVariable::Theta)
+        makeNormalsMeridional(*faces);
+    return faces;
 }
 
 Names getMeshes(const std::string& domain) {

@@ -241,11 +241,17 @@ TEST_F(CgnsBlocks, CloseToARing) {
             const auto show = [&](const char* angle, const char* copies) {
                 run(std::string("WIREFRAME: Wireframe\n  Edge Angle = ") + angle +
                     " [degree]\nEND\nDATA READER:\n  CASE: Case " + way.name +
-                    "\n    DOMAIN: Ring\n      Number of Data Instances = " + copies + "\n    END\n  END\nEND\n");
+                    "\n    DOMAIN: Ring\n      Apply Translation = On\n      Translation Vector = 0, 0, 9\n"
+                    "      Number of Data Instances = " + copies + "\n    END\n  END\nEND\n");
             };
             show("100", "2");
             EXPECT_EQ(lengthOf("/WIREFRAME:Wireframe"), 0) << way.name << " and its copy, without edges";
             show("30", "1");
+            EXPECT_THROW(run("DATA READER:\n CASE: Case " + std::string(way.name) +
+                             "\n  DOMAIN: Ring\n   Apply Translation = Off\n   Number of Data Instances = 8\n  END\n"
+                             " END\nEND\n"),
+                         Error)
+                << "each place would count 8 times";
         }
     }
 }
@@ -1245,14 +1251,19 @@ TEST_F(CgnsBlocks, TellFlowsBesideSolidsWithoutAWarning) {
     EXPECT_TRUE(warnings.empty()) << warnings.front();
 }
 
+// Whichever side the file names first.
 TEST_F(CgnsBlocks, TurnAboutTheAxisOfTheirPeriodicSidesInAnyUnits) {
     Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .isPeriodic = true}.makeZones();
+    double angle = -1;
     const std::function<void(Nodes&)> turn = [&](Nodes& nodes) {
         for (Node& node : nodes)
-            if (node.label == "Periodic_t")
-                node.children = {array("RotationCenter", Reals{300, 100, 0}), array("RotationAngle", Reals{0, 0, 1})};
-            else
+            if (node.label == "Periodic_t") {
+                node.children = {array("RotationCenter", Reals{300, 100, 0}),
+                                 array("RotationAngle", Reals{0, 0, angle})};
+                angle = -angle;
+            } else {
                 turn(node.children);
+            }
     };
     turn(zones);
     const std::string path = folder + "sector.cgns",

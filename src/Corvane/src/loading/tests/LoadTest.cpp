@@ -850,8 +850,9 @@ TEST_F(Load, KeepsTheSettingsOfAMachineForNewerResultsOfItOnly) {
     load("other.res", resultswriter::writePassage, ", multifile=new", 2000);
     expectRotor("other", "1", "32");
     EXPECT_NEAR(evaluate("Angular Velocity"), 100, 1e-4);
-    ASSERT_EQ(warnings.size(), 1u) << "about the user's speed";
-    EXPECT_NE(warnings[0].find("50 [s^-1]"), std::string::npos) << warnings[0];
+    const std::string told = StringUtilities::vectorToString(warnings, '\n');
+    for (const char* gone : {"50 [s^-1]", "'Number of Data Instances = 12'"})
+        EXPECT_NE(told.find(gone), std::string::npos) << told;
     run("> readstate filename=" + folder + "first.cst, load=false\n");
     expectRotor("other", "1", "32");
 }

@@ -353,6 +353,30 @@ TEST_F(CgnsMachines, TellTheirRelativeTotals) {
     }
 }
 
+// What only circles passes no surface of revolution, though flat faces lean at the sides of a passage. Here air flows
+// outwards, in a layer along the hub.
+TEST_F(CgnsMachines, LeaveSwirlOutOfAveragesByMass) {
+    initAnnulus();
+    const double middle = evaluate("(minVal(Radius)@Rotor + maxVal(Radius)@Rotor) / 2");
+    MachineAsCgns machine;
+    machine.place = [](const Triplet& p) {
+        const float radius = std::hypot(p.x(), p.y()), longer = (0.1f + p.z()) / radius;
+        return Triplet(p.x() * longer, p.y() * longer, -radius);
+    };
+    machine.velocityAt = [&](const Triplet& p) {
+        const float outwards = p.z() > -middle ? 100 : 0;
+        return Triplet(outwards * p.x() - 1000 * p.y(), outwards * p.y() + 1000 * p.x(), 0);
+    };
+    machine.write(folder + "swirl.cgns", caseName);
+    loadFile("swirl.cgns");
+    make("USER SCALAR VARIABLE:Ripple", "Expression = 1 + cos(12 * Theta)");
+    make("TURBO LINE:Line", "Option = Hub to Shroud; Streamwise Location = 0.5; Span Points = 6");
+    const std::vector<float> byMass = along("Line", "Ripple MCA on Line"), byArea = along("Line", "Ripple ACA on Line");
+    ASSERT_FALSE(byMass.empty());
+    for (size_t i = 0; i < byMass.size(); ++i)
+        EXPECT_NEAR(byMass[i], byArea[i], 0.02) << i;
+}
+
 // Vanes alone: the file names no axis, neither of a rotor nor of periodic sides.
 TEST_F(CgnsMachines, RunRoundTheAxisOfTheirWalls) {
     loadMachine("annulus", resultswriter::writeAnnulus);

@@ -25,6 +25,7 @@ struct MachineAsCgns {
     std::map<std::string, double> speeds; // of domains that turn about the z axis of the case
     std::set<std::string> solids;         // domains of metal, at 300 K
     float referencePressure = 101325;
+    std::function<Triplet(const Triplet&)> velocityAt; // of placed points; without one the case's own
 
     void write(const std::string& path, const std::string& caseName) const {
         cgnsNodes::Nodes zones;
@@ -149,7 +150,11 @@ struct MachineAsCgns {
         addScalar("TemperatureStagnation", "Total Temperature in Stn Frame", 0);
         addScalar("Density", "Density", 0);
         addScalar("Temperature", "Temperature", 0);
-        addVector("Velocity", speed == 0 ? "Velocity" : "Velocity in Stn Frame");
+        for (size_t c = 0; velocityAt && c < 3; ++c)
+            fields.push_back(array(std::string("Velocity") + "XYZ"[c],
+                                   tabulate([&](size_t node) { return velocityAt(place(vertices[node]))[c]; })));
+        if (!velocityAt)
+            addVector("Velocity", speed == 0 ? "Velocity" : "Velocity in Stn Frame");
         if (speed != 0) {
             addVector("RotatingVelocity", "Velocity");
             const Triplet centre = place({0, 0, 0}), rate = turn({0, 0, static_cast<float>(speed)});
