@@ -152,7 +152,7 @@ float CurvedWalls::findSide(size_t face) const {
 
 // Whether the surface goes away from the wall there, and lies further from it than its flat face.
 bool CurvedWalls::isLeftAt(size_t face) const {
-    constexpr double steep = 0.03;
+    constexpr double steep = 0.055;
     double steepest = 0, farthest = 0;
     forSides(face, [&](size_t from, size_t to) {
         steepest = std::max(steepest, findSlope(from, to).length());
