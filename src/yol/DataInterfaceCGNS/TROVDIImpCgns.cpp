@@ -278,7 +278,7 @@ void TROVDIImpCgns::describeSurfaces() {
     }
 }
 
-// An axis points the way that users give one, along a coordinate. What turns the other way has a negative speed or angle.
+// An axis points the way that users give one, along a coordinate. What turns the other way has a negative speed.
 static float findSignOfAxis(std::span<const float, 3> rotation) {
     return std::copysign(1.f, *std::ranges::max_element(rotation, {}, [](float part) { return std::abs(part); }));
 }

@@ -416,8 +416,8 @@ bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh,
         if (!wall)
             continue;
         const Run& run = isOnSurface ? getRun(*wall) : none; // it knows more than a point
-        const bool isWithin = run.isWithin || run.isOn ||
-                              (!run.isBeyond && wall->isWithin()) || isOnWall(*wall, run, point, surface, depthBeyond);
+        const bool isWithin = run.isWithin || run.isOn || (!run.isBeyond && wall->isWithin()) ||
+                              isOnWall(*wall, run, point, surface, depthBeyond);
         if (wall->isOver() && isWithin)
             isHeld |= isMeshBelow(*wall, point);
         else if (wall->isBelow && !isWithin && (!wall->isOver() || !this->isInMesh(point)))
