@@ -33,6 +33,12 @@ class Sum {
         for (int c = 0; c < components; ++c)
             out[c] = defined_ ? static_cast<float>(sum_[c] * scale) : UNDEFINED;
     }
+    double getWeight() const { return weight_; }
+    void addTo(float* value) const {
+        for (int c = 0; defined_ && c < components; ++c)
+            if (isDefined(value[c]))
+                value[c] += static_cast<float>(sum_[c]);
+    }
 
   private:
     double sum_[components] = {};
@@ -264,14 +270,16 @@ HybridInterpolant::HybridInterpolant(std::string name, const std::string& domain
         domains_.push_back(domain);
 }
 
+int HybridInterpolant::getNumberOf(const std::string& domain) {
+    const auto known = std::ranges::find(domains_, domain);
+    const int number = static_cast<int>(known - domains_.begin());
+    if (known == domains_.end())
+        domains_.push_back(domain);
+    return number;
+}
+
 void HybridInterpolant::pushVertex(const HybridInterpolantData& data, const std::string& domain) {
-    int number = -1;
-    if (!data.nodes.empty()) {
-        const auto known = std::find(domains_.begin(), domains_.end(), domain);
-        number = static_cast<int>(known - domains_.begin());
-        if (known == domains_.end())
-            domains_.push_back(domain);
-    }
+    const int number = data.nodes.empty() ? -1 : getNumberOf(domain);
     for (size_t i = 0; i < data.nodes.size(); ++i) {
         nodes_.push_back(data.nodes[i]);
         weights_.push_back(data.weights[i]);
@@ -295,6 +303,20 @@ void HybridInterpolant::pushMixture(const Interpolant& source, std::span<const i
     pushVertex(data, domain);
 }
 
+void HybridInterpolant::pushPoint(const HybridInterpolant& source, size_t point) {
+    HybridInterpolantData data;
+    std::string domain;
+    source.getInternalData(point, data, domain);
+    pushVertex(data, domain);
+    const auto change = std::ranges::lower_bound(source.changes_, point, {}, &Change::point);
+    if (change != source.changes_.end() && change->point == point)
+        addChange(change->data, source.domains_[static_cast<size_t>(change->domain)]);
+}
+
+void HybridInterpolant::addChange(HybridInterpolantData data, const std::string& domain) {
+    changes_.push_back({size() - 1, getNumberOf(domain), std::move(data)});
+}
+
 size_t HybridInterpolant::size() const {
     return entryDomains_.size();
 }
@@ -315,6 +337,17 @@ void HybridInterpolant::gather(const std::vector<Source>& sources, int component
                 sum.write(out + i * n);
             }
         });
+        parallelFor(changes_.size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const Change& change = changes_[i];
+                const Source& s = sources[static_cast<size_t>(change.domain)];
+                Sum<n> sum;
+                for (size_t k = 0; k < change.data.nodes.size(); ++k)
+                    sum.add(s.data, s.stride, s.size, change.data.nodes[k], change.data.weights[k]);
+                sum.add(s.data, s.stride, s.size, change.data.nodes.front(), -sum.getWeight()); // a constant stays one
+                sum.addTo(out + change.point * n);
+            }
+        });
     });
 }
 
@@ -322,6 +355,9 @@ void HybridInterpolant::listNodesOf(int domain, std::vector<int>& nodes) const {
     for (size_t i = 0; i < size(); ++i)
         if (entryDomains_[i] == domain)
             nodes.insert(nodes.end(), nodes_.begin() + offsets_[i], nodes_.begin() + offsets_[i + 1]);
+    for (const Change& change : changes_)
+        if (change.domain == domain)
+            nodes.insert(nodes.end(), change.data.nodes.begin(), change.data.nodes.end());
 }
 
 void HybridInterpolant::getInternalData(size_t point, HybridInterpolantData& data) const {

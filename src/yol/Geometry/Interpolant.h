@@ -141,6 +141,10 @@ class HybridInterpolant : public Interpolant {
     void pushVertex(const HybridInterpolantData& data, const std::string& domain);
     // A mixture of points that another one knows. Between two domains it takes the values of the first.
     void pushMixture(const Interpolant& source, std::span<const int> points, std::span<const double> weights);
+    void pushPoint(const HybridInterpolant& source, size_t point); // with all that it has there
+    // The last point takes besides how values change in another domain on a short way: the weights add up to 0. Where
+    // that domain has no values, nothing is taken.
+    void addChange(HybridInterpolantData data, const std::string& domain);
     void getInternalData(size_t point, HybridInterpolantData& data) const;
     void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const override;
     int getDomainNumber(size_t point) const override { return entryDomains_[point]; }
@@ -155,8 +159,17 @@ class HybridInterpolant : public Interpolant {
     std::vector<int> entryDomains_;
 
   private:
+    struct Change {
+        size_t point;
+        int domain;
+        HybridInterpolantData data;
+    };
+
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
     void listNodesOf(int domain, std::vector<int>& nodes) const override;
+    int getNumberOf(const std::string& domain); // a new one is added
+
+    std::vector<Change> changes_; // ascending by point, one for each at the most
 };
 
 // Each point lies in an element of the domain, with weights for the element's nodes: streamlines.

@@ -204,48 +204,113 @@ bool isSameMesh(const Geometry& one, const Geometry& other) {
 
 // --- Which values of the other case belong to a point
 
-std::unique_ptr<Interpolant> findInside(const TripletYOLVector& points, const Names& domains) {
+std::unique_ptr<HybridInterpolant> findInside(const TripletYOLVector& points, const Names& domains) {
     return DomainGeometryBase::makeExternalInterpolant(points, domains);
 }
 
 // For points that lie a little outside the other mesh: they get the values of its nearest face. Flat faces cut off part
 // of a curved wall, and those of a wheel that has turned cut off another part.
-std::unique_ptr<Interpolant> findAtWall(const TripletYOLVector& points, const std::string& ofDomain) {
+std::unique_ptr<HybridInterpolant> findAtWall(const TripletYOLVector& points, const std::string& ofDomain) {
     return ExternalInterpolant::make(points, {DataStorage::instance()->getGeometry(ofDomain)},
                                      ExternalInterpolant::Outside::AtMovedSides);
 }
 
+bool isFound(const HybridInterpolant* way, size_t point) {
+    return way && way->getDomainNumber(point) >= 0;
+}
+
 // Adds to an interpolant what `find` gives for the points that it has no values for.
 template <class Find>
-std::unique_ptr<Interpolant> complete(std::unique_ptr<Interpolant> way, const TripletYOLVector& points, Find find) {
+std::unique_ptr<HybridInterpolant> complete(std::unique_ptr<HybridInterpolant> way, const TripletYOLVector& points,
+                                            Find find) {
     TripletYOLVector left;
     for (size_t i = 0; i < points.size(); ++i)
-        if (!way || way->getDomainNumber(i) < 0)
+        if (!isFound(way.get(), i))
             left.push_back(points[i]);
-    const std::unique_ptr<Interpolant> other = left.empty() ? nullptr : find(left);
+    const std::unique_ptr<HybridInterpolant> other = left.empty() ? nullptr : find(left);
     if (!other)
         return way;
     auto all = std::make_unique<HybridInterpolant>();
-    HybridInterpolantData data;
-    std::string domain;
-    for (size_t i = 0, next = 0; i < points.size(); ++i) {
-        if (way && way->getDomainNumber(i) >= 0)
-            way->getInternalData(i, data, domain);
+    for (size_t i = 0, next = 0; i < points.size(); ++i)
+        if (isFound(way.get(), i))
+            all->pushPoint(*way, i);
         else
-            other->getInternalData(next++, data, domain);
-        all->pushVertex(data, domain);
+            all->pushPoint(*other, next++);
+    return all;
+}
+
+// What an interpolant has for a point, and where that is: on a side of the domain when the point was found beside it.
+struct Place {
+    HybridInterpolantData data{};
+    std::string domain{}; // "" when there is nothing
+    TripletD position{};
+};
+
+Place getPlace(const HybridInterpolant* way, size_t point) {
+    Place place;
+    if (!isFound(way, point))
+        return place;
+    way->getInternalData(point, place.data, place.domain);
+    const TripletYOLVector& nodes = DataStorage::instance()->getGeometry(place.domain)->getVertices();
+    for (size_t i = 0; i < place.data.nodes.size(); ++i)
+        place.position += TripletD(nodes[size_t(place.data.nodes[i])]) * place.data.weights[i];
+    return place;
+}
+
+void addChange(HybridInterpolant& toLastPoint, const Place& from, const Place& to) {
+    HybridInterpolantData change = to.data;
+    change += from.data * -1;
+    toLastPoint.addChange(std::move(change), to.domain);
+}
+
+// Looks for points outside the twin in its neighbours. Where the faces of a round joint are flat, points beside the
+// twin lie in the domain beyond, and values may jump there, as at a mixing plane or at the mouth of a hole. So these
+// points have the values of the twin's nearest place, and only what changes from there on is that of the neighbour.
+std::unique_ptr<HybridInterpolant> findBeyond(const TripletYOLVector& points, const std::string& twin,
+                                              const Names& neighbours) {
+    std::unique_ptr<HybridInterpolant> beyond = findInside(points, neighbours);
+    const std::unique_ptr<HybridInterpolant> atTwin = beyond ? findAtWall(points, twin) : nullptr;
+    const auto isInJoint = [&](size_t i) { return isFound(beyond.get(), i) && isFound(atTwin.get(), i); };
+    TripletYOLVector starts, further;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (isInJoint(i)) {
+            const Triplet start(getPlace(atTwin.get(), i).position);
+            starts.push_back(start);
+            further.push_back(points[i] + (points[i] - start));
+        }
+    if (starts.empty())
+        return beyond;
+    const std::unique_ptr<HybridInterpolant> atStarts = findInside(starts, neighbours),
+                                             atFurther = findInside(further, neighbours);
+    auto all = std::make_unique<HybridInterpolant>();
+    for (size_t i = 0, next = 0; i < points.size(); ++i) {
+        all->pushPoint(isInJoint(i) ? *atTwin : *beyond, i);
+        if (!isInJoint(i))
+            continue;
+        const Place point = getPlace(beyond.get(), i), start = getPlace(atStarts.get(), next),
+                    beyondPoint = getPlace(atFurther.get(), next);
+        const double rounding = 1e-3 * (points[i] - starts[next]).length();
+        const auto isThere = [&](const Place& place, const Triplet& wanted) {
+            return place.domain == point.domain && (place.position - TripletD(wanted)).length() <= rounding;
+        };
+        if (isThere(start, starts[next]))
+            addChange(*all, start, point);
+        else if (isThere(beyondPoint, further[next])) // the neighbour's own flat faces leave a gap at the start
+            addChange(*all, point, beyondPoint);
+        ++next;
     }
     return all;
 }
 
 // Points in or at the twin domain get its values, though other domains reach there too, as at the rim of a rotor.
 // Points beyond its end get those of its neighbours.
-std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const Names& domains, bool isFirstTwin) {
+std::unique_ptr<HybridInterpolant> findInOthers(const TripletYOLVector& points, const Names& domains,
+                                                bool isFirstTwin) {
     const size_t first = isFirstTwin ? 1 : domains.size();
-    std::unique_ptr<Interpolant> way = findInside(points, {domains.begin(), domains.begin() + ptrdiff_t(first)});
+    std::unique_ptr<HybridInterpolant> way = findInside(points, {domains.begin(), domains.begin() + ptrdiff_t(first)});
     if (first < domains.size())
         way = complete(std::move(way), points, [&](const TripletYOLVector& left) {
-            return findInside(left, {domains.begin() + 1, domains.end()});
+            return findBeyond(left, domains.front(), {domains.begin() + 1, domains.end()});
         });
     for (const std::string& domain : domains) // the first one within reach needn't be the nearest
         way = complete(std::move(way), points, [&](const TripletYOLVector& left) { return findAtWall(left, domain); });
@@ -597,12 +662,13 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
     });
 }
 
-const Interpolant* DifferenceVariables::search(TripletYOLVector points, const Transfer& transfer, LastSearch& last) {
+const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, const Transfer& transfer,
+                                                     LastSearch& last) {
     if (points.empty() || transfer.sources.empty())
         return nullptr;
     if (!std::ranges::equal(last.points, points)) {
         last = {};
-        std::unique_ptr<Interpolant> way = findInOthers(points, transfer.sources, transfer.isFirstTwin);
+        std::unique_ptr<HybridInterpolant> way = findInOthers(points, transfer.sources, transfer.isFirstTwin);
         last = {std::move(points), std::move(way)};
     }
     return last.way.get();
@@ -613,7 +679,7 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
                                                              const std::vector<Transfer*>& transfers) {
     struct Group {
         TripletYOLVector points;
-        const Interpolant* way = nullptr;
+        const HybridInterpolant* way = nullptr;
         size_t next = 0;
     };
     std::vector<Group> groups(transfers.size());
@@ -624,14 +690,11 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
     for (size_t i = 0; i < groups.size(); ++i)
         groups[i].way = search(std::move(groups[i].points), *transfers[i], transfers[i]->ofPlaces);
     auto all = std::make_unique<HybridInterpolant>();
-    for (size_t i = 0; i < count; ++i) {
-        HybridInterpolantData data;
-        std::string domain;
-        if (const int number = toPart.getDomainNumber(i); number >= 0)
-            if (Group& group = groups[size_t(number)]; group.way)
-                group.way->getInternalData(group.next++, data, domain);
-        all->pushVertex(data, domain);
-    }
+    for (size_t i = 0; i < count; ++i)
+        if (const int number = toPart.getDomainNumber(i); number >= 0 && groups[size_t(number)].way)
+            all->pushPoint(*groups[size_t(number)].way, groups[size_t(number)].next++);
+        else
+            all->pushVertex({}, "");
     return all;
 }
 

@@ -42,7 +42,7 @@ class DifferenceVariables {
     // The points that were looked up last. A search takes long, and the next variable often asks for the same.
     struct LastSearch {
         TripletYOLVector points;
-        std::unique_ptr<Interpolant> way; // null when none has a place there
+        std::unique_ptr<HybridInterpolant> way; // null when none has a place there
     };
     // How the values of the other case get to the vertices of a domain.
     struct Transfer {
@@ -60,7 +60,7 @@ class DifferenceVariables {
     static const std::set<VarLocation>& findAlike(Transfer& transfer, const Geometry& mesh);
     std::unique_ptr<Geometry> makeTwin(const Geometry& part, VarLocation location);
     std::unique_ptr<Geometry> makeTwinOfBoundary(const Geometry& part);
-    static const Interpolant* search(TripletYOLVector points, const Transfer& transfer, LastSearch& last);
+    static const HybridInterpolant* search(TripletYOLVector points, const Transfer& transfer, LastSearch& last);
     static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
                                                    const std::vector<Transfer*>& transfers);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);

@@ -116,7 +116,7 @@ std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr
     return twin;
 }
 
-std::unique_ptr<Interpolant> findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn) {
+std::unique_ptr<HybridInterpolant> findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn) {
     constexpr double farthest = 0.02, rounding = 1e-5; // of the boundary
     const std::vector<Geometry*> others = findPartsOfTwin(part);
     const auto other = std::ranges::find(others, domain, &Geometry::getDomain);

@@ -23,7 +23,7 @@ std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr
 // The points of a boundary that has moved a little in that domain of the other case: each takes the nearest place there
 // that looks the same way, as a thin plate has two sides. Null when a point has none. `mayGoOn`: in another domain, so
 // that a point beyond its end doesn't belong to it.
-std::unique_ptr<Interpolant> findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn);
+std::unique_ptr<HybridInterpolant> findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn);
 // The twin of a domain, for its nodes alone.
 std::unique_ptr<Geometry> makeTwinOfNodes(const Geometry& mesh, std::unique_ptr<Interpolant> toOthers);
 // What the formula takes from the shape of the place is the same for both.

@@ -254,11 +254,27 @@ void AppWindow::resizePanels(double factor) {
     givenPanels_ = splitter_->sizes()[0];
 }
 
+// Results that the recovered work shows are open.
+void AppWindow::tellWhatStaysClosed() {
+    const CommandLine& line = store().commandLine();
+    QStringList files = ResultsLoader::findNotLoaded(line.resultsFiles);
+    files << line.stateFile << line.sessionFile << line.monitorDirectory;
+    files.removeAll("");
+    if (!files.isEmpty())
+        errors_->add("WARNING\n" + QUserMsg("'%1' was not opened, as you chose to recover the earlier work.\n"
+                                            "Open it now if you need it, too.")
+                                       .arg(files.join("', '"))
+                                       .str());
+}
+
 void AppWindow::openStartFiles() {
     const CommandLine& line = store().commandLine();
     for (const QString& warning : line.warnings)
         errors_->add("WARNING\n" + warning);
-    if (!line.useRemoteHost && !stateFiles_->offerRecovery()) {
+    if (!line.useRemoteHost && stateFiles_->offerRecovery()) {
+        if (engine_->isConnected())
+            tellWhatStaysClosed();
+    } else if (!line.useRemoteHost) {
         if (!line.monitorDirectory.isEmpty()) {
             run("monitorRun", line.monitorDirectory);
         } else if (line.resultsFiles.isEmpty() || resultsLoader_->load(line.resultsFiles, {}, line.multiConfigMode)) {

@@ -72,6 +72,7 @@ class AppWindow : public MainWindowIF {
     void createStatusBar();
     void startEngine(const std::function<void(const QString&)>& tellStep);
     void provideCommands();
+    void tellWhatStaysClosed(); // of the files that the program was started with
     void resizePanels(double factor);
     void updatePanels();
     void interruptOperation();

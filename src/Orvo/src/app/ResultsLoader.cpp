@@ -273,3 +273,11 @@ bool ResultsLoader::load(QStringList files, const QString& mode, const QString& 
     Q_EMIT window_.resultsLoaded();
     return true;
 }
+
+QStringList ResultsLoader::findNotLoaded(QStringList files) {
+    for (const QString& name : loadedCaseNames())
+        for (const char* parameter : {"Master Results File", "Current Results File"}) // that of all timesteps, of one
+            if (const QString loaded = engine().getObjectParamValueByPath(casePath(name), parameter); !loaded.isEmpty())
+                files.removeIf([&](const QString& file) { return QFileInfo(file) == QFileInfo(loaded); });
+    return files;
+}

@@ -13,6 +13,7 @@ class ResultsLoader {
     // Asks for files when there are none. The mode is empty, "append", or arguments for the converter of meshes;
     // without a choice for files of several configurations, the preference holds.
     bool load(QStringList files, const QString& mode = {}, const QString& multiConfigurationOption = {});
+    static QStringList findNotLoaded(QStringList files); // those that no case shows
 
   private:
     AppWindow& window_;

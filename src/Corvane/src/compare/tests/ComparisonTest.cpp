@@ -292,6 +292,56 @@ TEST_F(Comparison, PairsBlocksThatAreCalledOtherwise) {
                 << function << " in " << block;
 }
 
+// Nodes on a round joint lie beside the flat faces of a coarser mesh, in the ring beyond. Each ring has its own
+// pressure, density goes on over the joint, and temperature does neither.
+TEST_F(Comparison, OfRingsThatTouchTakesNothingOfTheOtherRing) {
+    using namespace cgnsNodes;
+    const auto write = [&](const std::string& name, const std::array<int, 2>& around) {
+        Nodes zones;
+        for (const int ring : {0, 1}) {
+            const int ni = around[size_t(ring)] + 1;
+            Reals x, y, z, pressure, density, temperature, speed;
+            for (int v = 0; v < ni * 3 * 2; ++v) {
+                const double angle = v % ni * std::numbers::pi / 2 / (ni - 1), r = 1 + ring + v / ni % 3 * 0.5;
+                x.push_back(r * std::cos(angle));
+                y.push_back(r * std::sin(angle));
+                z.push_back(v / ni / 3);
+                pressure.push_back(1e5 + 2000 * ring);
+                density.push_back(1 + 10 * x.back() + 20 * y.back());
+                temperature.push_back(300 + 100 * ring + 10 * (1 - ring) * r);
+                speed.push_back(5 * ring);
+            }
+            zones.push_back(with(zone(ring == 0 ? "Inner" : "Outer", {ni, 3, 2, ni - 1, 2, 1, 0, 0, 0},
+                                      {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                                 {solution("Flow", {array("Pressure", pressure), array("Density", density),
+                                                    array("VelocityX", speed), array("VelocityY", speed),
+                                                    array("VelocityZ", speed), array("Temperature", temperature)})}));
+        }
+        writeFile(folder + name, {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ", multifile=append\n");
+    };
+    write("coarse.cgns", {6, 6});
+    write("fine.cgns", {9, 9});
+    write("unlike.cgns", {8, 11}); // the flat faces of its rings leave gaps
+    run("PLANE:Cut\n Option = XY Plane\n Z = 0.4 [m]\nEND\n"
+        "USER SCALAR VARIABLE:Push\n Expression = Pressure * Density\nEND\n");
+    constexpr double slope = 10, bulge = 0.018; // of the coarse ring at the joint
+    for (const auto& [first, second] :
+         {std::pair("coarse", "fine"), {"fine", "coarse"}, {"fine", "unlike"}, {"unlike", "coarse"}}) {
+        compare(std::string("Case ") + first, std::string("Case ") + second);
+        for (const auto& [variable, most] : {std::pair("Pressure", 1e-3),
+                                             {"Density", 1e-4},
+                                             {"Velocity u", 1e-5},
+                                             {"Push", 10.},
+                                             {"Temperature", 2 * slope * bulge}})
+            for (const std::string function : {"minVal", "maxVal"})
+                for (const std::string place : {"1.Inner", "2.Inner"})
+                    EXPECT_NEAR(evaluate(function + "(" + variable + ".Difference)@CASE:" + place), 0, most)
+                        << function << " of " << variable << " at " << place << ", " << first << " and " << second;
+        EXPECT_NEAR(evaluate("maxVal(abs(Pressure.Difference))@CASE:1.Cut"), 0, 1e-3) << first << " and " << second;
+    }
+}
+
 TEST_F(Comparison, IsWorkedOutWhereItIsNeeded) {
     load("duct.res", resultswriter::writeDuct, "", 10000);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 12000);

@@ -179,8 +179,9 @@ TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     EXPECT_TRUE(showsBox(user.restart(), "Backup Recovery"));
     user.key(Qt::Key_Escape);
     ASSERT_TRUE(QFile::rename("AutoSaveState_1.cst", "AutoSaveState.cst")) << "declined, and kept";
-    EXPECT_TRUE(showsBox(user.restart(), "Backup Recovery"));
-    EXPECT_NEAR(user.press("Yes").evaluate("area()@Cut"), 2, 1e-4);
+    EXPECT_TRUE(showsBox(user.restart({"-f", "duct.res", "-f", "other.res"}), "Backup Recovery"));
+    EXPECT_TRUE(showsBox(user.press("Yes"), "Warning: 'other.res' was not opened")) << "the other one is recovered";
+    EXPECT_NEAR(user.press("OK").evaluate("area()@Cut"), 2, 1e-4);
     EXPECT_TRUE(showsBox(user.menu("File", "Quit"), "save the current"));
     user.press("Quit");
     EXPECT_FALSE(QFile::exists("AutoSaveState.cst"));
