@@ -198,23 +198,22 @@ class Trimmer {
         int number = 0;
         for (const ShapeSet* set : surface_.getFaceSets())
             for (size_t f = 0; f < set->size(); ++f, ++number) {
+                const std::span<const int> corners = set->getVertices(f);
+                int count = 0;
+                forSides(corners,
+                         [&](int from, int to) { count += isInside_[size_t(from)] + (findExit(from, to) != nullptr); });
+                if (count < 3)
+                    continue;
                 std::vector<int> rest;
-                forSides(set->getVertices(f), [&](int from, int to) {
+                forSides(corners, [&](int from, int to) {
                     if (isInside_[size_t(from)])
                         rest.push_back(result.addVertex(from));
-                    if (isInside_[size_t(from)] != isInside_[size_t(to)]) {
-                        constexpr double hair = 1e-3; // slivers would have no sound normals
-                        const Exit& exit = exits_[numbers_.at(std::minmax(from, to))];
-                        if (exit.share < hair) {
-                            rest.push_back(result.addVertex(exit.inside));
-                        } else {
-                            rest.push_back(result.addOnEdge(exit.inside, exit.outside, exit.share));
-                            rises[rest.back()] = findRise(exit, exit.share);
-                        }
+                    if (const Exit* exit = findExit(from, to)) {
+                        rest.push_back(result.addOnEdge(exit->inside, exit->outside, exit->share));
+                        rises[rest.back()] = findRise(*exit, exit->share);
                     }
                 });
-                if (rest.size() > 2)
-                    result.addFace(std::move(rest), number, set->getNum(f));
+                result.addFace(std::move(rest), number, set->getNum(f));
             }
         std::unique_ptr<Geometry> part = result.finish();
         for (const auto& [vertex, rise] : rises)
@@ -243,6 +242,15 @@ class Trimmer {
         domains_.addFollowing(points, bends, isTaken, isHeld);
         std::ranges::transform(isHeld, isTaken, isHeld.begin(), [](char held, char taken) { return held && !taken; });
         return isHeld;
+    }
+
+    // None at the vertex inside: slivers would have no sound normals, and show what only touches the surface.
+    const Exit* findExit(int from, int to) const {
+        constexpr double hair = 1e-3;
+        if (isInside_[size_t(from)] == isInside_[size_t(to)])
+            return nullptr;
+        const Exit& exit = exits_[numbers_.at(std::minmax(from, to))];
+        return exit.share < hair ? nullptr : &exit;
     }
 
     // Between two vertices of a bent surface its sides are as flat as the faces of a mesh. So far does it lie over
