@@ -146,7 +146,7 @@ class LoadCollector {
                 stress = isPressure ? pressure : stress - pressure;
             }
             const double size = stress.length();
-            const TripletD direction = size < FLT_EPSILON ? TripletD(1, 0, 0) : stress / size;
+            const TripletD direction = size > 0 ? stress / size : TripletD(1, 0, 0);
             loads.values.push_back(static_cast<float>(toUnits_(size)));
             for (size_t c = 0; c < 3; ++c)
                 loads.parameters[c].push_back(static_cast<float>(direction[c]));

@@ -12,6 +12,8 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Units/Quantity.h"
+#include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -280,6 +282,14 @@ static double readHeatCapacityRatio(const std::string& domain, double gasConstan
     return file ? file->getHeatCapacityRatio(domain, gasConstant) : 0;
 }
 
+// In J/(kg K), whatever units the numbers have; 0 for results without units.
+static double toSpecificGasConstant(double constant, const std::string& temperature, const std::string& domain) {
+    const auto& variables = OpenCases::getDI(domain, "")->getVariableInfoMap();
+    const auto known = variables.find(temperature);
+    const bool isPlain = known != variables.end() && UnitDimensions(known->second.dimensions) == UnitDimensions();
+    return isPlain ? 0 : constant / Quantity(1, "J kg^-1 K^-1").convertToBase().getVal();
+}
+
 // Per mass and at constant pressure; 0 when nothing tells it.
 static double findHeatCapacity(const std::string& phase, const std::string& domain, const FloatYOLVector& temperatures,
                                double gasConstant) {
@@ -322,7 +332,8 @@ static double findHeatCapacity(const std::string& phase, const std::string& doma
                 return isMach ? fromRatio(energy / rise / gasConstant) : energy / rise;
         }
     constexpr double air = 287.05;
-    return std::abs(gasConstant / air - 1) < 0.01 ? 3.5 * gasConstant : 0;
+    const double specific = toSpecificGasConstant(gasConstant, phase + "Temperature", domain);
+    return std::abs(specific / air - 1) < 0.01 ? 3.5 * gasConstant : 0;
 }
 
 static std::optional<PerfectGas> findGas(const std::string& phase, const std::string& domain) {
@@ -352,7 +363,9 @@ static std::optional<PerfectGas> findGas(const std::string& phase, const std::st
     const double known =
         temperature ? findHeatCapacity(phase, domain, temperatures, constant) : constant * toldRatio / (toldRatio - 1);
     // For pressures that of air will do: what it changes is small beside the compression itself.
-    const bool isGas = constant > 50 && constant < 4200; // from refrigerants to hydrogen
+    const double specific = toSpecificGasConstant(constant, phase + "Temperature", domain);
+    const bool isGas = specific > 0 ? specific > 50 && specific < 4200 // from refrigerants to hydrogen
+                                    : ofDensity > 5 * scatter;         // it follows pressure and temperature
     const double heatCapacity = known > 0 || !isGas ? known : 3.5 * constant;
     const double ratio = heatCapacity / (heatCapacity - constant);
     return ratio > 1.01 && ratio < 1.8 ? std::optional(PerfectGas{constant, heatCapacity, reference, known > 0})

@@ -16,6 +16,21 @@ namespace {
 using Search = SurfaceMapping::Search;
 using Match = Search::Match;
 
+// What each corner has of its face's area, along the normal of the whole face: pressure is upright on that, though the
+// corners needn't lie in one plane.
+TripletYOLVector findUprightAreas(const Geometry& apart) {
+    TripletYOLVector areas(apart.getVertices().size());
+    for (const ShapeSet* set : apart.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            const FacePolygon face((*set)[i], apart.getVertices());
+            const TripletD normal = face.normal().value_or(TripletD());
+            const std::span<const int> corners = set->getVertices(i);
+            for (size_t k = 0; k < corners.size(); ++k)
+                areas[static_cast<size_t>(corners[k])] = Triplet(normal * normal.dot(face.weight(k)));
+        }
+    return areas;
+}
+
 // The same boundary with vertices of its own for each face, so that its values there are those of that face. Null for
 // surfaces that aren't made of the mesh's nodes.
 std::unique_ptr<Geometry> takeApart(const Geometry& boundary) {
@@ -48,6 +63,7 @@ std::unique_ptr<Geometry> takeApart(const Geometry& boundary) {
     if (const ZAQObject* region = ObjectDB::instance()->getObjectByPath(boundary.getName());
         region && region->hasParam("Is Immersed Object"))
         RegionBuilder::addSurroundingDomains(*region, *apart);
+    apart->setVertexAreaVectors(findUprightAreas(*apart));
     return apart;
 }
 
@@ -106,21 +122,16 @@ std::vector<uint64_t> getRevisions(const std::vector<Geometry*>& boundary) {
     return revisions;
 }
 
-// Directions that move with a face, upright on each other.
-std::array<TripletD, 3> getFrame(const std::array<int, 3>& face, const TripletYOLVector& places) {
-    const TripletD first(places[static_cast<size_t>(face[0])]);
-    TripletD along = TripletD(places[static_cast<size_t>(face[1])]) - first;
-    TripletD across = along.cross(TripletD(places[static_cast<size_t>(face[2])]) - first);
+// Directions that move with a face, upright on each other: the first is its normal, also where its corners don't lie in
+// one plane.
+std::array<TripletD, 3> getFrame(const std::array<int, 3>& face, const TripletYOLVector& places,
+                                 const TripletYOLVector& normals) {
+    const auto first = static_cast<size_t>(face[0]), second = static_cast<size_t>(face[1]);
+    const TripletD normal(normals[first]);
+    TripletD along = TripletD(places[second]) - TripletD(places[first]);
+    along -= normal * normal.dot(along);
     along.normalize();
-    across.normalize();
-    return {along, across, across.cross(along)};
-}
-
-// The vector as it was when the face had its place from before.
-TripletD moveBack(const TripletD& vector, const std::array<int, 3>& face, const TripletYOLVector& now,
-                  const TripletYOLVector& before) {
-    const std::array<TripletD, 3> from = getFrame(face, now), to = getFrame(face, before);
-    return to[0] * from[0].dot(vector) + to[1] * from[1].dot(vector) + to[2] * from[2].dot(vector);
+    return {normal, along, normal.cross(along)};
 }
 
 // The vector after the shortest turn that lays one plane into the other.
@@ -144,6 +155,7 @@ void ElementCorners::takeParts(const std::vector<Geometry*>& boundary) {
     for (Geometry* part : boundary) {
         own_.push_back(takeApart(*part));
         parts_.push_back(own_.back() ? own_.back().get() : part);
+        parts_.back()->getVertexNormals(); // found now, before several threads need them
     }
 }
 
@@ -152,13 +164,13 @@ bool ElementCorners::follow(const std::vector<Geometry*>& boundary) {
         return true;
     takeParts(boundary);
     return std::ranges::equal(parts_, places_, {}, &Geometry::getNumVertices,
-                              [](const TripletYOLVector& places) { return static_cast<int>(places.size()); });
+                              [](const Places& before) { return static_cast<int>(before.vertices.size()); });
 }
 
 ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary) {
     takeParts(boundary);
     for (const Geometry* part : parts_)
-        places_.push_back(part->getVertices());
+        places_.push_back({part->getVertices(), part->getVertexNormals()});
     const Search search(parts_, SurfaceMapping::Options::fromPreferences(), &surface);
     areas_ = ElementAreas(surface, parts_, search);
     const TripletYOLVector& nodes = surface.getVertices();
@@ -230,8 +242,17 @@ std::vector<List> ElementCorners::getFromParts(const std::function<List(Geometry
 std::vector<char> ElementCorners::findMoved() const {
     std::vector<char> hasMoved;
     for (size_t i = 0; i < parts_.size(); ++i)
-        hasMoved.push_back(!std::ranges::equal(parts_[i]->getVertices(), places_[i]));
+        hasMoved.push_back(!std::ranges::equal(parts_[i]->getVertices(), places_[i].vertices));
     return hasMoved;
+}
+
+// The vector as it was when the face had its place from before.
+TripletD ElementCorners::moveBack(const TripletD& vector, int part, const std::array<int, 3>& face) const {
+    const Geometry& now = *parts_[static_cast<size_t>(part)];
+    const Places& before = places_[static_cast<size_t>(part)];
+    const std::array<TripletD, 3> from = getFrame(face, now.getVertices(), now.getVertexNormals()),
+                                  to = getFrame(face, before.vertices, before.normals);
+    return to[0] * from[0].dot(vector) + to[1] * from[1].dot(vector) + to[2] * from[2].dot(vector);
 }
 
 TripletYOLVector ElementCorners::addUp(const std::function<TripletYOLVector(Geometry&)>& getValues) const {
@@ -258,8 +279,7 @@ TripletYOLVector ElementCorners::addUp(const std::function<TripletYOLVector(Geom
                     return;
                 known += sumOf(shares);
                 const TripletD then =
-                    hasMoved[part] ? moveBack(TripletD(value), face.corners, parts_[part]->getVertices(), places_[part])
-                                   : TripletD(value);
+                    hasMoved[part] ? moveBack(TripletD(value), face.part, face.corners) : TripletD(value);
                 const TripletD here = turn(then, TripletD(face.normal), normal);
                 for (size_t c = 0; c < ofCorners.size(); ++c)
                     ofCorners[c] += here * double(shares[c]);
@@ -320,7 +340,7 @@ TripletYOLVector ElementCorners::map(const std::vector<TripletYOLVector>& ofPart
                     sum += TripletD(value) * weights_[k];
                 }
             if (const auto part = static_cast<size_t>(corner.part); isKnown && hasMoved[part])
-                sum = moveBack(sum, corner.face, parts_[part]->getVertices(), places_[part]);
+                sum = moveBack(sum, corner.part, corner.face);
             if (corner.elementNormal != Triplet())
                 sum = turn(sum, TripletD(corner.faceNormal), TripletD(corner.elementNormal));
             values[i] = isKnown ? Triplet(sum) : Triplet::undefined();

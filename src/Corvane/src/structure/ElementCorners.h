@@ -41,12 +41,16 @@ class ElementCorners {
     template <class List>
     std::vector<List> getFromParts(const std::function<List(Geometry&)>& getValues) const;
     std::vector<char> findMoved() const;
+    TripletD moveBack(const TripletD& vector, int part, const std::array<int, 3>& face) const;
     TripletYOLVector map(const std::vector<TripletYOLVector>& ofParts, const std::vector<char>& hasMoved) const;
 
     std::vector<uint64_t> revisions_;
     std::vector<Geometry*> parts_;
     std::vector<std::unique_ptr<Geometry>> own_; // those of them that were made here
-    std::vector<TripletYOLVector> places_;       // of their vertices, when the corners were found
+    struct Places {
+        TripletYOLVector vertices, normals;
+    };
+    std::vector<Places> places_; // of the parts, when the corners were found
     std::vector<int> looseNodes_;
     std::vector<char> isOnBoundary_;   // of each element
     std::vector<size_t> firstCorners_; // of each element, and the end

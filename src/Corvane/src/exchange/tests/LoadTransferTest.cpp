@@ -275,6 +275,51 @@ TEST_F(LoadsOnOwnSides, AModelOfTheSameFacesBearsTheSameForceHoweverTheMeshIsCut
     EXPECT_EQ(errors, Names());
 }
 
+// Under a pressure ten thousand times as high, on faces whose corners lie in no plane: the wall is twisted, from the
+// second timestep on the other way.
+TEST_F(LoadsOnOwnSides, ShearHoldsNoPressure) {
+    using namespace cgnsNodes;
+    const auto twist = [](double x, double y) { return 0.02 * x * y; };
+    for (const bool isInCells : {false, true}) {
+        BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 4, 2}, .pressure = [](double, double, double) { return 1e5; }};
+        grid.steps = 2;
+        if (!isInCells)
+            grid.finished = {1};
+        grid.lift = [=](double x, double y) { return -twist(x, y); };
+        Node later = grid.makeZones()[0].children[1];
+        later.name = "Later";
+        grid.lift = twist;
+        Node zone = grid.makeZones()[0];
+        for (Node& part : zone.children)
+            if (part.label == "FlowSolution_t")
+                for (const char axis : std::string("XYZ"))
+                    part.children.push_back(
+                        array(std::string("SkinFriction") + axis, Reals(isInCells ? 32 : 75, axis == 'X' ? 10 : 0)));
+            else if (part.label == "ZoneIterativeData_t")
+                part.children.push_back(array("GridCoordinatesPointers", "GridCoordinates" + std::string(17, ' ') +
+                                                                             "Later" + std::string(27, ' ')));
+        zone.children.push_back(later);
+        const Node times{"Times", "BaseIterativeData_t", Ints{2}, {array("TimeValues", Reals{1, 2})}};
+        writeFile(folder + "twisted.cgns", {base("Base", 3, {times, zone})});
+        run("> load filename=" + folder + "twisted.cgns, timestep=1\n");
+        for (const int columns : {2, 4, 12}) {
+            SCOPED_TRACE(testing::Message() << columns << (isInCells ? " in cells" : " at vertices"));
+            const double size = 4.0 / columns;
+            importModel("High Z", columns, columns, [&](int i, int j) {
+                return Place{i * size, j * size, 2 + twist(i * size, j * size)};
+            });
+            for (const std::string timestep : {"1", "2"}) {
+                const std::map<int, double> shears = writeLoads("Element Shear\nTROV Timestep List = " + timestep);
+                ASSERT_EQ(shears.size(), size_t(columns * columns));
+                for (const auto& [element, shear] : shears)
+                    EXPECT_NEAR(shear, 10, 0.1) << element << " at " << timestep;
+            }
+            for (const std::string force : {"force_x()", "force_y()", "force_z()"})
+                EXPECT_NEAR(evaluate(force + "@Model"), evaluate(force + "@High Z"), 50) << force; // of 1.6 MN
+        }
+    }
+}
+
 // Programs write a block for each part, and leave out zeros at the ends of lines.
 TEST_F(LoadTransfer, AllBlocksOfAModelAreRead) {
     const std::string whole = read("plate.cdb");

@@ -2,6 +2,7 @@
 #include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/turbo/tests/MachineAsCgns.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
+#include "yol/Units/Quantity.h"
 
 #include <fstream>
 #include <regex>
@@ -308,6 +309,7 @@ TEST_F(CgnsMachines, TellTheirRelativeTotals) {
         double totalPressure, totalTemperature; // the highest, where the rotor turns against the flow
         Nodes gas = {}, gasOfBase = {};
         const char* temperature = "Temperature";
+        const char* length = "m"; // unit of the file
     };
     const auto gas = [](Nodes properties) {
         return Nodes{{"Equations",
@@ -324,32 +326,70 @@ TEST_F(CgnsMachines, TellTheirRelativeTotals) {
           {density, 300, "Mach", 0.89205, 241340, 0},
           {density, 300, "SpecificHeatRatio", 1.3, 241340, 0},
           {density, 300, nothing, 1, 236720, 0},
+          {density, 300, nothing, 1, 236720, 0, {}, {}, "Temperature", "mm"},
+          {1e5 / (287.05 * 300), 0, "TemperatureStagnation", 300, 112100, 309.95, {}, {}, "Temperature", "mm"},
           {density, 300, nothing, 1, 241340, 0, heavy, light},
           {density, 300, nothing, 1, 241340, 0, {}, heavy},
           {density, 300, nothing, 1, 241340, 0, heavy, {}, "ViscosityMolecular"},
           {density, 300, nothing, 1, 241340, 0, gas({tell("SpecificHeatPressure", 290 * 1.3 / 0.3)})},
           {density, 300, nothing, 1, 241340, 0, gas({tell("IdealGasConstant", 3), tell("SpecificHeatVolume", 10)})},
-          {1000, 10, "TemperatureStagnation", 300, 1.115e7, 0}}) {
+          {1000, 10, "TemperatureStagnation", 300, 1.115e7, 0},
+          {1000, 10, nothing, 1, 1.115e7, 0, {}, {}, "Temperature", "cm"}}) {
         SCOPED_TRACE(flow.known);
         const auto constant = [](const char* name, double value) { return array(name, Reals(8, value)); };
-        Nodes parts = {section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
-                       {"RotatingCoordinates",
-                        "RotatingCoordinates_t",
-                        {},
-                        {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 100})}},
-                       solution("Flow", {location("Vertex"), constant("Pressure", 1e5), constant(flow.temperature, 300),
-                                         constant("Density", flow.density), constant("VelocityX", flow.speed),
-                                         constant("VelocityY", 0), constant("VelocityZ", 0),
-                                         constant("PressureStagnation", 5e5), constant(flow.known, flow.value)})};
+        const double metre = Quantity(1, "m").convertTo(flow.length).getVal();
+        Nodes parts = {
+            section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+            {"RotatingCoordinates",
+             "RotatingCoordinates_t",
+             {},
+             {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 100})}},
+            solution("Flow",
+                     {location("Vertex"), constant("Pressure", 1e5 / metre), constant(flow.temperature, 300),
+                      constant("Density", flow.density / std::pow(metre, 3)), constant("VelocityX", flow.speed * metre),
+                      constant("VelocityY", 0), constant("VelocityZ", 0), constant("PressureStagnation", 5e5 / metre),
+                      constant(flow.known, flow.value)})};
         parts.insert(parts.end(), flow.gas.begin(), flow.gas.end());
-        const Node rotor = with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)), parts);
+        Nodes places = lattice(2, 2, 2);
+        for (Node& axis : places)
+            for (double& place : std::get<Reals>(axis.data))
+                place *= metre;
+        const Node rotor = with(zone("Rotor", {8, 1, 0}, places), parts);
         writeFile(folder + "rotor.cgns", {with(base("Base", 3, {rotor}), flow.gasOfBase)});
-        run("> load filename=" + folder + "rotor.cgns\n");
+        run("> load filename=" + folder + "rotor.cgns, lengthunit=" + flow.length + "\n");
         warnings.clear();
-        EXPECT_NEAR(evaluate("maxVal(Total Pressure)@Rotor"), flow.totalPressure, 1e-3 * flow.totalPressure);
+        EXPECT_NEAR(evaluate("maxVal(Total Pressure)@Rotor / 1 [Pa]"), flow.totalPressure, 1e-3 * flow.totalPressure);
         if (flow.totalTemperature > 0) {
             EXPECT_NEAR(evaluate("maxVal(Total Temperature)@Rotor"), flow.totalTemperature, 0.1);
         }
+    }
+}
+
+// Plain numbers of a gas follow its law, whatever they are a part of; those of water don't.
+TEST_F(CgnsMachines, TellGasesWithoutUnitsByTheirDensity) {
+    using namespace cgnsNodes;
+    for (const bool isGas : {true, false}) {
+        Reals pressure, temperature, density;
+        for (int i = 0; i < 8; ++i) {
+            pressure.push_back(isGas ? (1 + 0.05 * i) / 1.4 : 1 / 1.4);
+            temperature.push_back(1 + 0.001 * i);
+            density.push_back(isGas ? 1.4 * pressure[i] / temperature[i] : 1 - 0.0001 * i);
+        }
+        const Node rotor =
+            with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)),
+                 {section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+                  {"RotatingCoordinates",
+                   "RotatingCoordinates_t",
+                   {},
+                   {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 1e-6})}},
+                  solution("Flow", {location("Vertex"), array("Pressure", pressure), array("Temperature", temperature),
+                                    array("Density", density), array("VelocityX", Reals(8, 0.9)),
+                                    array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 0))})});
+        writeFile(folder + "plain.cgns",
+                  {base("Base", 3, {{"DataClass", "DataClass_t", "NondimensionalParameter"}, rotor})});
+        run("> load filename=" + folder + "plain.cgns\n");
+        const double total = isGas ? std::pow(1 + 0.2 * 0.81, 3.5) / 1.4 : 1 / 1.4 + 0.405;
+        EXPECT_NEAR(evaluate("minVal(Total Pressure in Stn Frame)@Rotor"), total, 1e-3 * total) << isGas;
     }
 }
 
