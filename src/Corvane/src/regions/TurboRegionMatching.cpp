@@ -1,6 +1,5 @@
 #include "Corvane/src/regions/TurboRegionMatching.h"
 
-#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -44,24 +43,10 @@ bool reaches(const ZAQObject& region, const std::string& domain) {
     return std::ranges::find(domains, domain) != domains.end();
 }
 
-// The flow goes on behind a joint, unless there is metal.
-bool isOpen(const ZAQObject& region, const std::string& domain) {
-    if (region.getValue("Boundary Type") != "INTERFACE")
-        return false;
-    const auto has = [&](const Names& side) { return std::ranges::find(side, region.getPath()) != side.end(); };
-    for (const trovdi::DIDomainInterfaceInfo& joint : OpenCases::getDI(domain, "")->getPeriodicInfo())
-        if (has(joint.side1) || has(joint.side2))
-            for (const std::string& boundary : has(joint.side1) ? joint.side2 : joint.side1)
-                if (const auto* beyond = GeometricZAQObject::find(boundary))
-                    for (const std::string& other : getDomains(*beyond))
-                        if (RegionUtilities::findMetal({domain, other}).contains(other))
-                            return false;
-    return true;
-}
-
 Names findRegionsByName(const std::string& kind, const std::string& domain, const Names& words) {
     const bool isBlade = kind == "Blade Region", mayGoOn = isCgns(domain);
-    const bool isWall = isBlade || kind == "Hub Region" || kind == "Shroud Region";
+    // What a joint is called after may lie behind it, as the shroud of the vanes behind their hub.
+    const bool mayBeJoint = !isBlade && kind != "Hub Region" && kind != "Shroud Region";
     Names paths;
     for (const std::string type :
          {"BOUNDARY", "PRIMITIVE2D", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"}) {
@@ -70,7 +55,7 @@ Names findRegionsByName(const std::string& kind, const std::string& domain, cons
             if (std::ranges::any_of(words, [&](const std::string& word) { return holdsWord(name, word); }) &&
                 !(isBlade && name.find("blade tip") != std::string::npos) &&
                 (!type.starts_with("COMPOSITE") || StringUtilities::isInList(object->getValue("Dimensions"), "2")) &&
-                (mayGoOn ? reaches(*object, domain) && !(isWall && isOpen(*object, domain))
+                (mayGoOn ? reaches(*object, domain) && (mayBeJoint || object->getValue("Boundary Type") != "INTERFACE")
                          : getDomains(*object) == Names{domain}))
                 paths.push_back(object->getPath());
         }

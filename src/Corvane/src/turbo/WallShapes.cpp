@@ -1,8 +1,11 @@
 #include "Corvane/src/turbo/WallShapes.h"
 
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -81,6 +84,61 @@ std::string findKindBeside(const Wall& disc, const std::vector<Wall>& walls, con
     return kinds.size() == 1 ? *kinds.begin() : "";
 }
 
+// Does the file tell of metal behind this joint?
+bool isAtMetal(const ZAQObject& joint, const std::string& domain) {
+    const auto has = [&](const Names& side) { return std::ranges::find(side, joint.getPath()) != side.end(); };
+    for (const trovdi::DIDomainInterfaceInfo& info : OpenCases::getDI(domain, "")->getPeriodicInfo())
+        if (has(info.side1) || has(info.side2))
+            for (const std::string& boundary : has(info.side1) ? info.side2 : info.side1)
+                if (const auto* beyond = GeometricZAQObject::find(boundary))
+                    for (const std::string& other : beyond->getDomainNameList())
+                        if (RegionUtilities::findMetal({domain, other}).contains(other))
+                            return true;
+    return false;
+}
+
+// Of the blocks with these mean radii.
+void addWalls(const std::string& type, const std::map<std::string, double>& radii, const std::set<std::string>& known,
+              const CTransformImp_XYZ2ART& axis, std::vector<Wall>& walls) {
+    if (radii.empty())
+        return;
+    const std::string ofCase = ObjectDB::instance()->getObjectByPath(radii.begin()->first)->getParentPath();
+    for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(ofCase, "BOUNDARY")) {
+        if (boundary->getValue("Boundary Type") != type || known.contains(boundary->getPath()))
+            continue;
+        Wall wall{dynamic_cast<GeometricZAQObject*>(boundary), {}, ""};
+        WallShape shape;
+        for (const std::string& block : wall.object->getDomainNameList())
+            if (radii.contains(block) && (type == "WALL" || isAtMetal(*boundary, block)))
+                if (const Geometry* part = wall.object->getGeometry(block); part && part->getNumFaces() > 0) {
+                    shape.add(*part, radii.at(block), axis);
+                    wall.blocks.push_back(block);
+                }
+        wall.kind = shape.findKind();
+        if (!wall.blocks.empty())
+            walls.push_back(std::move(wall));
+    }
+}
+
+void findKindsOfDiscs(std::vector<Wall>& walls, const CTransformImp_XYZ2ART& axis) {
+    for (bool mayFindMore = true; mayFindMore;) {
+        mayFindMore = false;
+        for (Wall& wall : walls)
+            if (wall.kind.empty()) {
+                wall.kind = findKindBeside(wall, walls, axis);
+                mayFindMore |= !wall.kind.empty();
+            }
+    }
+}
+
+void assign(const Wall& wall) {
+    for (const std::string& block : wall.blocks) {
+        auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(block));
+        const std::string before = domain.getValue(wall.kind), path = wall.object->getPath();
+        domain.setFromResults(wall.kind, before.empty() ? path : before + "," + path);
+    }
+}
+
 } // namespace
 
 bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformImp_XYZ2ART& axis,
@@ -99,42 +157,22 @@ bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformIm
                 StringUtilities::stringToSet(ObjectDB::instance()->getObjectByPath(block)->getValue(parameter), ','));
     }
     std::vector<Wall> walls;
-    const std::string ofCase = ObjectDB::instance()->getObjectByPath(blocks.front())->getParentPath();
-    for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(ofCase, "BOUNDARY")) {
-        if (boundary->getValue("Boundary Type") != "WALL" || known.contains(boundary->getPath()))
-            continue;
-        Wall wall{dynamic_cast<GeometricZAQObject*>(boundary), {}, ""};
-        WallShape shape;
-        for (const std::string& block : wall.object->getDomainNameList())
-            if (const Geometry* part = radii.contains(block) ? wall.object->getGeometry(block) : nullptr;
-                part && part->getNumFaces() > 0) {
-                shape.add(*part, radii[block], axis);
-                wall.blocks.push_back(block);
+    std::set<std::string> found;
+    for (const char* type : {"WALL", "INTERFACE"}) { // the second ones are often the same faces again
+        const size_t first = walls.size();
+        addWalls(type, radii, known, axis, walls);
+        findKindsOfDiscs(walls, axis);
+        std::set<std::string> missing;
+        std::ranges::set_difference(wanted, found, std::inserter(missing, missing.end()));
+        for (const Wall& wall : std::span(walls).subspan(first))
+            if (missing.contains(wall.kind)) {
+                found.insert(wall.kind);
+                assign(wall);
             }
-        wall.kind = shape.findKind();
-        if (!wall.blocks.empty())
-            walls.push_back(std::move(wall));
+        if (found.size() == wanted.size())
+            break;
     }
-    for (bool mayFindMore = true; mayFindMore;) {
-        mayFindMore = false;
-        for (Wall& wall : walls)
-            if (wall.kind.empty()) {
-                wall.kind = findKindBeside(wall, walls, axis);
-                mayFindMore |= !wall.kind.empty();
-            }
-    }
-    bool hasFound = false;
-    for (const Wall& wall : walls) {
-        if (!wanted.contains(wall.kind))
-            continue;
-        hasFound = true;
-        for (const std::string& block : wall.blocks) {
-            auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(block));
-            const std::string before = domain.getValue(wall.kind), path = wall.object->getPath();
-            domain.setFromResults(wall.kind, before.empty() ? path : before + "," + path);
-        }
-    }
-    return hasFound;
+    return !found.empty();
 }
 
 } // namespace yol
