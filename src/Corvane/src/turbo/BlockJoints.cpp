@@ -9,7 +9,6 @@
 #include <map>
 #include <numeric>
 #include <unordered_map>
-#include <unordered_set>
 
 namespace yol {
 
@@ -25,10 +24,13 @@ uint64_t makeKey(std::vector<Number> corners) {
     return key;
 }
 
+// What the results say of a face. Walls at metal may be named as joints only, or not at all.
+enum class Kind : uint8_t { unknown, wall, open };
+
 // An outer face with a side or more at which blocks touch. Their common nodes have numbers for all of them.
 struct Face {
     uint32_t mesh;
-    bool isWall;
+    Kind kind;
     bool isRound; // as hub, shroud, inlet and outlet are: it doesn't face round the axis
     TripletD centre;
     std::vector<int64_t> corners; // the common numbers; -1 where it has none
@@ -40,30 +42,43 @@ struct Side {
     TripletD middle, along; // from end to end
 };
 
-// Numbers of the face sets that are walls, by domain.
-std::map<std::string, std::vector<int>> findWallSets(TROVDIImp& results) {
-    std::map<std::string, std::vector<int>> walls;
+using KindOfSet = std::pair<int, Kind>; // by the number of a face set
+
+std::map<std::string, std::vector<KindOfSet>> findKindsOfSets(TROVDIImp& results) {
+    static const std::map<std::string, Kind> kinds = {{"WALL", Kind::wall},     {"INLET", Kind::open},
+                                                      {"OUTLET", Kind::open},   {"OPEN", Kind::open},
+                                                      {"SYMMETRY", Kind::open}, {"PERIODIC", Kind::open}};
+    std::map<std::string, std::vector<KindOfSet>> ofDomains;
     const auto& boundaries = results.getBoundaryInfoMap();
-    for (const auto& [path, parts] : results.getBoundaryGeometryInfoMap(false))
-        if (const auto found = boundaries.find(path);
-            found != boundaries.end() && found->second.type == "WALL" && !found->second.isUnknown)
-            for (const auto& [domain, faceSets] : parts.faceSets)
-                walls[domain].insert(walls[domain].end(), faceSets.begin(), faceSets.end());
-    return walls;
+    for (const auto& [path, parts] : results.getBoundaryGeometryInfoMap(false)) {
+        const auto boundary = boundaries.find(path);
+        const auto kind = boundary == boundaries.end() || boundary->second.isUnknown
+                              ? kinds.end()
+                              : kinds.find(boundary->second.type);
+        if (kind == kinds.end())
+            continue;
+        for (const auto& [domain, faceSets] : parts.faceSets)
+            for (const int number : faceSets)
+                ofDomains[domain].emplace_back(number, kind->second);
+    }
+    return ofDomains;
 }
 
-std::unordered_set<uint64_t> findFaces(const DomainGeometry& mesh, const std::vector<int>& faceSets) {
-    std::unordered_set<uint64_t> found;
-    for (const int number : faceSets) {
+using KindOfFace = std::unordered_map<uint64_t, Kind>;
+
+KindOfFace findKinds(const DomainGeometry& mesh, const std::vector<KindOfSet>& faceSets) {
+    KindOfFace found;
+    std::vector<int> nodes;
+    for (const auto& [number, kind] : faceSets) {
         if (size_t(number) > mesh.getDIFaceSetVec().size())
             continue; // the mesh of another timestep has it
         const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec()[size_t(number) - 1];
         for (size_t i = 0; i < size_t(faces.count); ++i)
             if (const auto [element, side] = mesh.getFace(faces, i); element) {
-                std::vector<int> nodes;
+                nodes.clear();
                 for (const LocalNode node : element.getFace(side))
                     nodes.push_back(element.getVertex(node));
-                found.insert(makeKey(nodes));
+                found.emplace(makeKey(nodes), kind);
             }
     }
     return found;
@@ -75,12 +90,12 @@ class Surfaces {
         : nodes_(SharedNodes::find(meshes, results, "", SharedNodes::Common::places)) {
         std::vector<std::vector<Face>> faces(meshes.size());
         std::vector<std::vector<Side>> sides(meshes.size());
-        std::map<std::string, std::vector<int>> wallSets = findWallSets(results);
+        std::map<std::string, std::vector<KindOfSet>> kinds = findKindsOfSets(results);
         for (const DomainGeometry* mesh : meshes)
-            wallSets[mesh->getName()]; // before many threads ask
+            kinds[mesh->getName()]; // before many threads ask
         parallelFor(meshes.size(), 1, [&](size_t mesh, size_t) {
             if (!nodes_->getVertices(mesh).empty())
-                addFaces(uint32_t(mesh), *meshes[mesh], findFaces(*meshes[mesh], wallSets.at(meshes[mesh]->getName())),
+                addFaces(uint32_t(mesh), *meshes[mesh], findKinds(*meshes[mesh], kinds.at(meshes[mesh]->getName())),
                          axis, faces[mesh], sides[mesh]);
         });
         for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
@@ -106,7 +121,7 @@ class Surfaces {
             matched.insert(pair);
         }
         for (uint32_t face = 0; face < faces_.size(); ++face)
-            if (partners_[face] == face && !faces_[face].isWall)
+            if (partners_[face] == face && faces_[face].kind != Kind::wall)
                 for (const uint32_t mesh : findMeshesBehind(faces_[face]))
                     if (const std::pair<size_t, size_t> pair = std::minmax(mesh, faces_[face].mesh);
                         !matched.contains(pair))
@@ -122,12 +137,12 @@ class Surfaces {
         double between = 0; // where walls, inlets or outlets run on behind it
     };
 
-    void addFaces(uint32_t mesh, const DomainGeometry& geometry, const std::unordered_set<uint64_t>& walls,
+    void addFaces(uint32_t mesh, const DomainGeometry& geometry, const KindOfFace& kinds,
                   const CTransformImp_XYZ2ART& axis, std::vector<Face>& faces, std::vector<Side>& sides) const {
         constexpr double round = 0.2; // of a normal's part round the axis: facets and fillets have some
         const TripletYOLVector& vertices = geometry.getVertices();
         std::vector<int> nodes;
-        Face face{mesh, false, false, {}, {}};
+        Face face{mesh, Kind::unknown, false, {}, {}};
         for (const auto& [element, number] : geometry.findOuterFaces()) {
             nodes.clear();
             face.corners.clear();
@@ -153,7 +168,8 @@ class Surfaces {
             const TripletD area(element.getAreaVectorForFace(number, vertices));
             const TripletD around(axis.getThetaDirection(Triplet(face.centre)));
             face.isRound = std::abs(area.dot(around)) < round * area.length();
-            face.isWall = walls.contains(makeKey(nodes));
+            const auto kind = kinds.find(makeKey(nodes));
+            face.kind = kind == kinds.end() ? Kind::unknown : kind->second;
             faces.push_back(face);
         }
     }
@@ -165,7 +181,8 @@ class Surfaces {
         patches_ = partners_;
         std::unordered_map<uint64_t, uint32_t> waiting;
         for (uint32_t face = 0; face < faces_.size(); ++face) {
-            if (faces_[face].isWall || std::ranges::find(faces_[face].corners, -1) != faces_[face].corners.end())
+            if (faces_[face].kind == Kind::wall ||
+                std::ranges::find(faces_[face].corners, -1) != faces_[face].corners.end())
                 continue;
             const auto [other, isFirst] = waiting.emplace(makeKey(faces_[face].corners), face);
             if (isFirst)
@@ -222,10 +239,10 @@ class Surfaces {
                 const uint32_t a = sheets[one].first, b = sheets[other].first;
                 if (isJoint(a) && isJoint(b))
                     unite(a, b);
-                else if (isJoint(a) ? faces_[b].isWall : isJoint(b) && faces_[a].isWall)
+                else if (isJoint(a) ? faces_[b].kind != Kind::open : isJoint(b) && faces_[a].kind != Kind::open)
                     found.push_back({isJoint(a) ? a : b, {length, 0}});
                 runsOn |= faces_[a].isRound && faces_[b].isRound && isJoint(a) == isJoint(b) &&
-                          faces_[a].isWall == faces_[b].isWall;
+                          faces_[a].kind == faces_[b].kind;
                 sheets.erase(sheets.begin() + ptrdiff_t(other));
                 sheets.erase(sheets.begin() + ptrdiff_t(one));
             }

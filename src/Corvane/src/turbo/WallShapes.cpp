@@ -11,6 +11,8 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
+#include <unordered_set>
+
 namespace yol {
 
 namespace {
@@ -97,27 +99,61 @@ bool isAtMetal(const ZAQObject& joint, const std::string& domain) {
     return false;
 }
 
-// Of the blocks with these mean radii.
-void addWalls(const std::string& type, const std::map<std::string, double>& radii, const std::set<std::string>& known,
-              const CTransformImp_XYZ2ART& axis, std::vector<Wall>& walls) {
-    if (radii.empty())
-        return;
-    const std::string ofCase = ObjectDB::instance()->getObjectByPath(radii.begin()->first)->getParentPath();
-    for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(ofCase, "BOUNDARY")) {
-        if (boundary->getValue("Boundary Type") != type || known.contains(boundary->getPath()))
+std::vector<GeometricZAQObject*> findBoundaries(const std::string& anyBlock) {
+    std::vector<GeometricZAQObject*> found;
+    const std::string ofCase = ObjectDB::instance()->getObjectByPath(anyBlock)->getParentPath();
+    for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(ofCase, "BOUNDARY"))
+        found.push_back(dynamic_cast<GeometricZAQObject*>(boundary));
+    return found;
+}
+
+// Joints with metal are walls, but most files name these, too.
+class NamedWalls {
+  public:
+    explicit NamedWalls(const std::string& block) {
+        for (GeometricZAQObject* boundary : findBoundaries(block))
+            if (boundary->getValue("Boundary Type") == "WALL")
+                for (const int node : getNodes(boundary->getGeometry(block)))
+                    nodes_.insert(node);
+    }
+    bool have(const Geometry* joint) const {
+        return std::ranges::all_of(getNodes(joint), [&](int node) { return nodes_.contains(node); });
+    }
+
+  private:
+    static std::span<const int> getNodes(const Geometry* part) {
+        const auto* nodes = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
+        return nodes ? std::span<const int>(nodes->getNodes().begin(), nodes->getNodes().end())
+                     : std::span<const int>();
+    }
+
+    std::unordered_set<int> nodes_;
+};
+
+// Of the blocks with these mean radii, but for the known ones.
+std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const std::set<std::string>& known,
+                            const CTransformImp_XYZ2ART& axis) {
+    std::vector<Wall> walls;
+    std::map<std::string, NamedWalls> named;
+    for (GeometricZAQObject* boundary : findBoundaries(radii.begin()->first)) {
+        const std::string type = boundary->getValue("Boundary Type");
+        if ((type != "WALL" && type != "INTERFACE") || known.contains(boundary->getPath()))
             continue;
-        Wall wall{dynamic_cast<GeometricZAQObject*>(boundary), {}, ""};
+        Wall wall{boundary, {}, ""};
         WallShape shape;
-        for (const std::string& block : wall.object->getDomainNameList())
-            if (radii.contains(block) && (type == "WALL" || isAtMetal(*boundary, block)))
-                if (const Geometry* part = wall.object->getGeometry(block); part && part->getNumFaces() > 0) {
-                    shape.add(*part, radii.at(block), axis);
-                    wall.blocks.push_back(block);
-                }
+        for (const std::string& block : boundary->getDomainNameList())
+            if (const Geometry* part = radii.contains(block) ? boundary->getGeometry(block) : nullptr;
+                part && part->getNumFaces() > 0 &&
+                (type == "WALL" ||
+                 (isAtMetal(*boundary, block) && !named.try_emplace(block, block).first->second.have(part)))) {
+                shape.add(*part, radii.at(block), axis);
+                wall.blocks.push_back(block);
+            }
         wall.kind = shape.findKind();
         if (!wall.blocks.empty())
             walls.push_back(std::move(wall));
     }
+    return walls;
 }
 
 void findKindsOfDiscs(std::vector<Wall>& walls, const CTransformImp_XYZ2ART& axis) {
@@ -156,23 +192,17 @@ bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformIm
             known.merge(
                 StringUtilities::stringToSet(ObjectDB::instance()->getObjectByPath(block)->getValue(parameter), ','));
     }
-    std::vector<Wall> walls;
-    std::set<std::string> found;
-    for (const char* type : {"WALL", "INTERFACE"}) { // the second ones are often the same faces again
-        const size_t first = walls.size();
-        addWalls(type, radii, known, axis, walls);
-        findKindsOfDiscs(walls, axis);
-        std::set<std::string> missing;
-        std::ranges::set_difference(wanted, found, std::inserter(missing, missing.end()));
-        for (const Wall& wall : std::span(walls).subspan(first))
-            if (missing.contains(wall.kind)) {
-                found.insert(wall.kind);
-                assign(wall);
-            }
-        if (found.size() == wanted.size())
-            break;
-    }
-    return !found.empty();
+    if (radii.empty())
+        return false;
+    std::vector<Wall> walls = findWalls(radii, known, axis);
+    findKindsOfDiscs(walls, axis);
+    bool hasFound = false;
+    for (const Wall& wall : walls)
+        if (wanted.contains(wall.kind)) {
+            hasFound = true;
+            assign(wall);
+        }
+    return hasFound;
 }
 
 } // namespace yol
