@@ -45,6 +45,8 @@ bool reaches(const ZAQObject& region, const std::string& domain) {
 
 Names findRegionsByName(const std::string& kind, const std::string& domain, const Names& words) {
     const bool isBlade = kind == "Blade Region", mayGoOn = isCgns(domain);
+    // What a joint is called after may lie behind it, as the shroud of the vanes behind their hub.
+    const bool mayBeJoint = !isBlade && kind != "Hub Region" && kind != "Shroud Region";
     Names paths;
     for (const std::string type :
          {"BOUNDARY", "PRIMITIVE2D", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"}) {
@@ -53,7 +55,8 @@ Names findRegionsByName(const std::string& kind, const std::string& domain, cons
             if (std::ranges::any_of(words, [&](const std::string& word) { return holdsWord(name, word); }) &&
                 !(isBlade && name.find("blade tip") != std::string::npos) &&
                 (!type.starts_with("COMPOSITE") || StringUtilities::isInList(object->getValue("Dimensions"), "2")) &&
-                (mayGoOn ? reaches(*object, domain) : getDomains(*object) == Names{domain}))
+                (mayGoOn ? reaches(*object, domain) && (mayBeJoint || object->getValue("Boundary Type") != "INTERFACE")
+                         : getDomains(*object) == Names{domain}))
                 paths.push_back(object->getPath());
         }
         if (isBlade && type == "BOUNDARY" && !paths.empty())

@@ -4,10 +4,11 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/turbo/BlockJoints.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <numeric>
@@ -18,10 +19,17 @@ namespace {
 
 constexpr std::array outlines = {"Hub", "Shroud", "Inlet", "Outlet"};
 
+// By the user.
+bool isLeftOut(const ZAQObject& domain) {
+    const std::set<std::string> ignored = StringUtilities::stringToSet(domain.getValue("Components to Ignore"), ',');
+    return std::ranges::all_of(ComponentSettings::of(domain),
+                               [&](const ComponentSettings& component) { return ignored.contains(component.name); });
+}
+
 // A domain with what tells whether it can be a row by itself.
 struct Block {
     Block(const ZAQObject& domain, const CTransformImp_XYZ2ART& axis)
-        : settings(ComponentSettings::of(domain).front()),
+        : settings(ComponentSettings::of(domain).front()), isOut(isLeftOut(domain)),
           isWhole(std::ranges::none_of(outlines, [&](const char* kind) { return settings.getObjects(kind).empty(); })) {
         try {
             for (const size_t end : {0, 1})
@@ -39,6 +47,7 @@ struct Block {
     }
 
     ComponentSettings settings;
+    bool isOut;
     bool isWhole;
     std::array<MeridionalPoint, 2> ends; // of a whole one
 
@@ -55,67 +64,106 @@ struct Block {
     }
 };
 
-// Pairs of meshes that have nodes in common, and move alike.
-std::set<std::pair<size_t, size_t>> findTouching(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
-    const auto nodes = SharedNodes::find(meshes, results, "", SharedNodes::Common::places);
-    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
-    std::set<std::pair<size_t, size_t>> touching;
-    for (size_t group = 0; group < nodes->size(); ++group)
-        for (const auto& [mesh, node] : (*nodes)[group])
-            if (const size_t first = (*nodes)[group].front().mesh; mesh != first && frames[mesh] == frames[first])
-                touching.emplace(first, mesh);
-    return touching;
-}
-
 } // namespace
 
 static std::string describeBlock(const ZAQObject& domain) {
     if (!isBlock(domain.getPath()))
         return "";
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain.getPath());
-    return ComponentSettings::of(domain).front().describe() + std::to_string(mesh ? mesh->getShape() : 0) + "\n";
+    return ComponentSettings::of(domain).front().describe() + std::to_string(mesh ? mesh->getShape() : 0) +
+           (isLeftOut(domain) ? " ignored\n" : "\n");
 }
 
 BladeRows::BladeRows(const std::vector<const ZAQObject*>& domains, std::set<std::string> metal,
                      const CTransformImp_XYZ2ART& axis)
     : metal_(std::move(metal)) {
-    std::vector<Block> blocks;
+    findJoints(domains, axis);
+    arrange(domains, axis);
+}
+
+void BladeRows::findJoints(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis) {
     std::vector<const DomainGeometry*> meshes;
+    for (const ZAQObject* domain : domains)
+        if (const std::string& path = domain->getPath(); isBlock(path) && !isMetal(path))
+            if (const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(path))
+                meshes.push_back(mesh);
+    if (meshes.size() < 2)
+        return;
+    TROVDIImp& results = *OpenCases::getDI(meshes.front()->getName(), "");
+    const BlockJoints joints = BlockJoints::find(meshes, results, axis);
+    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
+    for (const auto& [one, other] : joints.cuts)
+        (frames[one] == frames[other] ? cuts_ : planes_).emplace(meshes[one]->getName(), meshes[other]->getName());
+    for (const auto& [one, other] : joints.openings)
+        openings_.emplace(meshes[one]->getName(), meshes[other]->getName());
+}
+
+void BladeRows::arrange(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis) {
+    settings_.clear();
+    rowOf_.clear();
+    rows_.clear();
+    std::set<std::string> touching;
+    for (const auto& [one, other] : cuts_)
+        touching.insert({one, other});
+    std::map<std::string, Block> blocks;
+    std::map<std::string, size_t> rows; // numbers that the blocks of one have in common
     for (const ZAQObject* domain : domains) {
         const std::string& path = domain->getPath();
         settings_[path] = describeBlock(*domain);
-        const bool mayShareRow = isBlock(path) && !isMetal(path);
-        const DomainGeometry* mesh = mayShareRow ? DataStorage::instance()->getDomainGeometry(path) : nullptr;
-        if (!mesh)
+        rows.emplace(path, rows.size());
+        if (touching.contains(path))
+            blocks.emplace(path, Block(*domain, axis));
+    }
+    PathPairs neighbours = planes_;
+    for (const auto& cut : cuts_) {
+        const Block &one = blocks.at(cut.first), &other = blocks.at(cut.second);
+        if (one.isOut || other.isOut || (one.isWhole && other.isWhole && !one.isBeside(other))) {
+            neighbours.insert(cut);
             continue;
-        blocks.emplace_back(*domain, axis);
-        meshes.push_back(mesh);
+        }
+        const size_t first = rows.at(cut.first), last = rows.at(cut.second);
+        for (auto& [path, row] : rows)
+            if (row == last)
+                row = first;
     }
-    std::vector<size_t> rows(blocks.size()); // the number of the first block in the row of each
-    std::iota(rows.begin(), rows.end(), 0);
-    if (blocks.size() > 1)
-        for (const auto& [one, other] : findTouching(meshes, *OpenCases::getDI(meshes.front()->getName(), "")))
-            if (!blocks[one].isWhole || !blocks[other].isWhole || blocks[one].isBeside(blocks[other])) {
-                const auto [first, last] = std::minmax(rows[one], rows[other]);
-                std::ranges::replace(rows, size_t(last), size_t(first));
-            }
-    std::map<size_t, size_t> numbers; // of the rows, by their first blocks
-    for (size_t i = 0; i < blocks.size(); ++i) {
-        const size_t row = numbers.emplace(rows[i], rows_.size()).first->second;
+    std::map<size_t, size_t> numbers;
+    for (const ZAQObject* domain : domains) {
+        const size_t row = numbers.emplace(rows.at(domain->getPath()), rows_.size()).first->second;
         rows_.resize(std::max(rows_.size(), row + 1));
-        rows_[row].blocks.push_back(meshes[i]->getName());
-        rowOf_[meshes[i]->getName()] = row;
-    }
-    for (const auto& [path, text] : settings_) {
-        if (rowOf_.emplace(path, rows_.size()).second)
-            rows_.push_back({{path}, "", {}});
-        rows_[rowOf_[path]].description += text;
-    }
-    for (const ZAQObject* domain : domains)
+        rows_[row].blocks.push_back(domain->getPath());
+        rows_[row].isLeftOut = isLeftOut(*domain);
+        rowOf_[domain->getPath()] = row;
         for (const ComponentSettings& settings : ComponentSettings::of(*domain))
-            for (const char* kind : {"Hub", "Shroud", "Blade"})
+            for (const char* kind : {"Hub", "Shroud", "Blade", "Inlet", "Outlet"})
                 if (!settings.getObjects(kind).empty())
-                    rows_[rowOf_[domain->getPath()]].kinds.insert(kind);
+                    rows_[row].kinds.insert(kind);
+    }
+    for (const auto& [path, text] : settings_)
+        rows_[rowOf_[path]].description += text;
+    markWhatIsBesideFlow(neighbours);
+}
+
+// Air may pass through a wall on its way from one row to another, so there may be several flow paths.
+void BladeRows::markWhatIsBesideFlow(const PathPairs& neighbours) {
+    std::vector<std::set<size_t>> beside(rows_.size());
+    for (const auto& [one, other] : neighbours)
+        if (const size_t a = rowOf_[one], b = rowOf_[other]; a != b) {
+            beside[a].insert(b);
+            beside[b].insert(a);
+        }
+    const auto isFlowPath = [&](size_t row) {
+        return beside[row].size() + rows_[row].kinds.count("Inlet") + rows_[row].kinds.count("Outlet") > 1;
+    };
+    std::vector<size_t> networks(rows_.size()); // of rows that openings join
+    std::iota(networks.begin(), networks.end(), 0);
+    std::set<size_t> flowPaths;
+    for (const auto& [one, other] : openings_)
+        std::ranges::replace(networks, size_t(networks[rowOf_[one]]), size_t(networks[rowOf_[other]]));
+    for (size_t row = 0; row < rows_.size(); ++row)
+        if (isFlowPath(row))
+            flowPaths.insert(networks[row]);
+    for (size_t row = 0; row < rows_.size(); ++row)
+        rows_[row].isBesideFlow = !isFlowPath(row) && flowPaths.contains(networks[row]);
 }
 
 bool BladeRows::know(const ZAQObject& domain) const {
@@ -137,6 +185,16 @@ bool BladeRows::isOutside(const std::string& domain) const {
     const auto row = rowOf_.find(domain);
     return row != rowOf_.end() && !rows_[row->second].isBetweenWalls() &&
            (isMetal(domain) || (isBlock(domain) && std::ranges::any_of(rows_, &Row::isBetweenWalls)));
+}
+
+bool BladeRows::isBesideFlow(const std::string& domain) const {
+    const auto row = rowOf_.find(domain);
+    return row != rowOf_.end() && rows_[row->second].isBesideFlow;
+}
+
+bool BladeRows::mayHaveWalls(const std::string& domain) const {
+    const auto row = rowOf_.find(domain);
+    return row != rowOf_.end() && !isMetal(domain) && !rows_[row->second].isBesideFlow && !rows_[row->second].isLeftOut;
 }
 
 std::string BladeRows::describe(const std::string& domain) const {

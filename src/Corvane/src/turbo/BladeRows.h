@@ -10,7 +10,8 @@ namespace yol {
 class CTransformImp_XYZ2ART;
 
 // Some results hold a blade row in many blocks, each a domain of its own: side by side, behind each other or from hub
-// to shroud. They make up one component, with the walls of all of them. Everywhere else a domain is a row by itself.
+// to shroud. They make up one component, with the walls of all of them. Everywhere else a domain is a row by itself,
+// and so is one that the user leaves out. What the flow reaches through holes and gaps alone belongs to no row.
 class BladeRows {
   public:
     using Names = std::vector<std::string>;
@@ -18,6 +19,8 @@ class BladeRows {
     // Of the domains of a case that are there. The metal is that of the whole case, the axis that of any domain.
     BladeRows(const std::vector<const ZAQObject*>& domains, std::set<std::string> metal,
               const CTransformImp_XYZ2ART& axis);
+    // Again, when other walls of these domains are known.
+    void arrange(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis);
     // Are they still right for this domain?
     bool know(const ZAQObject& domain) const;
 
@@ -26,6 +29,10 @@ class BladeRows {
     // Does any of them have regions of this kind, such as "Hub"?
     bool has(const std::string& domain, const std::string& kind) const;
     bool isMetal(const std::string& domain) const { return metal_.contains(domain); }
+    // Cooling air, plenums and wells open into the flow path, and it has its inlet and outlet elsewhere.
+    bool isBesideFlow(const std::string& domain) const;
+    // Is it worth looking for hub, shroud and blades? Not there, nor in metal, nor where the user wants no component.
+    bool mayHaveWalls(const std::string& domain) const;
     // Ducts and volutes have no hub or no shroud. They are no rows where another domain is one. Of metal, only the user
     // can tell which walls these are.
     bool isOutside(const std::string& domain) const;
@@ -37,9 +44,18 @@ class BladeRows {
         Names blocks;
         std::string description;
         std::set<std::string> kinds; // of its regions
+        bool isBesideFlow = false, isLeftOut = false;
 
         bool isBetweenWalls() const { return kinds.contains("Hub") && kinds.contains("Shroud"); }
     };
+    using PathPairs = std::set<std::pair<std::string, std::string>>;
+
+    void findJoints(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis);
+    void markWhatIsBesideFlow(const PathPairs& neighbours);
+
+    PathPairs cuts_;     // through what moves alike
+    PathPairs planes_;   // through which the flow goes from one row to another that turns
+    PathPairs openings_; // in walls
     std::vector<Row> rows_;
     std::map<std::string, size_t> rowOf_;
     std::map<std::string, std::string> settings_;

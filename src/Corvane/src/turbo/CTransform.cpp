@@ -121,7 +121,7 @@ void CTransform::updateRows(const ZAQObject& object) {
         bool hasFound = false;
         for (const ZAQObject* domain : domains) {
             const Names blocks = rows_->getBlocks(domain->getPath());
-            if (blocks.front() != domain->getPath() || rows_->isMetal(blocks.front()))
+            if (blocks.front() != domain->getPath() || !rows_->mayHaveWalls(blocks.front()))
                 continue;
             std::set<std::string> missing;
             for (const std::string kind : {"Hub", "Shroud", "Blade"})
@@ -130,13 +130,14 @@ void CTransform::updateRows(const ZAQObject& object) {
             hasFound |= findWallsByShape(blocks, *axis, missing);
         }
         if (hasFound)
-            rows_.emplace(domains, metal, *axis);
+            rows_->arrange(domains, *axis);
     }
     for (const auto& [path, domain] : domains_) {
         auto* other = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
-        if (other && other != &object && rows_->getBlocks(path).size() > 1)
-            for (const auto& [name, component] : domain.components)
-                if (component.settings != rows_->describe(path))
+        if (other && other != &object && !domain.components.empty())
+            for (const ComponentSettings& settings : ComponentSettings::of(*other))
+                if (const auto known = domain.components.find(settings.name);
+                    known != domain.components.end() && known->second.settings != describe(settings))
                     other->findScheduler("turbo")->setPending();
     }
 }
@@ -180,7 +181,7 @@ bool CTransform::updateComponents(ZAQObject& object) {
     const DomainGeometry* mesh =
         wanted.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(object.getPath());
     const uint64_t meshShape = mesh ? mesh->getShape() : domain.meshShape;
-    if (!wanted.empty())
+    if (!wanted.empty() || (rows_ && !readSet(object, "Components to Ignore").empty())) // it may leave its row
         updateRows(object);
     std::set<std::string> kept;
     if (meshShape == domain.meshShape) // one that only turns, moves as a whole or vibrates keeps its sections
@@ -234,8 +235,10 @@ CTransform::Component CTransform::makeComponent(const ComponentSettings& setting
         blocks.push_back(ComponentSettings::of(*ObjectDB::instance()->getObjectByPath(block)).front());
     }
     if (isOutside(path)) {
-        warn(UserMsg(rows_->isMetal(path)
-                         ? "Domain '%1' is solid, so it is no component of the machine."
+        warn(UserMsg(rows_->isMetal(path) ? "Domain '%1' is solid, so it is no component of the machine."
+                     : rows_->isBesideFlow(path)
+                         ? "Domain '%1' opens into the flow path through holes or gaps, so it is no component of the "
+                           "machine."
                          : "Domain '%1' has no hub or no shroud, so it is no component of the machine.")
                  .arg(settings.domain.getName()));
         return {description, nullptr};

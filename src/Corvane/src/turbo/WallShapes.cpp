@@ -1,12 +1,17 @@
 #include "Corvane/src/turbo/WallShapes.h"
 
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+
+#include <unordered_set>
 
 namespace yol {
 
@@ -81,6 +86,95 @@ std::string findKindBeside(const Wall& disc, const std::vector<Wall>& walls, con
     return kinds.size() == 1 ? *kinds.begin() : "";
 }
 
+// Does the file tell of metal behind this joint?
+bool isAtMetal(const ZAQObject& joint, const std::string& domain) {
+    const auto has = [&](const Names& side) { return std::ranges::find(side, joint.getPath()) != side.end(); };
+    for (const trovdi::DIDomainInterfaceInfo& info : OpenCases::getDI(domain, "")->getPeriodicInfo())
+        if (has(info.side1) || has(info.side2))
+            for (const std::string& boundary : has(info.side1) ? info.side2 : info.side1)
+                if (const auto* beyond = GeometricZAQObject::find(boundary))
+                    for (const std::string& other : beyond->getDomainNameList())
+                        if (RegionUtilities::findMetal({domain, other}).contains(other))
+                            return true;
+    return false;
+}
+
+std::vector<GeometricZAQObject*> findBoundaries(const std::string& anyBlock) {
+    std::vector<GeometricZAQObject*> found;
+    const std::string ofCase = ObjectDB::instance()->getObjectByPath(anyBlock)->getParentPath();
+    for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(ofCase, "BOUNDARY"))
+        found.push_back(dynamic_cast<GeometricZAQObject*>(boundary));
+    return found;
+}
+
+// Joints with metal are walls, but most files name these, too.
+class NamedWalls {
+  public:
+    explicit NamedWalls(const std::string& block) {
+        for (GeometricZAQObject* boundary : findBoundaries(block))
+            if (boundary->getValue("Boundary Type") == "WALL")
+                for (const int node : getNodes(boundary->getGeometry(block)))
+                    nodes_.insert(node);
+    }
+    bool have(const Geometry* joint) const {
+        return std::ranges::all_of(getNodes(joint), [&](int node) { return nodes_.contains(node); });
+    }
+
+  private:
+    static std::span<const int> getNodes(const Geometry* part) {
+        const auto* nodes = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
+        return nodes ? std::span<const int>(nodes->getNodes().begin(), nodes->getNodes().end())
+                     : std::span<const int>();
+    }
+
+    std::unordered_set<int> nodes_;
+};
+
+// Of the blocks with these mean radii, but for the known ones.
+std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const std::set<std::string>& known,
+                            const CTransformImp_XYZ2ART& axis) {
+    std::vector<Wall> walls;
+    std::map<std::string, NamedWalls> named;
+    for (GeometricZAQObject* boundary : findBoundaries(radii.begin()->first)) {
+        const std::string type = boundary->getValue("Boundary Type");
+        if ((type != "WALL" && type != "INTERFACE") || known.contains(boundary->getPath()))
+            continue;
+        Wall wall{boundary, {}, ""};
+        WallShape shape;
+        for (const std::string& block : boundary->getDomainNameList())
+            if (const Geometry* part = radii.contains(block) ? boundary->getGeometry(block) : nullptr;
+                part && part->getNumFaces() > 0 &&
+                (type == "WALL" ||
+                 (isAtMetal(*boundary, block) && !named.try_emplace(block, block).first->second.have(part)))) {
+                shape.add(*part, radii.at(block), axis);
+                wall.blocks.push_back(block);
+            }
+        wall.kind = shape.findKind();
+        if (!wall.blocks.empty())
+            walls.push_back(std::move(wall));
+    }
+    return walls;
+}
+
+void findKindsOfDiscs(std::vector<Wall>& walls, const CTransformImp_XYZ2ART& axis) {
+    for (bool mayFindMore = true; mayFindMore;) {
+        mayFindMore = false;
+        for (Wall& wall : walls)
+            if (wall.kind.empty()) {
+                wall.kind = findKindBeside(wall, walls, axis);
+                mayFindMore |= !wall.kind.empty();
+            }
+    }
+}
+
+void assign(const Wall& wall) {
+    for (const std::string& block : wall.blocks) {
+        auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(block));
+        const std::string before = domain.getValue(wall.kind), path = wall.object->getPath();
+        domain.setFromResults(wall.kind, before.empty() ? path : before + "," + path);
+    }
+}
+
 } // namespace
 
 bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformImp_XYZ2ART& axis,
@@ -98,42 +192,16 @@ bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformIm
             known.merge(
                 StringUtilities::stringToSet(ObjectDB::instance()->getObjectByPath(block)->getValue(parameter), ','));
     }
-    std::vector<Wall> walls;
-    const std::string ofCase = ObjectDB::instance()->getObjectByPath(blocks.front())->getParentPath();
-    for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(ofCase, "BOUNDARY")) {
-        if (boundary->getValue("Boundary Type") != "WALL" || known.contains(boundary->getPath()))
-            continue;
-        Wall wall{dynamic_cast<GeometricZAQObject*>(boundary), {}, ""};
-        WallShape shape;
-        for (const std::string& block : wall.object->getDomainNameList())
-            if (const Geometry* part = radii.contains(block) ? wall.object->getGeometry(block) : nullptr;
-                part && part->getNumFaces() > 0) {
-                shape.add(*part, radii[block], axis);
-                wall.blocks.push_back(block);
-            }
-        wall.kind = shape.findKind();
-        if (!wall.blocks.empty())
-            walls.push_back(std::move(wall));
-    }
-    for (bool mayFindMore = true; mayFindMore;) {
-        mayFindMore = false;
-        for (Wall& wall : walls)
-            if (wall.kind.empty()) {
-                wall.kind = findKindBeside(wall, walls, axis);
-                mayFindMore |= !wall.kind.empty();
-            }
-    }
+    if (radii.empty())
+        return false;
+    std::vector<Wall> walls = findWalls(radii, known, axis);
+    findKindsOfDiscs(walls, axis);
     bool hasFound = false;
-    for (const Wall& wall : walls) {
-        if (!wanted.contains(wall.kind))
-            continue;
-        hasFound = true;
-        for (const std::string& block : wall.blocks) {
-            auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(block));
-            const std::string before = domain.getValue(wall.kind), path = wall.object->getPath();
-            domain.setFromResults(wall.kind, before.empty() ? path : before + "," + path);
+    for (const Wall& wall : walls)
+        if (wanted.contains(wall.kind)) {
+            hasFound = true;
+            assign(wall);
         }
-    }
     return hasFound;
 }
 

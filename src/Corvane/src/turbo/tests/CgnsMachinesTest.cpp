@@ -214,6 +214,85 @@ TEST_F(CgnsMachines, MayHaveMoreThanBladeRows) {
     EXPECT_TRUE(wasTold("Domain 'Stator' can't be initialized"));
 }
 
+// Air that enters through a hole or a gap in a wall has its own pressure and reaches beyond hub and shroud.
+TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
+    struct Place { // of a cell in the passage, each from 0 to 1
+        double along, around, up;
+
+        bool isIn(const Place& low, const Place& high) const {
+            return along > low.along && along < high.along && around > low.around && around < high.around &&
+                   up > low.up && up < high.up;
+        }
+    };
+    const Place blade{0.25, 0.3, 0}, endOfBlade{0.75, 0.7, 0.75};
+    const struct {
+        const char* name;
+        std::function<std::string(const Place&)> blockOf;
+        double middle; // radius between hub and shroud
+        bool isOneRow;
+    } machines[] = {{"plenum",
+                     [](const Place& p) {
+                         const bool isHole = p.isIn({0.5, 0.4, 0.6}, {0.6, 0.6, 1});
+                         return p.up < 0.67 ? "Gas" : isHole || p.isIn({0.2, 0, 0.78}, {0.8, 1, 1}) ? "Air" : "";
+                     },
+                     4 / 3., false},
+                    {"well",
+                     [](const Place& p) {
+                         const bool isGap = p.isIn({0.5, 0, 0}, {0.6, 1, 0.3});
+                         return p.up > 0.22 ? "Gas" : isGap || p.isIn({0.2, 0, 0}, {0.8, 1, 0.11}) ? "Air" : "";
+                     },
+                     29 / 18., false},
+                    {"cooled blade",
+                     [=](const Place& p) {
+                         const bool isHole = p.isIn({0.5, 0.3, 0.3}, {0.6, 0.6, 0.4});
+                         const bool isInside = isHole || p.isIn({0.3, 0.4, 0}, {0.7, 0.6, 0.7});
+                         return isInside ? "Air" : p.isIn(blade, {0.75, 0.7, 1}) ? "" : "Gas";
+                     },
+                     1.5, false},
+                    {"gap over the tip",
+                     [=](const Place& p) {
+                         return p.isIn(blade, endOfBlade) ? "" : p.isIn(blade, {0.75, 0.7, 1}) ? "Air" : "Gas";
+                     },
+                     1.5, true},
+                    {"layer over the tip",
+                     [=](const Place& p) { return p.isIn(blade, endOfBlade) ? ""
+                                                  : p.up > 0.75             ? "Air"
+                                                                            : "Gas"; }, 1.5,
+                     true}};
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    MachineAsCgns machine;
+    machine.speeds = {{"Rotor", 100}};
+    machine.nameOf = number;
+    for (const auto& [name, blockOf, middle, isOneRow] : machines) {
+        machine.blockOf = [&blockOf = blockOf](const MachineAsCgns::Element& e) {
+            const Triplet& at = e.centre;
+            const Place place{at.z() + 1, std::atan2(at.y(), at.x()) / (pi / 6), std::hypot(at.x(), at.y()) - 1};
+            return e.domain == "Rotor" ? e.domain : blockOf(place);
+        };
+        machine.write(folder + name + ".cgns", caseName);
+    }
+    for (const auto& [name, blockOf, middle, isOneRow] : machines) {
+        SCOPED_TRACE(name);
+        run("> load filename=" + folder + name + ".cgns\n");
+        warnings.clear(); // of units that the file leaves out
+        run("> turbo init\n");
+        EXPECT_TRUE(isOneRow || wasTold("'Air' opens into the flow path through holes or gaps"));
+        const std::string gas = std::string("/DATA READER/CASE:Case ") + name + "/DOMAIN:Gas";
+        EXPECT_EQ(IQHCorvane::splitArguments(IQHCorvane().answerQuery("domains of blade row, " + gas)).size(),
+                  isOneRow ? 2u : 1u);
+        make("TURBO SURFACE:At Span", "Span = 0.5; Turbo Domain List = Gas");
+        EXPECT_NEAR(evaluate("minVal(Radius)@At Span"), middle, 0.01);
+        EXPECT_NEAR(evaluate("maxVal(Radius)@At Span"), middle, 0.01);
+        run("> delete /TURBO SURFACE:At Span\n");
+    }
+    caseName = "Case wake";
+    EXPECT_NEAR(evaluate("maxVal(Streamwise Location)@Gas"), 0.5, 0.01);
+    setDomain("Air", "Components to Ignore = Air");
+    EXPECT_EQ(evaluate("maxVal(Streamwise Location)@Gas"), 1);
+    setDomain("Air", "Components to Ignore = ");
+    EXPECT_NEAR(evaluate("maxVal(Streamwise Location)@Gas"), 0.5, 0.01);
+}
+
 // Metal round the flow has walls inside and outside, too. Without any flow, these are those of the machine.
 TEST_F(CgnsMachines, AreMadeOfMetalOnlyWhereNothingFlows) {
     loadMachine("annulus", resultswriter::writeAnnulus);

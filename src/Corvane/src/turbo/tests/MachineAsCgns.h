@@ -17,6 +17,7 @@ struct MachineAsCgns {
         Triplet centre; // in the case
         std::string domain;
     };
+    // "": metal, of which the file tells nothing but "Metal Walls".
     std::function<std::string(const Element&)> blockOf = [](const Element& element) { return element.domain; };
     std::function<Triplet(const Triplet&)> place = [](const Triplet& point) { return point; }; // turned and shifted
     // What boundaries are called there; "": their faces belong to none.
@@ -58,17 +59,17 @@ struct MachineAsCgns {
         const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(domain);
         const std::string name = domain.substr(domain.rfind(':') + 1);
         std::map<std::string, Block> blocks;
-        const auto findBlock = [&](std::span<const int> corners) -> Block& {
+        const auto findBlock = [&](std::span<const int> corners) {
             Triplet centre;
             for (const int corner : corners)
                 centre += mesh.getVertices()[corner] / 8;
-            return blocks[blockOf({centre, name})];
+            return blockOf({centre, name});
         };
         for (const ShapeSet* set : mesh.getElementSets())
             for (size_t i = 0; i < set->size(); ++i) {
                 const std::span<const int> corners = set->getVertices(i);
                 ASSERT_EQ(corners.size(), 8u);
-                Block& block = findBlock(corners);
+                Block& block = blocks[findBlock(corners)];
                 for (const int corner : {0, 1, 3, 2, 4, 5, 7, 6})
                     block.cells.push_back(block.numberOf(corners[corner]));
             }
@@ -80,13 +81,39 @@ struct MachineAsCgns {
                         std::vector<int> corners;
                         for (int corner = 0; corner < 8; ++corner)
                             corners.push_back(element.getVertex(corner));
-                        Block& block = findBlock(corners);
+                        Block& block = blocks[findBlock(corners)];
                         Longs& faces = block.boundaries[nameOf(path.substr(path.rfind(':') + 1))];
                         for (const LocalNode corner : element.getFace(side))
                             faces.push_back(block.numberOf(int(element.getVertex(corner))));
                     }
+        if (blocks.erase("") > 0)
+            addMetalWalls(mesh, findBlock, blocks);
         for (auto& [zone, block] : blocks)
             zones.push_back(makeZone(zone, block, domain, speeds.contains(name) ? speeds.at(name) : 0));
+    }
+
+    template <class F>
+    static void addMetalWalls(const DomainGeometry& mesh, F findBlock, std::map<std::string, Block>& blocks) {
+        std::set<std::set<int>> ofMetal;
+        const auto forFaces = [&](auto visit) {
+            for (const ShapeSet* set : mesh.getElementSets())
+                for (size_t i = 0; i < set->size(); ++i)
+                    for (int side = 0; side < 6; ++side) {
+                        std::vector<int> nodes;
+                        for (const LocalNode node : (*set)[i].getFace(side))
+                            nodes.push_back((*set)[i].getVertex(node));
+                        visit(findBlock(set->getVertices(i)), nodes);
+                    }
+        };
+        forFaces([&](const std::string& block, const std::vector<int>& nodes) {
+            if (block.empty())
+                ofMetal.emplace(nodes.begin(), nodes.end());
+        });
+        forFaces([&](const std::string& block, const std::vector<int>& nodes) {
+            if (!block.empty() && ofMetal.contains({nodes.begin(), nodes.end()}))
+                for (const int node : nodes)
+                    blocks[block].boundaries["Metal Walls"].push_back(blocks[block].numberOf(node));
+        });
     }
 
     cgnsNodes::Node makeZone(const std::string& name, const Block& block, const std::string& domain,

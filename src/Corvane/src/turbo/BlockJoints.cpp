@@ -1,0 +1,310 @@
+#include "Corvane/src/turbo/BlockJoints.h"
+
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <map>
+#include <numeric>
+#include <unordered_map>
+
+namespace yol {
+
+namespace {
+
+// Of a face, from its corners in any order.
+template <class Number>
+uint64_t makeKey(std::vector<Number> corners) {
+    std::ranges::sort(corners);
+    uint64_t key = 0;
+    for (const Number corner : corners)
+        key = (key ^ uint64_t(corner)) * 0x9e3779b97f4a7c15u ^ key >> 32;
+    return key;
+}
+
+// What the results say of a face. Walls at metal may be named as joints only, or not at all.
+enum class Kind : uint8_t { unknown, wall, open };
+
+// An outer face with a side or more at which blocks touch. Their common nodes have numbers for all of them.
+struct Face {
+    uint32_t mesh;
+    Kind kind;
+    bool isRound; // as hub, shroud, inlet and outlet are: it doesn't face round the axis
+    TripletD centre;
+    std::vector<int64_t> corners; // the common numbers; -1 where it has none
+};
+
+struct Side {
+    std::pair<int64_t, int64_t> ends; // the lower one first
+    uint32_t face;
+    TripletD middle, along; // from end to end
+};
+
+using KindOfSet = std::pair<int, Kind>; // by the number of a face set
+
+std::map<std::string, std::vector<KindOfSet>> findKindsOfSets(TROVDIImp& results) {
+    static const std::map<std::string, Kind> kinds = {{"WALL", Kind::wall},     {"INLET", Kind::open},
+                                                      {"OUTLET", Kind::open},   {"OPEN", Kind::open},
+                                                      {"SYMMETRY", Kind::open}, {"PERIODIC", Kind::open}};
+    std::map<std::string, std::vector<KindOfSet>> ofDomains;
+    const auto& boundaries = results.getBoundaryInfoMap();
+    for (const auto& [path, parts] : results.getBoundaryGeometryInfoMap(false)) {
+        const auto boundary = boundaries.find(path);
+        const auto kind = boundary == boundaries.end() || boundary->second.isUnknown
+                              ? kinds.end()
+                              : kinds.find(boundary->second.type);
+        if (kind == kinds.end())
+            continue;
+        for (const auto& [domain, faceSets] : parts.faceSets)
+            for (const int number : faceSets)
+                ofDomains[domain].emplace_back(number, kind->second);
+    }
+    return ofDomains;
+}
+
+using KindOfFace = std::unordered_map<uint64_t, Kind>;
+
+KindOfFace findKinds(const DomainGeometry& mesh, const std::vector<KindOfSet>& faceSets) {
+    KindOfFace found;
+    std::vector<int> nodes;
+    for (const auto& [number, kind] : faceSets) {
+        if (size_t(number) > mesh.getDIFaceSetVec().size())
+            continue; // the mesh of another timestep has it
+        const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec()[size_t(number) - 1];
+        for (size_t i = 0; i < size_t(faces.count); ++i)
+            if (const auto [element, side] = mesh.getFace(faces, i); element) {
+                nodes.clear();
+                for (const LocalNode node : element.getFace(side))
+                    nodes.push_back(element.getVertex(node));
+                found.emplace(makeKey(nodes), kind);
+            }
+    }
+    return found;
+}
+
+class Surfaces {
+  public:
+    Surfaces(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const CTransformImp_XYZ2ART& axis)
+        : nodes_(SharedNodes::find(meshes, results, "", SharedNodes::Common::places)) {
+        std::vector<std::vector<Face>> faces(meshes.size());
+        std::vector<std::vector<Side>> sides(meshes.size());
+        std::map<std::string, std::vector<KindOfSet>> kinds = findKindsOfSets(results);
+        for (const DomainGeometry* mesh : meshes)
+            kinds[mesh->getName()]; // before many threads ask
+        parallelFor(meshes.size(), 1, [&](size_t mesh, size_t) {
+            if (!nodes_->getVertices(mesh).empty())
+                addFaces(uint32_t(mesh), *meshes[mesh], findKinds(*meshes[mesh], kinds.at(meshes[mesh]->getName())),
+                         axis, faces[mesh], sides[mesh]);
+        });
+        for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
+            for (Side& side : sides[mesh])
+                side.face += uint32_t(faces_.size());
+            sides_.insert(sides_.end(), sides[mesh].begin(), sides[mesh].end());
+            std::ranges::move(faces[mesh], std::back_inserter(faces_));
+        }
+        std::ranges::sort(sides_, {}, [](const Side& side) { return std::tie(side.ends, side.face); });
+        matchFaces();
+        followJoints();
+    }
+
+    BlockJoints findJoints() {
+        BlockJoints joints;
+        std::set<std::pair<size_t, size_t>> matched;
+        for (uint32_t face = 0; face < faces_.size(); ++face) {
+            const uint32_t other = partners_[face];
+            if (other == face || faces_[face].mesh >= faces_[other].mesh)
+                continue;
+            const std::pair<size_t, size_t> pair(faces_[face].mesh, faces_[other].mesh);
+            (isCut(findPatch(face)) ? joints.cuts : joints.openings).insert(pair);
+            matched.insert(pair);
+        }
+        for (uint32_t face = 0; face < faces_.size(); ++face)
+            if (partners_[face] == face && faces_[face].kind != Kind::wall)
+                for (const uint32_t mesh : findMeshesBehind(faces_[face]))
+                    if (const std::pair<size_t, size_t> pair = std::minmax(mesh, faces_[face].mesh);
+                        !matched.contains(pair))
+                        joints.cuts.insert(pair);
+        std::erase_if(joints.openings, [&](const auto& pair) { return joints.cuts.contains(pair); });
+        return joints;
+    }
+
+  private:
+    // Lengths of the rim of a patch of joints.
+    struct Rim {
+        double inWall = 0;  // where it lies flush in a wall
+        double between = 0; // where walls, inlets or outlets run on behind it
+    };
+
+    void addFaces(uint32_t mesh, const DomainGeometry& geometry, const KindOfFace& kinds,
+                  const CTransformImp_XYZ2ART& axis, std::vector<Face>& faces, std::vector<Side>& sides) const {
+        constexpr double round = 0.2; // of a normal's part round the axis: facets and fillets have some
+        const TripletYOLVector& vertices = geometry.getVertices();
+        std::vector<int> nodes;
+        Face face{mesh, Kind::unknown, false, {}, {}};
+        for (const auto& [element, number] : geometry.findOuterFaces()) {
+            nodes.clear();
+            face.corners.clear();
+            face.centre = {};
+            for (const LocalNode node : element.getFace(number)) {
+                nodes.push_back(element.getVertex(node));
+                face.corners.push_back(nodes_->findGroup({mesh, uint32_t(nodes.back())}));
+                face.centre += TripletD(vertices[nodes.back()]);
+            }
+            const size_t count = nodes.size();
+            face.centre = face.centre * (1.0 / double(count));
+            const size_t before = sides.size();
+            for (size_t i = 0; i < count; ++i) {
+                const size_t next = (i + 1) % count;
+                if (face.corners[i] < 0 || face.corners[next] < 0 || face.corners[i] == face.corners[next])
+                    continue;
+                const TripletD from(vertices[nodes[i]]), to(vertices[nodes[next]]);
+                sides.push_back({std::minmax({face.corners[i], face.corners[next]}), uint32_t(faces.size()),
+                                 (from + to) * 0.5, to - from});
+            }
+            if (sides.size() == before)
+                continue;
+            const TripletD area(element.getAreaVectorForFace(number, vertices));
+            const TripletD around(axis.getThetaDirection(Triplet(face.centre)));
+            face.isRound = std::abs(area.dot(around)) < round * area.length();
+            const auto kind = kinds.find(makeKey(nodes));
+            face.kind = kind == kinds.end() ? Kind::unknown : kind->second;
+            faces.push_back(face);
+        }
+    }
+
+    // Gives each face that of another block in its place, else itself.
+    void matchFaces() {
+        partners_.resize(faces_.size());
+        std::iota(partners_.begin(), partners_.end(), 0);
+        patches_ = partners_;
+        std::unordered_map<uint64_t, uint32_t> waiting;
+        for (uint32_t face = 0; face < faces_.size(); ++face) {
+            if (faces_[face].kind == Kind::wall ||
+                std::ranges::find(faces_[face].corners, -1) != faces_[face].corners.end())
+                continue;
+            const auto [other, isFirst] = waiting.emplace(makeKey(faces_[face].corners), face);
+            if (isFirst)
+                continue;
+            partners_[face] = other->second;
+            partners_[other->second] = face;
+            unite(face, other->second);
+            waiting.erase(other);
+        }
+    }
+    bool isJoint(uint32_t face) const { return partners_[face] != face; }
+
+    uint32_t findPatch(uint32_t face) {
+        while (patches_[face] != face)
+            face = patches_[face] = patches_[patches_[face]];
+        return face;
+    }
+    void unite(uint32_t face, uint32_t other) { patches_[findPatch(face)] = findPatch(other); }
+
+    // Of the surfaces that meet at a side, those two are one that bend least there.
+    void followJoints() {
+        struct AtRim {
+            uint32_t face;
+            Rim rim;
+        };
+        std::vector<AtRim> found;
+        std::vector<std::pair<uint32_t, TripletD>> sheets; // a face of each, with the way into it
+        for (size_t begin = 0, end = 0; begin < sides_.size(); begin = end) {
+            sheets.clear();
+            bool hasJoint = false;
+            for (; end < sides_.size() && sides_[end].ends == sides_[begin].ends; ++end) {
+                const uint32_t face = sides_[end].face;
+                if (isJoint(face) && partners_[face] < face)
+                    continue;
+                const TripletD& along = sides_[end].along;
+                const TripletD way = faces_[face].centre - sides_[end].middle;
+                const TripletD inwards = way - along * (way.dot(along) / along.dot(along));
+                sheets.emplace_back(face, inwards * (1 / std::max(inwards.length(), DBL_MIN)));
+                hasJoint |= isJoint(face);
+            }
+            if (!hasJoint)
+                continue;
+            const double length = sides_[begin].along.length();
+            if (sheets.size() == 2 && isJoint(sheets[0].first) && isJoint(sheets[1].first))
+                unite(sheets[0].first, sheets[1].first);
+            if (sheets.size() < 3) // the faces on both sides don't match
+                continue;
+            constexpr double flat = -0.7; // the cosine between the ways into both
+            bool runsOn = false;          // what the other sheets end at
+            for (double least = 1; sheets.size() > 1; least = flat) {
+                const auto [one, other, cosine] = findFlattest(sheets);
+                if (cosine > least)
+                    break;
+                const uint32_t a = sheets[one].first, b = sheets[other].first;
+                if (isJoint(a) && isJoint(b))
+                    unite(a, b);
+                else if (isJoint(a) ? faces_[b].kind != Kind::open : isJoint(b) && faces_[a].kind != Kind::open)
+                    found.push_back({isJoint(a) ? a : b, {length, 0}});
+                runsOn |= faces_[a].isRound && faces_[b].isRound && isJoint(a) == isJoint(b) &&
+                          faces_[a].kind == faces_[b].kind;
+                sheets.erase(sheets.begin() + ptrdiff_t(other));
+                sheets.erase(sheets.begin() + ptrdiff_t(one));
+            }
+            for (const auto& [face, way] : sheets)
+                if (runsOn && isJoint(face))
+                    found.push_back({face, {0, length}});
+        }
+        for (const auto& [face, rim] : found) {
+            Rim& whole = rims_[findPatch(face)];
+            whole.inWall += rim.inWall;
+            whole.between += rim.between;
+        }
+    }
+
+    struct Bend {
+        size_t one, other; // the lower one first
+        double cosine;
+    };
+    static Bend findFlattest(const std::vector<std::pair<uint32_t, TripletD>>& sheets) {
+        Bend flattest{0, 1, DBL_MAX};
+        for (size_t i = 0; i < sheets.size(); ++i)
+            for (size_t k = i + 1; k < sheets.size(); ++k)
+                if (const double cosine = sheets[i].second.dot(sheets[k].second); cosine < flattest.cosine)
+                    flattest = {i, k, cosine};
+        return flattest;
+    }
+
+    // The block above a blade's tip has the tip for its floor: there the joint lies in a wall, too, but not all round.
+    bool isCut(uint32_t patch) const {
+        constexpr double least = 0.1;
+        const auto rim = rims_.find(patch);
+        return rim == rims_.end() || rim->second.between >= least * (rim->second.between + rim->second.inWall);
+    }
+
+    // Of several faces in place of this one only the corners are common.
+    std::vector<uint32_t> findMeshesBehind(const Face& face) const {
+        std::vector<uint32_t> behind;
+        for (size_t i = 0; i < face.corners.size(); ++i) {
+            if (face.corners[i] < 0)
+                return {};
+            std::vector<uint32_t> meshes;
+            for (const auto& [mesh, node] : (*nodes_)[size_t(face.corners[i])])
+                if (mesh != face.mesh && (i == 0 || std::ranges::find(behind, mesh) != behind.end()))
+                    meshes.push_back(mesh);
+            behind = std::move(meshes);
+        }
+        return behind;
+    }
+
+    std::shared_ptr<const SharedNodes> nodes_;
+    std::vector<Face> faces_;
+    std::vector<Side> sides_;
+    std::vector<uint32_t> partners_;
+    std::vector<uint32_t> patches_; // faces that are one surface lead to the same one
+    std::unordered_map<uint32_t, Rim> rims_;
+};
+
+} // namespace
+
+BlockJoints BlockJoints::find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
+                              const CTransformImp_XYZ2ART& axis) {
+    return Surfaces(meshes, results, axis).findJoints();
+}
+
+} // namespace yol

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <set>
+#include <utility>
+#include <vector>
+
+namespace yol {
+
+class CTransformImp_XYZ2ART;
+class DomainGeometry;
+class TROVDIImp;
+
+// Where blocks of a fluid touch, their surfaces meet at the rim of the joint. Either the walls run on from one block to
+// the other, and the joint is a cut through one flow path. Or it lies flush in the wall of one of them: then it is a
+// hole, a slot or a gap through which cooling air, bleed or leakage passes.
+struct BlockJoints {
+    using Pairs = std::set<std::pair<size_t, size_t>>; // positions of the meshes, the lower one first
+
+    Pairs cuts;     // also where nothing tells which it is
+    Pairs openings; // that are no cuts elsewhere
+
+    static BlockJoints find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
+                            const CTransformImp_XYZ2ART& axis);
+};
+
+} // namespace yol
