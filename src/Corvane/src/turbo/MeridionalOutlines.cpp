@@ -207,11 +207,14 @@ class Shadow {
         for (size_t spot = 0; spot < spots_.size(); ++spot) {
             if (isDone[spot])
                 continue;
-            const auto length = [](double step) { return step; };
+            const auto length = [&](size_t from, size_t to) { return (pointOf(to) - pointOf(from)).length(); };
             const size_t start = walk(spot, length).farthest;
             const Walk whole = walk(start, length);
-            // Small steps leave out no bend.
-            const Walk small = walk(start, [](double step) { return step * step; });
+            // Small steps leave out no bend. None leads back, or the way would fold where the mesh is uneven.
+            const Walk small = walk(start, [&](size_t from, size_t to) {
+                const double step = length(from, to);
+                return whole.distances[to] < whole.distances[from] ? DBL_MAX : step * step;
+            });
             for (size_t i = 0; i < spots_.size(); ++i)
                 isDone[i] |= whole.distances[i] < DBL_MAX;
             std::vector<size_t> way;
@@ -274,7 +277,7 @@ class Shadow {
             waiting.erase(waiting.begin());
             walked.farthest = spot;
             for (const size_t next : spots_[spot].neighbours) {
-                const double reached = distance + cost((pointOf(next) - pointOf(spot)).length());
+                const double reached = distance + cost(spot, next);
                 if (reached >= walked.distances[next])
                     continue;
                 waiting.erase({walked.distances[next], next});

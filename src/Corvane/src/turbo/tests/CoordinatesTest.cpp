@@ -82,6 +82,30 @@ TEST(MeridionalOutlines, KeepTheEdgesOfTeethWithFineCells) {
         EXPECT_LT((outline.at(outline.nearest(corner)) - corner).length(), 1e-3) << corner.axial;
 }
 
+// A cylinder that ends at a disc. Its vertices lie up to a fifth of a cell before or behind their rows.
+TEST(MeridionalOutlines, RunStraightOnWhereTheMeshIsUneven) {
+    constexpr int rows = 40, columns = 6;
+    const MeridionalPoint corner{200, 100};
+    const Outline profile({{0, 100}, corner, {200, 300}});
+    const CTransformImp_XYZ2ART axis({0, 0, 0}, {0, 0, 1});
+    Geometry hub;
+    for (int row = 0; row <= rows; ++row)
+        for (int column = 0; column <= columns; ++column) {
+            const double shift = row % (rows / 2) == 0 ? 0 : 0.2 * std::sin(5 * row + 2 * column * column);
+            hub.getVertices().push_back(
+                axis.toCartesian(profile.at(profile.length() * (row + shift) / rows), 0.05 * column));
+        }
+    ShapeSet& faces = *hub.addFaceSet("Hub", ShapeType::Quadrilateral, size_t(rows * columns));
+    for (int face = 0; face < rows * columns; ++face) {
+        const int first = face / columns * (columns + 1) + face % columns;
+        for (const int k : {0, 1, 2, 3})
+            faces[size_t(face)].setVertex(k, first + std::array{0, 1, columns + 2, columns + 1}[size_t(k)]);
+    }
+    const Outline outline(makeOutlineOfRegions({&hub}, {}, axis));
+    EXPECT_NEAR(outline.length(), profile.length(), 1e-3);
+    EXPECT_LT((outline.at(outline.nearest(corner)) - corner).length(), 1e-3);
+}
+
 TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
     loadMachine("annulus", resultswriter::writeAnnulus);
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Span"));
