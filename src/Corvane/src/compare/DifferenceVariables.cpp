@@ -699,7 +699,8 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
 }
 
 // What a boundary that has moved shares with the other one is no place in the meshes: there it may be outside, or in
-// the flow. Null for those that lie elsewhere, and on the same mesh.
+// the flow. So the twin lies where the other one is, and has its radius, area and normals. Null for those that lie
+// elsewhere, and on the same mesh.
 std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry& part) {
     const Geometry* const mesh = part.hasFaceData() ? nullptr : DataStorage::instance()->getGeometry(part.getDomain());
     if (!mesh || comparedCaseAliasOfPath(part.getName()).empty())
@@ -707,10 +708,12 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
     Transfer& transfer = getTransfer(part.getDomain(), *mesh);
     if (!transfer.isFirstTwin || transfer.isSameMesh)
         return nullptr;
-    LastSearch& last = transfer.ofBoundaries[part.getName()];
-    if (!std::ranges::equal(last.points, part.getVertices()))
-        last = {part.getVertices(), findOnMovedBoundary(part, transfer.sources.front(), transfer.sources.size() > 1)};
-    return last.way ? makeTwinOfPoints(part, last.way->clone()) : nullptr;
+    auto& [points, there] = transfer.ofBoundaries[part.getName()];
+    if (!std::ranges::equal(points, part.getVertices())) {
+        there = findOnMovedBoundary(part, transfer.sources.front(), transfer.sources.size() > 1);
+        points = part.getVertices();
+    }
+    return there.way ? makeTwinOfMoved(part, there) : nullptr;
 }
 
 // From the values that both cases have there themselves.
@@ -718,10 +721,12 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
                                        VarLocation location) {
     Geometry* twin = findTwinPart(part);
     std::unique_ptr<Geometry> made = twin || location != VarLocation::Vertex ? nullptr : makeTwinOfBoundary(part);
-    if (!twin && !made && isFormula(variable))
-        made = makeTwin(part, location);
     if (made)
-        takeShape(part, *(twin = made.get()), variable);
+        turnNormals(part, *made, variable);
+    else if (!twin && isFormula(variable) && (made = makeTwin(part, location)))
+        takeShape(part, *made, variable);
+    if (made)
+        twin = made.get();
     if (!twin || !part.getVariable(variable, false, location))
         return false;
     const Variable* const theirs = twin->getVariable(variable, false, location);

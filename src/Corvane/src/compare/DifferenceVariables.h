@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/variables/VariableGenerator.h"
 #include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Geometry/GeometryTypes.h"
@@ -53,8 +54,9 @@ class DifferenceVariables {
         std::optional<std::set<VarLocation>> alike{}; // then: where else they serve, too. Known when asked
         bool isKnown = false;                         // for all vertices
         std::unique_ptr<Interpolant> interpolant;     // then; null when the meshes lie apart
-        std::map<std::string, LastSearch> ofBoundaries{}; // that have moved, by their names
-        LastSearch ofNodes{}, ofPlaces{};                 // of a part of the domain: its nodes, and points between them
+        // That have moved, by their names, with the points that they had.
+        std::map<std::string, std::pair<TripletYOLVector, MovedBoundary>> ofBoundaries{};
+        LastSearch ofNodes{}, ofPlaces{}; // of a part of the domain: its nodes, and points between them
     };
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     static const std::set<VarLocation>& findAlike(Transfer& transfer, const Geometry& mesh);

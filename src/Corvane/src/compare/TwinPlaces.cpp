@@ -6,6 +6,7 @@
 #include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Geometry/SurfaceBends.h"
 #include "yol/Geometry/ValueOwners.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -68,6 +69,22 @@ std::unique_ptr<ValueOwners> findOwnersAt(const Geometry& part) {
     return owners;
 }
 
+// From a place in a face to the round wall for which it stands: half the way to the planes that touch this one at the
+// corners. None beside an edge.
+Triplet findBulge(const Geometry& surface, const Shape& face, const Triplet& place, std::span<const float> weights,
+                  const std::vector<Bend>& bends) {
+    constexpr float smooth = 0.9f;
+    Triplet bulge;
+    for (int k = 0; k < face.getNumVertices(); ++k) {
+        const auto corner = size_t(face.getVertex(k));
+        const Triplet& normal = bends[corner].normal;
+        if (normal.dot(bends[size_t(face.getVertex(0))].normal) < smooth)
+            return {};
+        bulge += normal * (weights[size_t(k)] / 2 * normal.dot(surface.getVertices()[corner] - place));
+    }
+    return bulge;
+}
+
 constexpr const char* ofShape[] = {"Normal", "Length", "Area", "Volume"};
 
 bool isOfShape(const std::string& variable) {
@@ -116,20 +133,24 @@ std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr
     return twin;
 }
 
-std::unique_ptr<HybridInterpolant> findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn) {
+MovedBoundary findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn) {
     constexpr double farthest = 0.02, rounding = 1e-5; // of the boundary
     const std::vector<Geometry*> others = findPartsOfTwin(part);
     const auto other = std::ranges::find(others, domain, &Geometry::getDomain);
     const auto* const nodes =
         other == others.end() ? nullptr : dynamic_cast<const VertexInterpolant*>((*other)->getInterpolant());
     if (!nodes || !haveSameArea(part, **other))
-        return nullptr;
+        return {};
     const TripletYOLVector &points = part.getVertices(), &outwards = part.getVertexNormals();
     const double size = part.getExtents().diagonal();
     const auto isBesideEnd = [&](const Triplet& way, const Triplet& normal) {
         return way.length() > rounding * size && std::abs(way.dot(normal)) < 0.7f * way.length();
     };
     (*other)->getFaceTree(); // before many threads ask
+    const std::vector<Bend> bends = isFlat(**other) ? std::vector<Bend>() : findBends(**other);
+    MovedBoundary found;
+    found.places = TripletYOLVector(points.size());
+    Triplet* const onWall = found.places.data();
     std::vector<HybridInterpolantData> places(points.size());
     std::atomic<bool> isEachThere = true;
     parallelFor(points.size(), 512, [&](size_t begin, size_t end) {
@@ -143,14 +164,24 @@ std::unique_ptr<HybridInterpolant> findOnMovedBoundary(const Geometry& part, con
                 isEachThere = false;
             for (int k = 0; face && k < face.getNumVertices(); ++k)
                 places[i].nodes.push_back(nodes->getInternalData(size_t(face.getVertex(k))));
+            if (face)
+                onWall[i] =
+                    place + (bends.empty() ? Triplet() : findBulge(**other, face, place, places[i].weights, bends));
         }
     });
     if (!isEachThere)
-        return nullptr;
-    auto way = std::make_unique<HybridInterpolant>();
+        return {};
+    found.way = std::make_unique<HybridInterpolant>();
     for (const HybridInterpolantData& place : places)
-        way->pushVertex(place, domain);
-    return way;
+        found.way->pushVertex(place, domain);
+    return found;
+}
+
+std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there) {
+    std::unique_ptr<Geometry> twin = makeTwinOfPoints(part, there.way->clone());
+    twin->getVertices() = there.places;
+    twin->clearCache();
+    return twin;
 }
 
 std::unique_ptr<Geometry> makeTwinOfNodes(const Geometry& mesh, std::unique_ptr<Interpolant> toOthers) {
@@ -167,6 +198,20 @@ void takeShape(Geometry& place, Geometry& twin, const std::string& formula) {
     for (const char* name : ofShape)
         if (const Variable* own = place.getVariable(name))
             twin.addVariable(own->clone(), VarLocation::Vertex);
+}
+
+void turnNormals(Geometry& part, Geometry& twin, const std::string& formula) {
+    constexpr float least = 0.5f; // of its area: beyond the other one's end nothing is left of a face
+    const VectorVariable* const own = isOfShape(formula) || PointsOfGeometry::isMadeOf(formula, isOfShape)
+                                          ? part.getVectorVariable("Normal")
+                                          : nullptr;
+    if (!own)
+        return;
+    TripletYOLVector normals = own->getTripletValues();
+    for (size_t i = 0; i < normals.size(); ++i)
+        if (twin.getVertexAreas()[i] > least * part.getVertexAreas()[i])
+            normals[i] += twin.getVertexNormals()[i] - part.getVertexNormals()[i];
+    twin.makeSystemVariable("Normal", std::move(normals), VarLocation::Vertex);
 }
 
 } // namespace yol

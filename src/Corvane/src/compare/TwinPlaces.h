@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Geometry/Interpolant.h"
 
 #include <memory>
@@ -20,13 +21,21 @@ Geometry* findTwinPart(const Geometry& part);
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename);
 // The same points and faces in other meshes. `toOthers` tells how the points take their values from there.
 std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr<Interpolant> toOthers);
-// The points of a boundary that has moved a little in that domain of the other case: each takes the nearest place there
-// that looks the same way, as a thin plate has two sides. Null when a point has none. `mayGoOn`: in another domain, so
-// that a point beyond its end doesn't belong to it.
-std::unique_ptr<HybridInterpolant> findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn);
+// Where the points of a boundary are in a domain of the other case, in which it has moved a little.
+struct MovedBoundary {
+    std::unique_ptr<HybridInterpolant> way; // null when a point has no place there
+    TripletYOLVector places;                // on the wall, which may be round where its faces are flat
+};
+// Each point takes the nearest place that looks the same way, as a thin plate has two sides. `mayGoOn`: in another
+// domain, so that a point beyond its end doesn't belong to it.
+MovedBoundary findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn);
+// The boundary as it stands there. It has areas and normals of its own.
+std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there);
 // The twin of a domain, for its nodes alone.
 std::unique_ptr<Geometry> makeTwinOfNodes(const Geometry& mesh, std::unique_ptr<Interpolant> toOthers);
 // What the formula takes from the shape of the place is the same for both.
 void takeShape(Geometry& place, Geometry& twin, const std::string& formula);
+// What a boundary that has moved takes from its shape: its normals have turned with its faces.
+void turnNormals(Geometry& part, Geometry& twin, const std::string& formula);
 
 } // namespace yol

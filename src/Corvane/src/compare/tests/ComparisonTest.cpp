@@ -342,6 +342,55 @@ TEST_F(Comparison, OfRingsThatTouchTakesNothingOfTheOtherRing) {
     }
 }
 
+// A quarter of a shaft grows with its temperature, alike all along it or more at one end. Its faces are flat, and
+// another mesh has its nodes beside them.
+TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheSamePointOfIt) {
+    using namespace cgnsNodes;
+    const auto write = [&](const std::string& name, int faces, double growth, double growthAtEnd, double pressure) {
+        const int ni = faces + 1;
+        Reals x, y, z;
+        for (int v = 0; v < ni * 2 * 5; ++v) {
+            const double angle = v % ni * std::numbers::pi / 2 / faces, along = v / ni / 2 * 0.25;
+            const double r = v / ni % 2 == 1 ? 2 : 1 + growth * (1 - along) + growthAtEnd * along;
+            x.push_back(r * std::cos(angle));
+            y.push_back(r * std::sin(angle));
+            z.push_back(along);
+        }
+        const Node hub{"Hub", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, ni, 1, 5}}}};
+        writeFile(folder + name + ".cgns",
+                  {base("Base", 3,
+                        {with(zone("Flow", {ni, 2, 5, faces, 1, 4, 0, 0, 0},
+                                   {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                              {{"ZoneBC", "ZoneBC_t", {}, {hub}},
+                               solution("Fields", {array("Pressure", Reals(x.size(), pressure))})})})});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    write("cold", 12, 0, 0, 1000);
+    write("same", 17, 0, 0, 1000);
+    write("warm", 12, 0.01, 0.01, 1100);
+    write("hot", 17, 0.01, 0.01, 1100);
+    write("cone", 12, 0, 0.02, 1000);
+    run("USER SCALAR VARIABLE:R\n Expression = sqrt(X^2 + Y^2)\nEND\n"
+        "USER SCALAR VARIABLE:Lever\n Expression = Pressure * R\nEND\n"
+        "USER SCALAR VARIABLE:Push\n Expression = Pressure * Normal Z\nEND\n");
+    struct Answer {
+        const char *first, *variable;
+        double mean, tolerance;
+    };
+    for (const auto& [first, variable, mean, tolerance] : {Answer{"same", "R", 0, 1e-4},
+                                                           {"warm", "R", 0.01, 1e-5},
+                                                           {"hot", "R", 0.01, 1e-4},
+                                                           {"cone", "R", 0.01, 1e-4},
+                                                           {"hot", "Pressure", 100, 1e-3},
+                                                           {"hot", "Lever", 111, 0.1},
+                                                           {"hot", "Push", 0, 0.1},
+                                                           {"cone", "Push", 20, 0.1}}) {
+        compare(std::string("Case ") + first, "Case cold");
+        EXPECT_NEAR(evaluate(std::string("areaAve(") + variable + ")@CASE:Difference.Hub"), mean, tolerance)
+            << first << ", " << variable;
+    }
+}
+
 TEST_F(Comparison, IsWorkedOutWhereItIsNeeded) {
     load("duct.res", resultswriter::writeDuct, "", 10000);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 12000);
