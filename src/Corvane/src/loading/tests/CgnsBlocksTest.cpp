@@ -242,7 +242,8 @@ TEST_F(CgnsBlocks, CloseToARing) {
                 run(std::string("WIREFRAME: Wireframe\n  Edge Angle = ") + angle +
                     " [degree]\nEND\nDATA READER:\n  CASE: Case " + way.name +
                     "\n    DOMAIN: Ring\n      Apply Translation = On\n      Translation Vector = 0, 0, 9\n"
-                    "      Number of Data Instances = " + copies + "\n    END\n  END\nEND\n");
+                    "      Number of Data Instances = " +
+                    copies + "\n    END\n  END\nEND\n");
             };
             show("100", "2");
             EXPECT_EQ(lengthOf("/WIREFRAME:Wireframe"), 0) << way.name << " and its copy, without edges";
