@@ -147,7 +147,20 @@ float CurvedWalls::findSide(size_t face) const {
                 return 0;
             side = std::copysign(1.f, along);
         }
-    return side;
+    return isLeftAt(face) ? 0 : side;
+}
+
+// Whether the surface goes away from the wall there, and lies further from it than its flat face. A line that follows a
+// wall and then turns into the metal has a run up to there.
+bool CurvedWalls::isLeftAt(size_t face) const {
+    constexpr double steep = 0.055;
+    double steepest = 0, farthest = 0;
+    forSides(face, [&](size_t from, size_t to) {
+        steepest = std::max(steepest, findSlope(from, to).length());
+        if (passings_[from].isThere())
+            farthest = std::max(farthest, std::abs(passings_[from].height));
+    });
+    return steepest > steep && farthest > std::max(findMostBulge(face, 1), findMostBulge(face, -1));
 }
 
 // How far the wall lies over a flat face, on one side of the surface, where it bends as that does. Its normals tell: a
@@ -212,14 +225,15 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     }
     const double doubt = std::max(bulge, hollow); // of what a point sees
     const auto isDeeper = [&](double times) { return isMeshBelow(faces, times * most); };
-    constexpr double ofDigits = 8600, ofFewDigits = 85; // no round numbers, at whose limit a typed radius might lie
-    constexpr double rounding = 1.01;                   // of the bends
+    constexpr double ofDigits = 8600, ofNoise = 500,
+                     ofFewDigits = 85; // no round numbers, at whose limit a typed radius might lie
+    constexpr double rounding = 1.01;  // of the bends
     Run run;
     run.least = least - doubt;
     run.most = most + doubt;
     run.isBeyond = least > most / 4;
     // Uneven faces and the straight pieces of a drawn line make it go in and out. With an even slope it passes through.
-    run.isOn = isDeeper(ofDigits) || (!run.isBeyond && most < doubt && !slopes.areAlike());
+    run.isOn = isDeeper(ofDigits) || (!run.isBeyond && (most < doubt || isDeeper(ofNoise)) && !slopes.areAlike());
     // A section of flat faces around a shaft lies that far within it, and turns into a surface beyond the wall.
     run.isBeside = run.isBeyond && (most < rounding * hollow || isDeeper(ofFewDigits));
     return run;

@@ -94,6 +94,7 @@ class CurvedWalls {
     float findSide(size_t face) const;
     double findMostBulge(size_t face, float side) const;
     TripletD findSlope(size_t from, size_t to) const;
+    bool isLeftAt(size_t face) const;
     template <class Take>
     void forSides(size_t face, Take take) const {
         const std::span<const int> corners = corners_->getVertices(face);
