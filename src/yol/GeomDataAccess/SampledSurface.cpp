@@ -19,7 +19,6 @@
 #include <cfloat>
 #include <cmath>
 #include <map>
-#include <ranges>
 
 namespace yol {
 
@@ -49,24 +48,6 @@ class Domains {
             }
     }
 
-    // Then surfaces a little beyond their walls belong to them, too.
-    void takeMore() { depthBeyond_ = CurvedWalls::ofFewDigits; }
-
-    // What a surface has a hair beyond a joint shows the others sooner.
-    void setBeside(const Domains& others) {
-        if (std::ranges::any_of(others.walls_, [](const auto& walls) { return walls != nullptr; }))
-            depthBeyond_ = CurvedWalls::ofDigitsInJoint;
-    }
-
-    bool hasPoint(const Triplet& point, const Bend& bend, bool withMore) const {
-        std::vector<float> weights;
-        return std::ranges::any_of(std::views::iota(size_t(0), meshes_.size()), [&](size_t m) {
-            const bool isInMesh = meshes_[m]->findElement(point, weights, {}).isValid();
-            const double depth = withMore ? CurvedWalls::ofFewDigits : depthBeyond_;
-            return walls_[m] ? walls_[m]->hold(point, bend, isInMesh, depth) : isInMesh;
-        });
-    }
-
     bool isEmpty() const { return meshes_.empty(); }
     bool areForBent() const { return areForBent_; }
 
@@ -91,21 +72,19 @@ class Domains {
         return isHeld;
     }
 
-    // What a surface that follows the flat faces of their walls has beyond these walls, where nothing else is.
-    bool areFollowed() const {
-        return std::ranges::any_of(
-            walls_, [this](const auto& walls) { return walls && walls->areFacesFollowed(areBesideJoint()); });
+    // What the surface has a little beyond their walls belongs to them where nothing else is.
+    bool areBeside() const {
+        return std::ranges::any_of(walls_, [](const auto& walls) { return walls && walls->areBeside(); });
     }
-    void addFollowing(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isTaken,
-                      std::vector<char>& isHeld) const {
-        if (!areFollowed())
+    void addBeside(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isTaken,
+                   std::vector<char>& isHeld) const {
+        if (!areBeside())
             return;
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 if (!isHeld[i] && !isTaken[i])
-                    isHeld[i] = std::ranges::any_of(walls_, [&](const auto& walls) {
-                        return walls && walls->holdOnFaces(points[i], bends[i], areBesideJoint());
-                    });
+                    isHeld[i] = std::ranges::any_of(
+                        walls_, [&](const auto& walls) { return walls && walls->holdBeside(points[i], bends[i]); });
         });
     }
 
@@ -142,18 +121,15 @@ class Domains {
         for (int i = 0; i < int(walls_.size()); ++i) {
             const CurvedWalls* walls = walls_[size_t(i)].get();
             const bool isInMesh = i == mesh || (walls && mesh >= 0 && i > mesh && walls->isInMesh(point));
-            if (walls ? walls->hold(point, bend, isInMesh, depthBeyond_) : isInMesh)
+            if (walls ? walls->hold(point, bend, isInMesh) : isInMesh)
                 return true;
         }
         return false;
     }
 
-    bool areBesideJoint() const { return depthBeyond_ == CurvedWalls::ofDigitsInJoint; }
-
     bool areForBent_;
     std::vector<const Geometry*> meshes_;
     std::vector<std::shared_ptr<const CurvedWalls>> walls_; // of each mesh, null far from the surface
-    double depthBeyond_ = CurvedWalls::ofDigits;
 };
 
 // A side of a face that leads out of the domains.
@@ -230,16 +206,16 @@ class Trimmer {
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
                            const ExternalInterpolant* inside, float tolerance) const {
         std::vector<char> isHeld = domains_.hold(points, bends, inside, tolerance);
-        if (areFirst_ && (areAll(isHeld) || !domains_.areFollowed()))
+        if (areFirst_ && (areAll(isHeld) || !domains_.areBeside()))
             return isHeld;
         const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance);
         std::vector<char> isTaken = others_.hold(points, bends, insideOthers.get(), tolerance);
         if (areFirst_) {
-            domains_.addFollowing(points, bends, isTaken, isHeld);
+            domains_.addBeside(points, bends, isTaken, isHeld);
             return isHeld;
         }
-        others_.addFollowing(points, bends, isHeld, isTaken);
-        domains_.addFollowing(points, bends, isTaken, isHeld);
+        others_.addBeside(points, bends, isHeld, isTaken);
+        domains_.addBeside(points, bends, isTaken, isHeld);
         std::ranges::transform(isHeld, isTaken, isHeld.begin(), [](char held, char taken) { return held && !taken; });
         return isHeld;
     }
@@ -306,28 +282,6 @@ class Trimmer {
 
 } // namespace
 
-// Whether what a bent surface has in the domains lies a little beyond their walls, but for slivers at the ends.
-static bool isBeside(const Geometry& surface, const std::vector<Bend>& bends,
-                     std::initializer_list<const Domains*> all) {
-    constexpr size_t few = 50; // of so many points one may lie within
-    const size_t count = bends.size();
-    std::atomic<size_t> within{0}, beside{0};
-    parallelFor(count, 256, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end && few * within.load(std::memory_order_relaxed) <= count; ++i) {
-            const auto isHeld = [&](bool withMore) {
-                return std::ranges::any_of(all, [&](const Domains* domains) {
-                    return domains->hasPoint(surface.getVertices()[i], bends[i], withMore);
-                });
-            };
-            if (isHeld(false))
-                ++within;
-            else if (isHeld(true))
-                ++beside;
-        }
-    });
-    return few * within < beside;
-}
-
 static GeometryAutoPtr keepInSome(const Geometry& surface, const std::vector<Bend>& bends, const Domains& domains,
                                   const Domains& others, bool areFirst) {
     if (domains.isEmpty())
@@ -364,13 +318,7 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     std::vector<std::string> fluids = domains;
     const std::vector<std::string> solids = takeSolids(fluids);
     const std::vector<Bend> bends = isFlat(surface) ? std::vector<Bend>() : findBends(surface);
-    Domains inFluids(fluids, surface, bends), inSolids(solids, surface, bends);
-    inFluids.setBeside(inSolids);
-    inSolids.setBeside(inFluids);
-    if (isBeside(surface, bends, {&inFluids, &inSolids})) { // the radius has few digits
-        inFluids.takeMore();
-        inSolids.takeMore();
-    }
+    const Domains inFluids(fluids, surface, bends), inSolids(solids, surface, bends);
     GeometryAutoPtr flow = keepInSome(surface, bends, inFluids, inSolids, true);
     if (flow && std::ranges::equal(flow->getVertices(), surface.getVertices())) // all of it
         return flow;

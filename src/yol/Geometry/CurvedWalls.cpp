@@ -150,7 +150,8 @@ float CurvedWalls::findSide(size_t face) const {
     return isLeftAt(face) ? 0 : side;
 }
 
-// Whether the surface goes away from the wall there, and lies further from it than its flat face.
+// Whether the surface goes away from the wall there, and lies further from it than its flat face. A line that follows a
+// wall and then turns into the metal has a run up to there.
 bool CurvedWalls::isLeftAt(size_t face) const {
     constexpr double steep = 0.055;
     double steepest = 0, farthest = 0;
@@ -202,7 +203,6 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     const int number = int(runs_.size());
     runOfFace_[first] = number;
     std::vector<size_t> faces{first};
-    Box box;
     double least = DBL_MAX, most = -DBL_MAX; // that the surface lies beyond the wall
     Slopes slopes;
     double bulge = 0, hollow = 0; // the wall beyond its flat faces, as in a pipe, and these beyond it, as at a shaft
@@ -215,7 +215,6 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
             const double beyond = -side * passings_[size_t(vertex)].height;
             least = std::min(least, beyond);
             most = std::max(most, beyond);
-            box.add(faces_.getVertices()[size_t(vertex)]);
             for (uint32_t k = firsts_[size_t(vertex)]; k < firsts_[size_t(vertex) + 1]; ++k)
                 if (const uint32_t next = facesOfVertices_[k]; runOfFace_[next] < 0 && sides[next] == side) {
                     runOfFace_[next] = number;
@@ -224,29 +223,20 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
         }
         forSides(faces[i], [&](size_t from, size_t to) { slopes.add(findSlope(from, to)); });
     }
-    double part = 1;
-    for (size_t c = 0; c < 3; ++c)
-        part = std::min(part, double(box.max[c] - box.min[c]) / double(around_.max[c] - around_.min[c]));
-    constexpr double rounding = 0.01, noise = 0.25; // of the bends
-    constexpr double ofNoise = 500;                 // so much deeper is the mesh below
-    const double doubt = std::max(bulge, hollow);   // of what a point sees
+    const double doubt = std::max(bulge, hollow); // of what a point sees
+    const auto isDeeper = [&](double times) { return isMeshBelow(faces, times * most); };
+    constexpr double ofDigits = 8600, ofNoise = 500,
+                     ofFewDigits = 85; // no round numbers, at whose limit a typed radius might lie
+    constexpr double rounding = 1.01;  // of the bends
     Run run;
     run.least = least - doubt;
     run.most = most + doubt;
-    run.timesDeeper = part > 0 ? findTimesDeeper(faces, std::max(most, (most - least) / part)) : 0;
-    run.isOn = least < most / 4 && (most < doubt || isMeshBelow(faces, ofNoise * most)) &&
-               !slopes.areAlike(); // else it passes slowly through the wall
-    run.isWithin = most < 0 && least > -doubt;
-    run.followsFaces = least > -noise * doubt && most < (1 + rounding) * hollow;
-    run.isBeyond = run.followsFaces || least > most / 4;
+    run.isBeyond = least > most / 4;
+    // Uneven faces and the straight pieces of a drawn line make it go in and out. With an even slope it passes through.
+    run.isOn = isDeeper(ofDigits) || (!run.isBeyond && (most < doubt || isDeeper(ofNoise)) && !slopes.areAlike());
+    // A section of flat faces around a shaft lies that far within it, and turns into a surface beyond the wall.
+    run.isBeside = run.isBeyond && (most < rounding * hollow || isDeeper(ofFewDigits));
     return run;
-}
-
-double CurvedWalls::findTimesDeeper(const std::vector<size_t>& faces, double beyond) const {
-    for (const double times : {ofDigitsInJoint, ofDigits, ofFewDigits})
-        if (isMeshBelow(faces, times * beyond))
-            return times;
-    return 0;
 }
 
 // From where to where a face reaches on a way.
@@ -283,9 +273,7 @@ float CurvedWalls::findCurvature(size_t face, const Triplet& way, const Triplet&
                 found = curvature;
             }
         }
-    // Flat faces tell it roughly. The surface knows it, unless it crosses the wall.
-    const bool isAlike = slant > 0.98f && difference < 0.3f * std::abs(ofSurface);
-    return isAlike || difference == FLT_MAX ? ofSurface : found;
+    return difference == FLT_MAX ? ofSurface : found;
 }
 
 Bend CurvedWalls::findBendOfWall(size_t face, const Bend& surface) const {
@@ -371,16 +359,16 @@ const CurvedWalls::Run& CurvedWalls::getRun(const Wall& wall) const {
     return wall.getBeyond() < known.least || wall.getBeyond() > known.most ? none : known;
 }
 
-bool CurvedWalls::areFacesFollowed(bool besideJoint) const {
-    return std::ranges::any_of(runs_, [=](const Run& run) { return run.follows(besideJoint); });
+bool CurvedWalls::areBeside() const {
+    return std::ranges::any_of(runs_, &Run::isBeside);
 }
 
-bool CurvedWalls::holdOnFaces(const Triplet& point, const Bend& surface, bool besideJoint) const {
+bool CurvedWalls::holdBeside(const Triplet& point, const Bend& surface) const {
     if (!around_.touches({point, point}))
         return false;
     return std::ranges::any_of(std::array{surface.normal, -surface.normal}, [&](const Triplet& against) {
         const std::optional<Wall> wall = findWall(point, surface, against);
-        return wall && getRun(*wall).follows(besideJoint) && isMeshBelow(*wall, point);
+        return wall && getRun(*wall).isBeside && isMeshBelow(*wall, point);
     });
 }
 
@@ -402,12 +390,11 @@ bool CurvedWalls::isMeshBelow(const std::vector<size_t>& faces, double depth) co
     return 2 * deep > all;
 }
 
-bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond) const {
-    return hold(point, surface, isInMesh, depthBeyond, true);
+bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh) const {
+    return hold(point, surface, isInMesh, true);
 }
 
-bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond,
-                       bool isOnSurface) const {
+bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh, bool isOnSurface) const {
     if (!around_.touches({point, point}))
         return isInMesh;
     bool isHeld = isInMesh;
@@ -416,8 +403,7 @@ bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh,
         if (!wall)
             continue;
         const Run& run = isOnSurface ? getRun(*wall) : none; // it knows more than a point
-        const bool isWithin = run.isWithin || run.isOn || (!run.isBeyond && wall->isWithin()) ||
-                              isOnWall(*wall, run, point, surface, depthBeyond);
+        const bool isWithin = run.isOn || (!run.isBeyond && wall->isWithin());
         if (wall->isOver() && isWithin)
             isHeld |= isMeshBelow(*wall, point);
         else if (wall->isBelow && !isWithin && (!wall->isOver() || !this->isInMesh(point)))
@@ -451,41 +437,9 @@ std::optional<Triplet> CurvedWalls::findEnd(const Triplet& point, const Bend& su
         return std::nullopt;
     constexpr float step = 0.1f; // of a face: so much further a surface that ends at the wall has left it
     const Triplet way = out * (step * along->size), next = point + way - surface.normal * surface.getDepthAt(way);
-    if (hold(next, surface, isInMesh(next), ofDigits, false))
+    if (hold(next, surface, isInMesh(next), false))
         return std::nullopt;
     return moveInwards(along->place, along->face);
-}
-
-// But for the digits of its radius. One that leaves the wall is further from it at the wall's end.
-bool CurvedWalls::isOnWall(const Wall& wall, const Run& run, const Triplet& point, const Bend& surface,
-                           double depthBeyond) const {
-    if (run.isBeyond || run.timesDeeper >= depthBeyond)
-        return run.timesDeeper >= depthBeyond;
-    const double depth = depthBeyond * std::max(wall.getBeyond(), findDrift(wall, point, surface));
-    return isMeshBelow(point - wall.outwards * wall.bulge, wall.outwards, depth);
-}
-
-// How much the distance between a surface and a wall changes along the wall, as one of its faces has it.
-double CurvedWalls::findDrift(const Wall& wall, const Triplet& point, const Bend& surface) const {
-    const double accuracy = wall.isExact ? 1e-3 : 1e-2; // a cone bends less further on
-    const double rounding = 4 * FLT_EPSILON * point.length();
-    const Triplet size = around_.max - around_.min;
-    const int corners = wall.face.getNumVertices();
-    const auto getVertex = [&](int i) { return size_t(wall.face.getVertex(i % corners)); };
-    const auto getOffset = [&](int i) { return faces_.getVertices()[getVertex(i)] - point; };
-    double drift = 0;
-    for (int i = 0; i < corners; ++i) {
-        const Triplet from = getOffset(i), to = getOffset(i + 1), side = to - from;
-        const double length = side.length(), first = surface.getDepthAt(from), last = surface.getDepthAt(to);
-        const double doubt = rounding + accuracy * std::max(std::abs(first), std::abs(last));
-        const double change = wall.isExact ? passings_[getVertex(i + 1)].height - passings_[getVertex(i)].height
-                                           : side.dot(surface.normal) + last - first;
-        const double whole =
-            std::abs(side.x()) * size.x() + std::abs(side.y()) * size.y() + std::abs(side.z()) * size.z();
-        if (length > 0)
-            drift = std::max(drift, (std::abs(change) - doubt) * whole / (length * length));
-    }
-    return drift;
 }
 
 } // namespace yol

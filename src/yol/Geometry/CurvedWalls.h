@@ -17,18 +17,16 @@ class CurvedWalls {
     // With the bends of the surface's vertices. The mesh must outlive this.
     CurvedWalls(const Geometry& mesh, const Geometry& surface, const std::vector<Bend>& bends);
 
-    // Whether a point of the surface lies within the walls. One that runs along a wall but a little beyond it, as the
-    // digits of a radius may have it, counts as on the wall where the mesh below is so many times deeper. No round
-    // numbers, at whose limit a typed radius might lie.
-    static constexpr double ofDigitsInJoint = 8600, ofDigits = 4300, ofFewDigits = 85;
-    bool hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond) const;
+    // Whether a point of the surface belongs to the mesh. Where the surface runs along a wall, one answer holds for all
+    // of that run: yes if it is on the wall but for digits and noise, and no if it lies beyond all over. Only one that
+    // passes through the wall is asked point by point.
+    bool hold(const Triplet& point, const Bend& surface, bool isInMesh) const;
     bool isInMesh(const Triplet& point) const;
 
-    // The surface may also follow the flat faces of a wall, as a line that was cut from them does when it turns about
-    // an axis. Then it lies beyond the wall all over, but nowhere further than these do. Beside a joint that counts
-    // only where nothing else is, and so does one that is there but for the digits of its radius.
-    bool areFacesFollowed(bool besideJoint) const;
-    bool holdOnFaces(const Triplet& point, const Bend& surface, bool besideJoint) const;
+    // A surface a little beyond a wall all over belongs to the mesh, too, where nothing else is: as far as the flat
+    // faces lie there, or the few digits of a radius have it.
+    bool areBeside() const;
+    bool holdBeside(const Triplet& point, const Bend& surface) const;
 
     // For a point where a surface that lies within the walls ends: a place beside it within a face of that wall. None
     // where the surface ends before it has reached one. `out` is the way on which it would go on.
@@ -60,11 +58,9 @@ class CurvedWalls {
 
     // The faces on one side of the mesh along which the surface runs.
     struct Run {
-        double timesDeeper = 0; // the mesh below it than the surface would lie beyond the wall at the wall's end
-        bool isOn = false;      // the wall, but for digits and straight pieces of a drawn line: a joint's fluid has all
-        bool isWithin = false, isBeyond = false; // the wall, all over
-        bool followsFaces = false;
-        bool follows(bool besideJoint) const { return followsFaces || (besideJoint && timesDeeper == ofDigits); }
+        bool isOn = false;          // the wall
+        bool isBeyond = false;      // it all over
+        bool isBeside = false;      // it, a little beyond
         double least = 0, most = 0; // that its places lie beyond the wall. Another piece of the surface may lie behind
     };
 
@@ -95,7 +91,6 @@ class CurvedWalls {
     void findRuns();
     Run followRun(size_t face, const std::vector<float>& sides);
     const Run& getRun(const Wall& wall) const;
-    double findTimesDeeper(const std::vector<size_t>& faces, double beyond) const;
     float findSide(size_t face) const;
     double findMostBulge(size_t face, float side) const;
     TripletD findSlope(size_t from, size_t to) const;
@@ -111,13 +106,10 @@ class CurvedWalls {
     bool isMeshBelow(const Wall& wall, const Triplet& point) const;
     bool isMeshBelow(const Triplet& place, const Triplet& outwards, double depth) const;
     bool isMeshBelow(const std::vector<size_t>& faces, double depth) const;
-    bool isOnWall(const Wall& wall, const Run& run, const Triplet& point, const Bend& surface,
-                  double depthBeyond) const;
-    bool hold(const Triplet& point, const Bend& surface, bool isInMesh, double depthBeyond, bool isOnSurface) const;
+    bool hold(const Triplet& point, const Bend& surface, bool isInMesh, bool isOnSurface) const;
     Bend findBendOfWall(size_t face, const Bend& surface) const;
     float findCurvature(size_t face, const Triplet& way, const Triplet& aside, float ofSurface) const;
     std::pair<float, float> findRange(size_t face, const Triplet& way) const;
-    double findDrift(const Wall& wall, const Triplet& point, const Bend& surface) const;
 
     const Geometry& mesh_;
     Geometry faces_;

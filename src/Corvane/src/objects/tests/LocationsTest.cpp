@@ -425,6 +425,41 @@ TEST_F(Barrel, TurnsTheSectionOfItsWallIntoAllOfIt) {
         }
 }
 
+// A sector of 10 degrees over a hub with waves along the axis. The corners of its cells stand up to a quarter of
+// a cell beside their place on the wall.
+std::string writeWavyHub(const std::string& fileName, int64_t) {
+    using namespace resultswriter;
+    BlockMesh mesh;
+    mesh.cells = {40, 2, 20};
+    mesh.position = [](double x, double y, double z) {
+        if (x > 0 && x < 1 && z > 0 && z < 1) {
+            const auto shift = [&](double seed) { return 0.25 * std::remainder(1e4 * std::sin(seed), 2); };
+            const double corner = std::round(40 * x) * 21 + std::round(20 * z);
+            x += shift(corner) / 40;
+            z += shift(corner + 1000) / 20;
+        }
+        const double along = 0.1 * x - 0.045, angle = pi / 18 * z;
+        const double radius = std::lerp(0.3 + 0.003 * std::sin(along / 0.02), 0.34, y);
+        return Position{radius * std::cos(angle), radius * std::sin(angle), along};
+    };
+    mesh.surface = [](BlockMesh::Side side, int, int, int) { return side == BlockMesh::jLow ? "hub" : "rest"; };
+    return writeAirAndSteel(fileName, mesh.makeZone("Air", {"cells"}), std::nullopt);
+}
+
+// The surface goes in and out of the wall by a hair.
+TEST_F(Barrel, TurnsTheSectionOfAnUnevenMeshIntoAllOfItsWall) {
+    load("hub.res", writeWavyHub, "", 0);
+    for (const char* normal : {"-0.0576, 1, 0", "-0.0875, 1, 0"}) {
+        run("PLANE:Along Axis\n  Option = Point and Normal\n  Normal = " + std::string(normal) +
+            "\nEND\nPOLYLINE:Section\n  Option = Boundary Intersection\n  Boundary List = hub\n"
+            "  Location = Along Axis\nEND\n"
+            "SURFACE OF REVOLUTION:Turned\n  Option = From Line\n  Location List = Section\n  Theta Points = "
+            "180\nEND\n");
+        const double area = evaluate("area()@hub");
+        EXPECT_NEAR(evaluate("area()@Turned"), area, 0.002 * area) << normal;
+    }
+}
+
 // The air in a pipe of 2 m with a radius of 2 m, and a jacket of 50 mm on it from a place on.
 std::string writeJacket(const std::string& fileName, int64_t from) {
     using namespace resultswriter;
