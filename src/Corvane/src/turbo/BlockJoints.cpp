@@ -87,7 +87,7 @@ KindOfFace findKinds(const DomainGeometry& mesh, const std::vector<KindOfSet>& f
 class Surfaces {
   public:
     Surfaces(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const CTransformImp_XYZ2ART& axis)
-        : nodes_(SharedNodes::find(meshes, results, "", SharedNodes::Common::places)) {
+        : axis_(axis), nodes_(SharedNodes::find(meshes, results, "", SharedNodes::Common::places)) {
         std::vector<std::vector<Face>> faces(meshes.size());
         std::vector<std::vector<Side>> sides(meshes.size());
         std::map<std::string, std::vector<KindOfSet>> kinds = findKindsOfSets(results);
@@ -96,7 +96,7 @@ class Surfaces {
         parallelFor(meshes.size(), 1, [&](size_t mesh, size_t) {
             if (!nodes_->getVertices(mesh).empty())
                 addFaces(uint32_t(mesh), *meshes[mesh], findKinds(*meshes[mesh], kinds.at(meshes[mesh]->getName())),
-                         axis, faces[mesh], sides[mesh]);
+                         faces[mesh], sides[mesh]);
         });
         for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
             for (Side& side : sides[mesh])
@@ -131,14 +131,30 @@ class Surfaces {
     }
 
   private:
-    // Lengths of the rim of a patch of joints.
+    // Sides of a patch of joints, as the meridional plane shows them.
+    struct Part {
+        double length = 0;
+        MeridionalPoint low{DBL_MAX, DBL_MAX}, high{-DBL_MAX, -DBL_MAX};
+
+        void add(const Part& more) {
+            length += more.length;
+            low = {std::min(low.axial, more.low.axial), std::min(low.radial, more.low.radial)};
+            high = {std::max(high.axial, more.high.axial), std::max(high.radial, more.high.radial)};
+        }
+        bool surrounds(const Part& other) const {
+            const double margin = 0.1 * (high - low).length(); // a tip need not follow the flow path
+            return low.axial <= other.low.axial + margin && low.radial <= other.low.radial + margin &&
+                   high.axial >= other.high.axial - margin && high.radial >= other.high.radial - margin;
+        }
+    };
     struct Rim {
-        double inWall = 0;  // where it lies flush in a wall
-        double between = 0; // where walls, inlets or outlets run on behind it
+        Part inWall; // where the patch lies flush in a wall
+        Part walls;  // where a wall runs on behind it
+        Part ends;   // where an inlet, an outlet or another joint does
     };
 
-    void addFaces(uint32_t mesh, const DomainGeometry& geometry, const KindOfFace& kinds,
-                  const CTransformImp_XYZ2ART& axis, std::vector<Face>& faces, std::vector<Side>& sides) const {
+    void addFaces(uint32_t mesh, const DomainGeometry& geometry, const KindOfFace& kinds, std::vector<Face>& faces,
+                  std::vector<Side>& sides) const {
         constexpr double round = 0.2; // of a normal's part round the axis: facets and fillets have some
         const TripletYOLVector& vertices = geometry.getVertices();
         std::vector<int> nodes;
@@ -166,7 +182,7 @@ class Surfaces {
             if (sides.size() == before)
                 continue;
             const TripletD area(element.getAreaVectorForFace(number, vertices));
-            const TripletD around(axis.getThetaDirection(Triplet(face.centre)));
+            const TripletD around(axis_.getThetaDirection(Triplet(face.centre)));
             face.isRound = std::abs(area.dot(around)) < round * area.length();
             const auto kind = kinds.find(makeKey(nodes));
             face.kind = kind == kinds.end() ? Kind::unknown : kind->second;
@@ -206,7 +222,8 @@ class Surfaces {
     void followJoints() {
         struct AtRim {
             uint32_t face;
-            Rim rim;
+            Part Rim::*kind;
+            Part part;
         };
         std::vector<AtRim> found;
         std::vector<std::pair<uint32_t, TripletD>> sheets; // a face of each, with the way into it
@@ -225,13 +242,17 @@ class Surfaces {
             }
             if (!hasJoint)
                 continue;
-            const double length = sides_[begin].along.length();
+            const TripletD &middle = sides_[begin].middle, &along = sides_[begin].along;
+            const MeridionalPoint from = axis_.toMeridional(Triplet(middle - along * 0.5)),
+                                  to = axis_.toMeridional(Triplet(middle + along * 0.5));
+            Part part{along.length(), from, from};
+            part.add({0, to, to});
             if (sheets.size() == 2 && isJoint(sheets[0].first) && isJoint(sheets[1].first))
                 unite(sheets[0].first, sheets[1].first);
             if (sheets.size() < 3) // the faces on both sides don't match
                 continue;
             constexpr double flat = -0.7; // the cosine between the ways into both
-            bool runsOn = false;          // what the other sheets end at
+            Part Rim::*behind = nullptr;  // what the other sheets end at
             for (double least = 1; sheets.size() > 1; least = flat) {
                 const auto [one, other, cosine] = findFlattest(sheets);
                 if (cosine > least)
@@ -240,21 +261,19 @@ class Surfaces {
                 if (isJoint(a) && isJoint(b))
                     unite(a, b);
                 else if (isJoint(a) ? faces_[b].kind != Kind::open : isJoint(b) && faces_[a].kind != Kind::open)
-                    found.push_back({isJoint(a) ? a : b, {length, 0}});
-                runsOn |= faces_[a].isRound && faces_[b].isRound && isJoint(a) == isJoint(b) &&
-                          faces_[a].kind == faces_[b].kind;
+                    found.push_back({isJoint(a) ? a : b, &Rim::inWall, part});
+                if (faces_[a].isRound && faces_[b].isRound && isJoint(a) == isJoint(b) &&
+                    faces_[a].kind == faces_[b].kind)
+                    behind = isJoint(a) || faces_[a].kind == Kind::open ? &Rim::ends : &Rim::walls;
                 sheets.erase(sheets.begin() + ptrdiff_t(other));
                 sheets.erase(sheets.begin() + ptrdiff_t(one));
             }
             for (const auto& [face, way] : sheets)
-                if (runsOn && isJoint(face))
-                    found.push_back({face, {0, length}});
+                if (behind && isJoint(face))
+                    found.push_back({face, behind, part});
         }
-        for (const auto& [face, rim] : found) {
-            Rim& whole = rims_[findPatch(face)];
-            whole.inWall += rim.inWall;
-            whole.between += rim.between;
-        }
+        for (const auto& [face, kind, part] : found)
+            (rims_[findPatch(face)].*kind).add(part);
     }
 
     struct Bend {
@@ -270,11 +289,16 @@ class Surfaces {
         return flattest;
     }
 
-    // The block above a blade's tip has the tip for its floor: there the joint lies in a wall, too, but not all round.
+    // A block above a blade has its tip for a floor: there the joint lies in a wall, too, but not all round. And a
+    // plane between two rows may go on through the gap in their hub.
     bool isCut(uint32_t patch) const {
         constexpr double least = 0.1;
-        const auto rim = rims_.find(patch);
-        return rim == rims_.end() || rim->second.between >= least * (rim->second.between + rim->second.inWall);
+        const auto found = rims_.find(patch);
+        if (found == rims_.end())
+            return true;
+        const auto& [inWall, walls, ends] = found->second;
+        const double length = walls.length + (ends.surrounds(inWall) ? ends.length : 0);
+        return inWall.length == 0 || length >= least * (length + inWall.length);
     }
 
     // Of several faces in place of this one only the corners are common.
@@ -292,6 +316,7 @@ class Surfaces {
         return behind;
     }
 
+    const CTransformImp_XYZ2ART& axis_;
     std::shared_ptr<const SharedNodes> nodes_;
     std::vector<Face> faces_;
     std::vector<Side> sides_;

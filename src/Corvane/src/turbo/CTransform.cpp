@@ -6,6 +6,7 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/isCgns.h"
@@ -73,6 +74,21 @@ std::unique_ptr<CTransformImp_XYZ2MTS> makeConverter(const ComponentSettings& se
     return nullptr;
 }
 
+// That names or shapes have told: the user's stay. Tells whether there were any.
+bool forgetWalls(ZAQObject& object) {
+    auto& domain = dynamic_cast<DomainGeometricZAQObject&>(object);
+    bool hadSome = false;
+    for (const char* parameter : {"Hub Region", "Shroud Region", "Blade Region"}) {
+        const auto found = domain.getResultsSettings().find(parameter);
+        if (found != domain.getResultsSettings().end() && !found->second.empty() &&
+            found->second == domain.getValue(parameter)) {
+            domain.setFromResults(parameter, "");
+            hadSome = true;
+        }
+    }
+    return hadSome;
+}
+
 void sortAlongFlow(std::vector<const CTransformImp_XYZ2MTS*>& components) {
     std::ranges::stable_sort(components, {}, &CTransformImp_XYZ2MTS::getOffset);
 }
@@ -118,8 +134,10 @@ void CTransform::updateRows(const ZAQObject& object) {
         RegionUtilities::nameTurboRegions(*domain, !metal.contains(domain->getPath()));
     rows_.emplace(domains, metal, *axis);
     if (isCgns("", caseName_)) {
-        bool hasFound = false;
-        for (const ZAQObject* domain : domains) {
+        bool hasChanged = false;
+        for (ZAQObject* domain : present) {
+            if (rows_->isBesideFlow(domain->getPath()))
+                hasChanged |= forgetWalls(*domain);
             const Names blocks = rows_->getBlocks(domain->getPath());
             if (blocks.front() != domain->getPath() || !rows_->mayHaveWalls(blocks.front()))
                 continue;
@@ -127,9 +145,9 @@ void CTransform::updateRows(const ZAQObject& object) {
             for (const std::string kind : {"Hub", "Shroud", "Blade"})
                 if (!rows_->has(blocks.front(), kind))
                     missing.insert(kind + " Region");
-            hasFound |= findWallsByShape(blocks, *axis, missing);
+            hasChanged |= findWallsByShape(blocks, *axis, missing);
         }
-        if (hasFound)
+        if (hasChanged)
             rows_->arrange(domains, *axis);
     }
     for (const auto& [path, domain] : domains_) {
