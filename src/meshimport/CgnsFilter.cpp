@@ -48,13 +48,13 @@ class CgnsFilter {
                                      " holds surfaces, but no volume mesh.");
         mesh_.units = contents.units[1];
         for (CgnsZone& zone : contents.zones)
-            readZone(zone);
+            readZone(zone, contents.zones);
         warnOfChanges(contents);
         return std::move(mesh_);
     }
 
   private:
-    void readZone(CgnsZone& zone) {
+    void readZone(CgnsZone& zone, std::span<const CgnsZone> all) {
         const std::vector<yol::CgnsElementSet> sets = findElementSets(zone);
         if (std::ranges::count(sets, int(shape::polyhedron), &yol::CgnsElementSet::shape) > 0)
             throw std::runtime_error("The zone " + zone.name + " has polyhedra. Only tetrahedra, pyramids, wedges " +
@@ -67,7 +67,7 @@ class CgnsFilter {
         const int first =
             mesh_.addVertices(zone.readVertices<double>(file_, 0), "GridCoordinates of zone " + zone.name);
         const std::span xyz = std::span(mesh_.coordinates).subspan(3 * size_t(first));
-        trovdi::DIDomainGeometry geometry = readCgnsMesh(file_, zone, sets, relativeToFirst(xyz));
+        trovdi::DIDomainGeometry geometry = readCgnsMesh(file_, zone, all, sets, relativeToFirst(xyz));
         std::vector<std::vector<char>> isTurned; // the solver would refuse elements that are inside out
         for (trovdi::DIElementSet& set : geometry.elementSets)
             turned_ += std::ranges::count(isTurned.emplace_back(yol::turnSingleElements(set, xyz.data())), true);

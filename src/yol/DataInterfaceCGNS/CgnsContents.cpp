@@ -2,7 +2,7 @@
 
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceCGNS/CgnsBlockFaces.h"
-#include "yol/DataInterfaceCGNS/CgnsMesh.h"
+#include "yol/DataInterfaceCGNS/CgnsPatches.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -17,8 +17,9 @@ using Source = CgnsZone::Patch::Source;
 
 // Where the file names no part of the surface, it is one boundary. Zones that others surround have none.
 // Where it names some, only the mesh tells whether faces remain: those get no name, which spares reading it here.
-void addOuterFaces(const CgnsFile& file, CgnsZone& zone) {
-    const bool hasJoints = !zone.patches.empty();
+void addOuterFaces(const CgnsFile& file, CgnsZone& zone, std::span<const CgnsZone> all) {
+    const bool hasJoints = !zone.patches.empty(),
+               areRanges = std::ranges::all_of(zone.patches, &CgnsZone::Patch::isRange);
     const bool isNamed = std::ranges::any_of(zone.patches, [](const auto& patch) { return patch.donorZone.empty(); });
     if (zone.isLayer()) {
         zone.patches.push_back({zone.name + " Front", "", Source::front});
@@ -27,11 +28,8 @@ void addOuterFaces(const CgnsFile& file, CgnsZone& zone) {
     zone.patches.push_back({isNamed ? "" : zone.name + " Outer Faces", "", Source::remainingFaces});
     if (isNamed || !hasJoints)
         return;
-    const auto faceSets =
-        zone.isStructured && !zone.isLayer()
-            ? findBlockFaces(zone, nullptr)
-            : readCgnsMesh(file, zone, findElementSets(zone), zone.readVertices<float>(file, 0)).faceSets;
-    if (faceSets.back().count == 0)
+    const bool tellsFaces = zone.isStructured && !zone.isLayer() && areRanges;
+    if (tellsFaces ? findBlockFaces(zone, nullptr).back().count == 0 : !hasRemainingFaces(file, zone, all))
         zone.patches.pop_back();
 }
 
@@ -49,7 +47,7 @@ CgnsContents::CgnsContents(const CgnsFile& file, const CgnsChoice& choice) {
     readUnits(file);
     if (zones.empty())
         makeLayers(file);
-    parallelFor(zones.size(), 1, [&](size_t i, size_t) { addOuterFaces(file, zones[i]); });
+    parallelFor(zones.size(), 1, [&](size_t i, size_t) { addOuterFaces(file, zones[i], zones); });
     readSteps(file);
 }
 

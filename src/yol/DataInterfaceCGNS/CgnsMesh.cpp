@@ -227,20 +227,18 @@ std::vector<CgnsElementSet> findElementSets(const CgnsZone& zone) {
     return sets;
 }
 
-trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsZone& zone,
-                                      const std::vector<CgnsElementSet>& sets, std::vector<float> coordinates) {
-    trovdi::DIDomainGeometry mesh;
-    mesh.coordinates = std::move(coordinates);
-    mesh.vertexCount = int(zone.meshVertices());
+std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile& file, const CgnsZone& zone,
+                                                   const std::vector<CgnsElementSet>& sets,
+                                                   const std::vector<float>& coordinates) {
+    std::vector<trovdi::DIElementSet> elementSets;
     std::optional<CgnsElements> stored; // read once for all shapes in a section
     int sectionRead = -1;
     for (const CgnsElementSet& set : sets) {
-        trovdi::DIElementSet& elements = mesh.elementSets.emplace_back();
-        elements.number = int(mesh.elementSets.size());
+        trovdi::DIElementSet& elements = elementSets.emplace_back();
+        elements.number = int(elementSets.size());
         elements.shapeType = set.shape;
         elements.stride = trovdi::nodeCount(set.shape);
         elements.count = set.count;
-        mesh.totalElements += set.count;
         if (zone.isStructured) {
             fillBlock(zone, elements);
             continue;
@@ -255,15 +253,25 @@ trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsZone& zone
         } else {
             if (std::exchange(sectionRead, set.section) != set.section)
                 stored.emplace(file, section);
-            pickElements(zone, section, *stored, mesh.coordinates, elements);
+            pickElements(zone, section, *stored, coordinates, elements);
         }
         if (set.shape != polyhedron)
             checkAndReorder(zone, section, elements);
     }
-    stored.reset();
-    for (trovdi::DIElementSet& elements : mesh.elementSets)
+    return elementSets;
+}
+
+trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all,
+                                      const std::vector<CgnsElementSet>& sets, std::vector<float> coordinates) {
+    trovdi::DIDomainGeometry mesh;
+    mesh.coordinates = std::move(coordinates);
+    mesh.vertexCount = int(zone.meshVertices());
+    mesh.elementSets = readCgnsElements(file, zone, sets, mesh.coordinates);
+    for (trovdi::DIElementSet& elements : mesh.elementSets) {
+        mesh.totalElements += elements.count;
         turnOutwards(elements, mesh.coordinates);
-    mesh.faceSets = findPatchFaces(file, zone, mesh.elementSets);
+    }
+    mesh.faceSets = findPatchFaces(file, zone, all, mesh.elementSets);
     for (const trovdi::DIFaceSet& faces : mesh.faceSets)
         mesh.faceCount += faces.count;
     return mesh;

@@ -3,6 +3,8 @@
 #include "yol/DataInterfaceBase/DIGeometry.h"
 #include "yol/DataInterfaceCGNS/CgnsZone.h"
 
+#include <span>
+
 namespace yol {
 
 // The elements of one shape in one section of a zone; structured zones have a single set.
@@ -18,10 +20,14 @@ struct CgnsElementSet {
 
 std::vector<CgnsElementSet> findElementSets(const CgnsZone&);
 
-// The mesh of a zone in the solver's node and face order, with one face set for each patch; `coordinates` are its
-// vertices.
-trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile&, const CgnsZone&, const std::vector<CgnsElementSet>&,
-                                      std::vector<float> coordinates);
+// In the solver's node and face order. Layers need their vertices for it.
+std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile&, const CgnsZone&, const std::vector<CgnsElementSet>&,
+                                                   const std::vector<float>& coordinates);
+
+// The mesh of a zone, with one face set for each patch; `coordinates` are its vertices. `all` are the zones that its
+// joints may lead to.
+trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile&, const CgnsZone&, std::span<const CgnsZone> all,
+                                      const std::vector<CgnsElementSet>&, std::vector<float> coordinates);
 
 // The faces of a zone that is a surface, in the order of its values; without coordinates.
 trovdi::DISurfaceGeometry readCgnsSurface(const CgnsFile&, const CgnsZone&);

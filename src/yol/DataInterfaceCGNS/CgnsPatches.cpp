@@ -1,10 +1,13 @@
 #include "yol/DataInterfaceCGNS/CgnsPatches.h"
 
 #include "yol/DataInterfaceCGNS/CgnsBlockFaces.h"
+#include "yol/DataInterfaceCGNS/CgnsJoints.h"
+#include "yol/DataInterfaceCGNS/CgnsMesh.h"
 #include "yol/DataInterfaceCGNS/FaceFinder.h"
 #include "yol/DataInterfaceCGNS/RimFaces.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace yol {
 
@@ -190,20 +193,66 @@ std::vector<trovdi::DIFaceSet> findAllFaces(const CgnsFile& file, const CgnsZone
     return finder.find(sets);
 }
 
+std::vector<trovdi::DIElementSet> readElements(const CgnsFile& file, const CgnsZone& zone) {
+    return readCgnsElements(file, zone, findElementSets(zone),
+                            zone.isLayer() ? zone.readVertices<float>(file, 0) : std::vector<float>());
+}
+
+// What a joint that lists vertices has on its other side: the outer faces between them there, told by the vertices
+// here. None when the file doesn't pair them one by one.
+std::vector<std::vector<int>> findFacesBehind(const CgnsFile& file, const CgnsZone& zone,
+                                              const std::vector<trovdi::DIElementSet>& sets, const Patch& joint,
+                                              std::span<const CgnsZone> all) {
+    const auto donor = std::ranges::find_if(
+        all, [&](const CgnsZone& other) { return other.base == zone.base && other.node->name == joint.donorZone; });
+    if (joint.donorZone.empty() || donor == all.end() || donor->isLayer() != zone.isLayer())
+        return {};
+    std::vector<int> toHere(size_t(donor->meshVertices()) + 1, 0);
+    std::vector<char> isPaired(size_t(zone.vertices()), 0), isInJoint(size_t(donor->meshVertices()), 0);
+    for (const auto& [own, other] : findSharedVertices(file, zone, joint, *donor)) {
+        if (std::exchange(isPaired[size_t(own)], 1) || isInJoint[size_t(other)])
+            return {};
+        const size_t copy = isInJoint.size() - size_t(donor->vertices()) + size_t(other); // of a layer
+        isInJoint[size_t(other)] = isInJoint[copy] = 1;
+        toHere[copy + 1] = int(zone.meshVertices() - zone.vertices()) + own + 1;
+        toHere[size_t(other) + 1] = own + 1;
+    }
+    FaceFinder finder(1, isInJoint.size());
+    finder.addVertices(0, std::move(isInJoint));
+    std::vector<trovdi::DIElementSet> others;
+    if (&*donor != &zone)
+        others = readElements(file, *donor);
+    const std::vector<trovdi::DIElementSet>& there = &*donor == &zone ? sets : others;
+    std::vector<std::vector<int>> faces = listVertices(there, finder.find(there)[0]);
+    for (std::vector<int>& face : faces)
+        for (int& vertex : face)
+            vertex = toHere[size_t(vertex)];
+    return faces;
+}
+
 } // namespace
 
-std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZone& zone,
+std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all,
                                               const std::vector<trovdi::DIElementSet>& sets) {
     std::vector<trovdi::DIFaceSet> faceSets = findAllFaces(file, zone, sets);
-    std::vector<char> areByVertices, areByCells;
+    std::vector<char> areByVertices, areByCells, areListedJoints;
     for (const Patch& patch : zone.patches) {
         areByVertices.push_back(isByVertices(zone, patch));
         areByCells.push_back(isByCells(zone, patch));
+        areListedJoints.push_back(areByVertices.back() && !patch.donorZone.empty());
     }
-    leaveRimFacesToOne(areByVertices, sets, faceSets);
     const bool hasRest = !zone.patches.empty() && zone.patches.back().source == Patch::Source::remainingFaces;
-    leaveOutFacesAroundCorners(areByCells, sets, faceSets, hasRest ? &faceSets.back() : nullptr);
+    trovdi::DIFaceSet* const rest = hasRest ? &faceSets.back() : nullptr;
+    leaveOutFacesOfOneSide(areListedJoints, sets, faceSets, rest,
+                           [&](size_t patch) { return findFacesBehind(file, zone, sets, zone.patches[patch], all); });
+    leaveRimFacesToOne(areByVertices, sets, faceSets);
+    leaveOutFacesAroundCorners(areByCells, sets, faceSets, rest);
     return faceSets;
+}
+
+bool hasRemainingFaces(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all) {
+    const std::vector<trovdi::DIElementSet> sets = readElements(file, zone);
+    return findAllFaces(file, zone, sets).back().count > 0 || findPatchFaces(file, zone, all, sets).back().count > 0;
 }
 
 } // namespace yol

@@ -5,10 +5,12 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <numeric>
 #include <set>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 namespace yol {
 
@@ -69,7 +71,152 @@ void remove(const std::vector<Claim>& claims, std::vector<trovdi::DIFaceSet>& fa
         faceSets[patch].count = int(faceSets[patch].data.size() / 3);
 }
 
+// Patches that share a face with another one, or touch what belongs to none: some of their faces may not be theirs.
+std::set<size_t> findDoubtful(const std::vector<char>& isJoint, const std::vector<trovdi::DIElementSet>& sets,
+                              std::vector<Claim>& claims, const trovdi::DIFaceSet* rest) {
+    std::vector<char> isOnRest;
+    for (size_t i = 0; rest && i < rest->data.size(); i += 3)
+        forEachVertex(sets, {rest->data[i], rest->data[i + 1], rest->data[i + 2]}, [&](int vertex) {
+            isOnRest.resize(std::max(isOnRest.size(), size_t(vertex) + 1));
+            isOnRest[size_t(vertex)] = 1;
+        });
+    std::set<size_t> doubtful;
+    forEachFace(claims, [&](std::span<Claim> face) {
+        for (const Claim& claim : face) {
+            if (!isJoint[claim.patch] || doubtful.contains(claim.patch))
+                continue;
+            bool isDoubtful = face.size() > 1;
+            forEachVertex(sets, claim.place, [&](int vertex) {
+                isDoubtful |= size_t(vertex) < isOnRest.size() && isOnRest[size_t(vertex)];
+            });
+            if (isDoubtful)
+                doubtful.insert(claim.patch);
+        }
+    });
+    return doubtful;
+}
+
+using Faces = std::vector<std::vector<int>>; // their vertices
+
+// Which of the faces on the two sides have the same corners. One face may be split into several on the other side.
+std::array<std::vector<char>, 2> matchFaces(Faces own, Faces others) {
+    for (Faces* faces : {&own, &others})
+        for (std::vector<int>& face : *faces) {
+            std::ranges::sort(face);
+            face.erase(std::unique(face.begin(), face.end()), face.end());
+        }
+    std::array matched = {std::vector<char>(own.size()), std::vector<char>(others.size())};
+    const auto match = [&](size_t one, size_t other) { matched[0][one] = matched[1][other] = true; };
+    std::vector<size_t> order(others.size());
+    std::iota(order.begin(), order.end(), 0);
+    const auto cornersOf = [&](size_t other) -> const std::vector<int>& { return others[other]; };
+    std::ranges::sort(order, {}, cornersOf);
+    for (size_t f = 0; f < own.size(); ++f)
+        if (const auto same = std::ranges::lower_bound(order, own[f], {}, cornersOf);
+            same != order.end() && others[*same] == own[f])
+            match(f, *same);
+
+    std::unordered_multimap<int, size_t> othersAt;
+    for (size_t f = 0; f < others.size(); ++f)
+        for (const int corner : others[f])
+            if (!matched[1][f])
+                othersAt.emplace(corner, f);
+    for (size_t f = 0; f < own.size(); ++f) {
+        std::map<size_t, size_t> common;
+        for (const int corner : own[f])
+            for (auto [at, end] = othersAt.equal_range(corner); !matched[0][f] && at != end; ++at)
+                ++common[at->second];
+        for (const auto& [other, count] : common)
+            if (count == std::min(own[f].size(), others[other].size()))
+                match(f, other);
+    }
+    return matched;
+}
+
+// Of the faces that match none: those that the other side hasn't got at all. Where the two only divide the same area
+// otherwise, their faces there close around it; the others have open ends, and what hangs on these is open too.
+std::vector<size_t> findOpen(const Faces& own, const Faces& others) {
+    if (others.empty())
+        return {};
+    const auto [isMatched, isOtherMatched] = matchFaces(own, others);
+    std::vector<const std::vector<int>*> alone;
+    std::vector<size_t> numbers;
+    for (size_t f = 0; f < own.size(); ++f)
+        if (!isMatched[f]) {
+            alone.push_back(&own[f]);
+            numbers.push_back(f);
+        }
+    for (size_t f = 0; f < others.size(); ++f)
+        if (!isOtherMatched[f])
+            alone.push_back(&others[f]);
+
+    std::map<std::pair<int, int>, std::set<size_t>> facesAtEdge;
+    const auto forEdges = [&](size_t face, auto visit) {
+        int last = alone[face]->back();
+        for (const int vertex : *alone[face])
+            if (const int from = std::exchange(last, vertex); from != vertex)
+                visit(facesAtEdge[std::minmax(from, vertex)]);
+    };
+    for (size_t f = 0; f < alone.size(); ++f)
+        forEdges(f, [&](std::set<size_t>& faces) { faces.insert(f); });
+    std::vector<char> isOpen(alone.size());
+    std::vector<size_t> waiting;
+    const auto check = [&](const std::set<size_t>& faces) {
+        if (faces.size() == 1 && !std::exchange(isOpen[*faces.begin()], 1))
+            waiting.push_back(*faces.begin());
+    };
+    for (const auto& [edge, faces] : facesAtEdge)
+        check(faces);
+    while (!waiting.empty()) {
+        const size_t face = waiting.back();
+        waiting.pop_back();
+        forEdges(face, [&](std::set<size_t>& faces) {
+            faces.erase(face);
+            check(faces);
+        });
+    }
+    std::vector<size_t> open;
+    for (size_t i = 0; i < numbers.size(); ++i)
+        if (isOpen[i])
+            open.push_back(numbers[i]);
+    return open.size() < own.size() ? open : std::vector<size_t>(); // a joint has some: the file pairs others
+}
+
 } // namespace
+
+std::vector<std::vector<int>> listVertices(const std::vector<trovdi::DIElementSet>& sets,
+                                           const trovdi::DIFaceSet& faces) {
+    std::vector<std::vector<int>> all(faces.data.size() / 3);
+    for (size_t i = 0; i < all.size(); ++i)
+        forEachVertex(sets, {faces.data[3 * i], faces.data[3 * i + 1], faces.data[3 * i + 2]},
+                      [&](int vertex) { all[i].push_back(vertex); });
+    return all;
+}
+
+void leaveOutFacesOfOneSide(const std::vector<char>& isJoint, const std::vector<trovdi::DIElementSet>& sets,
+                            std::vector<trovdi::DIFaceSet>& faceSets, trovdi::DIFaceSet* rest,
+                            const std::function<std::vector<std::vector<int>>(size_t patch)>& findOthers) {
+    if (std::ranges::count(isJoint, true) == 0)
+        return;
+    std::vector<Claim> claims = listClaims(faceSets);
+    std::set<std::pair<size_t, Place>> leftOut;
+    for (const size_t patch : findDoubtful(isJoint, sets, claims, rest))
+        for (const size_t f : findOpen(listVertices(sets, faceSets[patch]), findOthers(patch))) {
+            const int* const place = &faceSets[patch].data[3 * f];
+            leftOut.insert({patch, {place[0], place[1], place[2]}});
+        }
+    if (leftOut.empty())
+        return;
+    for (Claim& claim : claims)
+        claim.isNeeded = !leftOut.contains({claim.patch, claim.place});
+    remove(claims, faceSets);
+    forEachFace(claims, [&](std::span<Claim> face) {
+        if (rest && std::ranges::none_of(face, &Claim::isNeeded))
+            rest->data.insert(rest->data.end(), face[0].place.begin(), face[0].place.end());
+    });
+    if (rest)
+        rest->count = int(rest->data.size() / 3);
+}
 
 void leaveRimFacesToOne(const std::vector<char>& isByVertices, const std::vector<trovdi::DIElementSet>& sets,
                         std::vector<trovdi::DIFaceSet>& faceSets) {

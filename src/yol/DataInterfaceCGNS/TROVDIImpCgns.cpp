@@ -543,7 +543,7 @@ trovdi::DIDomainGeometry TROVDIImpCgns::getDomainGeometry(const std::string& dom
             throw DIFailure(notFound, "There is no domain " + domain + ".");
         trovdi::DIDomainGeometry mesh;
         if (const CgnsZone* zone = zoneOf(domain)) {
-            mesh = readCgnsMesh(file_, *zone, elementSetsOf(*zone), readVertices(*zone, timestep));
+            mesh = readCgnsMesh(file_, *zone, contents_.zones, elementSetsOf(*zone), readVertices(*zone, timestep));
         } else {
             for (const CgnsZone& surface : contents_.surfaces)
                 std::ranges::copy(readVertices(surface, timestep), std::back_inserter(mesh.coordinates));

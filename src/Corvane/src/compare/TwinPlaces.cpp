@@ -70,18 +70,24 @@ std::unique_ptr<ValueOwners> findOwnersAt(const Geometry& part) {
 }
 
 // From a place in a face to the round wall for which it stands: half the way to the planes that touch this one at the
-// corners. None beside an edge.
+// corners. At an edge the wall goes on as it does beside it.
 Triplet findBulge(const Geometry& surface, const Shape& face, const Triplet& place, std::span<const float> weights,
                   const std::vector<Bend>& bends) {
     constexpr float smooth = 0.9f;
+    const int count = face.getNumVertices();
+    const auto vertexAt = [&](int corner) { return size_t(face.getVertex(corner % count)); };
+    const auto pointAt = [&](int corner) { return surface.getVertices()[vertexAt(corner)]; };
+    Triplet outwards = (pointAt(count / 2) - pointAt(0)).cross(pointAt(count - 1) - pointAt(1));
+    outwards.normalize();
+    const auto isSmooth = [&](int corner) { return bends[vertexAt(corner)].normal.dot(outwards) > smooth; };
     Triplet bulge;
-    for (int k = 0; k < face.getNumVertices(); ++k) {
-        const auto corner = size_t(face.getVertex(k));
-        const Triplet& normal = bends[corner].normal;
-        if (normal.dot(bends[size_t(face.getVertex(0))].normal) < smooth)
-            return {};
-        bulge += normal * (weights[size_t(k)] / 2 * normal.dot(surface.getVertices()[corner] - place));
-    }
+    for (int k = 0; k < count; ++k)
+        for (const int like : {k, k + 1, k + count - 1})
+            if (isSmooth(like)) {
+                const Triplet& normal = bends[vertexAt(like)].normal;
+                bulge += normal * (weights[size_t(k)] / 2 * normal.dot(pointAt(k) - place));
+                break;
+            }
     return bulge;
 }
 

@@ -227,6 +227,68 @@ TEST_F(Cgns, SheetsShareTheVerticesOfTheirJoint) {
               (std::vector<std::pair<int, int>>{{2, 0}, {5, 3}, {8, 6}, {11, 9}, {14, 12}, {17, 15}}));
 }
 
+// Two holes lead from a plenum into a channel, with one cell of wall between them: the vertices that the joint lists
+// are those of the wall's face, too. The two sides may divide the mouths of the holes into other faces.
+TEST_F(Cgns, JointsLeaveOutTheLandBetweenHoles) {
+    using namespace cgnsNodes;
+    enum Shape { block, hexahedra, prisms, otherPrisms };
+    constexpr int hexahedron = 17, prism = 14;
+    const auto write = [&](const char* name, const char* other, Shape shape, const std::vector<int>& cells, int plane) {
+        Ints own, there;
+        for (int v = 0; v < 8; ++v) {
+            for (const int index : shape == block ? Ints{v % 4 + 1, v / 4 + 1, plane + 1} : Ints{v + 1 + 8 * plane})
+                own.push_back(index);
+            there.push_back(v + 1 + 8 * (1 - plane));
+        }
+        Nodes points = lattice(4, 2, 2);
+        for (double& z : std::get<Reals>(points[2].data))
+            z -= plane;
+        Longs corners;
+        for (const int64_t cell : cells) {
+            const std::array<int64_t, 4> ring{cell + 1, cell + 2, cell + 6, cell + 5};
+            const std::vector<std::vector<size_t>> bases =
+                shape == hexahedra ? std::vector<std::vector<size_t>>{{0, 1, 2, 3}}
+                : shape == prisms  ? std::vector<std::vector<size_t>>{{0, 1, 2}, {0, 2, 3}}
+                                   : std::vector<std::vector<size_t>>{{0, 1, 3}, {1, 2, 3}};
+            for (const auto& base : bases)
+                for (const int64_t above : {0, 8})
+                    for (const size_t corner : base)
+                        corners.push_back(ring[corner] + above);
+        }
+        const auto count = int64_t(cells.size()) * (shape == hexahedra ? 1 : 2);
+        const Node joint{"Contact",
+                         "GridConnectivity_t",
+                         other,
+                         {{"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"},
+                          {"PointList", "IndexArray_t", own},
+                          {"PointListDonor", "IndexArray_t", there}}};
+        Nodes parts{{"Joints", "ZoneGridConnectivity_t", {}, {joint}}};
+        if (shape != block)
+            parts.push_back(section("Cells", shape == hexahedra ? hexahedron : prism, {1, count},
+                                    {array("ElementConnectivity", corners)}));
+        return with(zone(name, shape == block ? Longs{4, 2, 2, 3, 1, 1, 0, 0, 0} : Longs{16, count, 0}, points), parts);
+    };
+    struct Sides {
+        Shape channel, plenum;
+        const char* plenumName = "Plenum";
+        int land = 0;
+    };
+    for (const auto& [channel, plenum, name, land] : {Sides{block, hexahedra},
+                                                      {hexahedra, hexahedra},
+                                                      {hexahedra, prisms},
+                                                      {prisms, prisms},
+                                                      {prisms, otherPrisms},
+                                                      {hexahedra, hexahedra, "Elsewhere", 1}}) { // nothing tells it
+        writeFile(folder + "holes.cgns", {base("Base", 3,
+                                               {write("Channel", "Plenum", channel, {0, 1, 2}, 0),
+                                                write(name, "Channel", plenum, {0, 2}, 1)})});
+        const trovdi::DIDomainGeometry mesh = open("holes.cgns")->getDomainGeometry("/Channel");
+        const int facesOfCell = channel == prisms ? 2 : 1;
+        EXPECT_EQ(mesh.faceSets.at(0).count, (2 + land) * facesOfCell) << channel << " " << plenum << " " << name;
+        EXPECT_EQ(mesh.faceSets.at(1).count, 8 + (4 - land) * facesOfCell) << "the land is a wall";
+    }
+}
+
 // Averages ask for the joints, and for what flows in a domain, when all else is in memory.
 TEST_F(Cgns, JointsAndFluidsAreKnownAlsoWhenTheFileHasChangedSince) {
     using namespace cgnsNodes;
