@@ -86,17 +86,25 @@ std::string findKindBeside(const Wall& disc, const std::vector<Wall>& walls, con
     return kinds.size() == 1 ? *kinds.begin() : "";
 }
 
-// Does the file tell of metal behind this joint?
-bool isAtMetal(const ZAQObject& joint, const std::string& domain) {
-    const auto has = [&](const Names& side) { return std::ranges::find(side, joint.getPath()) != side.end(); };
-    for (const trovdi::DIDomainInterfaceInfo& info : OpenCases::getDI(domain, "")->getPeriodicInfo())
-        if (has(info.side1) || has(info.side2))
-            for (const std::string& boundary : has(info.side1) ? info.side2 : info.side1)
-                if (const auto* beyond = GeometricZAQObject::find(boundary))
-                    for (const std::string& other : beyond->getDomainNameList())
-                        if (RegionUtilities::findMetal({domain, other}).contains(other))
-                            return true;
-    return false;
+// The boundaries behind which the file tells of metal.
+std::set<std::string> findJointsWithMetal(TROVDIImp& results) {
+    std::set<std::string> domains, joints;
+    for (const auto& [path, info] : results.getDomainInfoMap())
+        domains.insert(path);
+    const std::set<std::string> metal = RegionUtilities::findMetal(domains);
+    if (metal.empty())
+        return {};
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    const auto isOfMetal = [&](const std::string& boundary) {
+        const auto found = boundaries.find(boundary);
+        return found != boundaries.end() &&
+               std::ranges::any_of(found->second.domains, [&](const auto& domain) { return metal.contains(domain); });
+    };
+    for (const trovdi::DIDomainInterfaceInfo& joint : results.getPeriodicInfo())
+        for (const auto& [side, other] : {std::pair(&joint.side1, &joint.side2), {&joint.side2, &joint.side1}})
+            if (!joint.isPeriodic && std::ranges::any_of(*other, isOfMetal))
+                joints.insert(side->begin(), side->end());
+    return joints;
 }
 
 std::vector<GeometricZAQObject*> findBoundaries(const std::string& anyBlock) {
@@ -135,17 +143,17 @@ std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const st
                             const CTransformImp_XYZ2ART& axis) {
     std::vector<Wall> walls;
     std::map<std::string, NamedWalls> named;
+    const std::set<std::string> withMetal = findJointsWithMetal(*OpenCases::getDI(radii.begin()->first, ""));
     for (GeometricZAQObject* boundary : findBoundaries(radii.begin()->first)) {
-        const std::string type = boundary->getValue("Boundary Type");
-        if ((type != "WALL" && type != "INTERFACE") || known.contains(boundary->getPath()))
+        const bool isJoint = withMetal.contains(boundary->getPath());
+        if ((!isJoint && boundary->getValue("Boundary Type") != "WALL") || known.contains(boundary->getPath()))
             continue;
         Wall wall{boundary, {}, ""};
         WallShape shape;
         for (const std::string& block : boundary->getDomainNameList())
             if (const Geometry* part = radii.contains(block) ? boundary->getGeometry(block) : nullptr;
                 part && part->getNumFaces() > 0 &&
-                (type == "WALL" ||
-                 (isAtMetal(*boundary, block) && !named.try_emplace(block, block).first->second.have(part)))) {
+                !(isJoint && named.try_emplace(block, block).first->second.have(part))) {
                 shape.add(*part, radii.at(block), axis);
                 wall.blocks.push_back(block);
             }

@@ -35,6 +35,21 @@ std::string numberStator(const std::string& name) {
     return name.starts_with("Stator") ? number(name) : shorten(name);
 }
 
+// Between two angles in degree about z, 1.2 m thick; i counts outwards.
+cgnsNodes::Node makeSector(const char* name, double inside, double first, double last, const char* field) {
+    using namespace cgnsNodes;
+    constexpr int count = 13; // of the nodes on each side
+    Nodes places = lattice(count, count, count);
+    Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
+    for (size_t i = 0; i < x.size(); ++i) {
+        const double radius = inside + x[i] / 10, angle = (first + (last - first) * y[i] / (count - 1)) * pi / 180;
+        x[i] = radius * std::cos(angle);
+        y[i] = radius * std::sin(angle);
+    }
+    return with(zone(name, {count, count, count, count - 1, count - 1, count - 1, 0, 0, 0}, places),
+                {solution("Flow", {array("Temperature", Reals(x.size(), 300)), array(field, Reals(x.size(), 1))})});
+}
+
 class CgnsMachines : public TurboFixture {
   protected:
     using Numbers = std::map<std::string, double>;
@@ -355,18 +370,6 @@ TEST_F(CgnsMachines, LeaveMetalOutWhateverItsWallsAreCalled) {
 // Theta begins with 0 where the flow does, also where the metal around it is wider.
 TEST_F(CgnsMachines, CountThetaFromTheirFlow) {
     using namespace cgnsNodes;
-    const auto makeSector = [](const char* name, double inside, double first, double last, const char* field) {
-        constexpr int count = 13; // of the nodes on each side
-        Nodes places = lattice(count, count, count);
-        Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
-        for (size_t i = 0; i < x.size(); ++i) {
-            const double radius = inside + x[i] / 10, angle = (first + (last - first) * y[i] / (count - 1)) * pi / 180;
-            x[i] = radius * std::cos(angle);
-            y[i] = radius * std::sin(angle);
-        }
-        return with(zone(name, {count, count, count, count - 1, count - 1, count - 1, 0, 0, 0}, places),
-                    {solution("Flow", {array("Temperature", Reals(x.size(), 300)), array(field, Reals(x.size(), 1))})});
-    };
     writeFile(folder + "wide.cgns",
               {base("Base", 3,
                     {makeSector("Gas", 1, 40, 70, "VelocityX"), makeSector("Casing", 1.4, 25, 85, "Conductivity")})});
@@ -376,6 +379,30 @@ TEST_F(CgnsMachines, CountThetaFromTheirFlow) {
         EXPECT_NEAR(evaluate(std::string("minVal(Theta)@") + domain) * 180 / pi, first, 1e-3) << domain;
         EXPECT_NEAR(evaluate(std::string("maxVal(Theta)@") + domain) * 180 / pi, last, 1e-3) << domain;
     }
+}
+
+// The metal inside of this flow is the shroud of another one.
+TEST_F(CgnsMachines, AreNotMisledByNamesOfJoints) {
+    using namespace cgnsNodes;
+    const auto range = [](const char* name, const Ints& ends) { return Node{name, "IndexRange_t", ends}; };
+    const Ints inside{1, 1, 1, 1, 13, 13}, outside{13, 1, 1, 13, 13, 13};
+    const auto join = [&](const char* other, const Ints& own, const Ints& theirs) {
+        return Node{"Joints",
+                    "ZoneGridConnectivity_t",
+                    {},
+                    {{std::string("To ") + other,
+                      "GridConnectivity1to1_t",
+                      other,
+                      {range("PointRange", own), range("PointRangeDonor", theirs)}}}};
+    };
+    const Node casing{"Conditions", "ZoneBC_t", {}, {{"Casing", "BC_t", "BCWall", {range("PointRange", outside)}}}};
+    writeFile(folder + "ring.cgns",
+              {base("Base", 3,
+                    {with(makeSector("Gas", 1.5, 40, 70, "VelocityZ"), {join("Shroud", inside, outside), casing}),
+                     with(makeSector("Shroud", 0.3, 40, 70, "Conductivity"), {join("Gas", outside, inside)})})});
+    loadFile("ring.cgns");
+    EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Casing"), 1, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Gas To Shroud"), 0, 1e-3);
 }
 
 // Gases are compressed on their way to rest, each as what the file tells of it says; water isn't.
