@@ -273,7 +273,8 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
                      [=](const Place& p) { return p.isIn(blade, endOfBlade) ? ""
                                                   : p.up > 0.75             ? "Air"
                                                                             : "Gas"; }, 1.5,
-                     true}};
+                     true},
+                    {"wake", [](const Place& p) { return p.along < 0.5 ? "Gas" : "Air"; }, 1.5, true}};
     loadMachine("annulus", resultswriter::writeAnnulus);
     MachineAsCgns machine;
     machine.speeds = {{"Rotor", 100}};
