@@ -149,8 +149,15 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const std::string& domai
         return {};
     const TripletYOLVector &points = part.getVertices(), &outwards = part.getVertexNormals();
     const double size = part.getExtents().diagonal();
-    const auto isBesideEnd = [&](const Triplet& way, const Triplet& normal) {
-        return way.length() > rounding * size && std::abs(way.dot(normal)) < 0.7f * way.length();
+    // The sides of the faces at a round end are straight, and cut off a little of it.
+    const auto isBesideEnd = [&](const Shape& face, const Triplet& way, const Triplet& normal) {
+        constexpr float cutOff = 0.05f; // of a side that spans 20 degrees
+        const Triplet corner = (*other)->getVertices()[size_t(face.getVertex(0))];
+        float length = 0;
+        for (int k = 1; k < face.getNumVertices(); ++k)
+            length = std::max(length, ((*other)->getVertices()[size_t(face.getVertex(k))] - corner).length());
+        return way.length() > std::max(rounding * size, double(cutOff * length)) &&
+               std::abs(way.dot(normal)) < 0.7f * way.length();
     };
     (*other)->getFaceTree(); // before many threads ask
     const std::vector<Bend> bends = isFlat(**other) ? std::vector<Bend>() : findBends(**other);
@@ -166,7 +173,7 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const std::string& domai
                 (*other)
                     ->findNearestFaceAgainst(-outwards[i], farthest * size, points[i], place, places[i].weights)
                     .shape;
-            if (!face || (mayGoOn && isBesideEnd(place - points[i], outwards[i])))
+            if (!face || (mayGoOn && isBesideEnd(face, place - points[i], outwards[i])))
                 isEachThere = false;
             for (int k = 0; face && k < face.getNumVertices(); ++k)
                 places[i].nodes.push_back(nodes->getInternalData(size_t(face.getVertex(k))));
