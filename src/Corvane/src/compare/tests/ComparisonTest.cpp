@@ -391,6 +391,40 @@ TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheSamePointOfIt) {
     }
 }
 
+// A warm floor with a bulge. Beyond its round rim lies another ring, and straight sides cut off a little of the rim.
+TEST_F(Comparison, OfABentWallThatEndsAtARoundJointIsThatOfTheWall) {
+    using namespace cgnsNodes;
+    for (const int cells : {6, 9}) {
+        Nodes zones;
+        for (const int ring : {0, 1}) {
+            const int nodes = cells + 1;
+            Reals x, y, z, temperature;
+            for (int v = 0; v < nodes * nodes * 2; ++v) {
+                const double angle = v % nodes * std::numbers::pi / 2 / cells, way = v / nodes % nodes / double(cells);
+                const int level = v / nodes / nodes;
+                x.push_back((1 + ring + way) * std::cos(angle));
+                y.push_back((1 + ring + way) * std::sin(angle));
+                z.push_back(level == 1 ? 1 : ring == 0 ? 0.1 * std::sin(way * std::numbers::pi) : 0);
+                temperature.push_back(400 - 100 * level);
+            }
+            const Node floor{ring == 0 ? "Floor" : "Outer Floor",
+                             "BC_t",
+                             "BCWall",
+                             {{"PointRange", "IndexRange_t", Ints{1, 1, 1, nodes, nodes, 1}}}};
+            zones.push_back(with(zone(ring == 0 ? "Inner" : "Outer", {nodes, nodes, 2, cells, cells, 1, 0, 0, 0},
+                                      {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                                 {{"ZoneBC", "ZoneBC_t", {}, {floor}},
+                                  solution("Flow", {array("Temperature", temperature), array("Pressure", z)})}));
+        }
+        const std::string path = folder + std::to_string(cells) + ".cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + ", multifile=append\n");
+    }
+    compare("Case 6", "Case 9");
+    for (const char* floor : {"1.Floor", "2.Floor"})
+        EXPECT_NEAR(evaluate(std::string("maxVal(abs(Temperature.Difference))@CASE:") + floor), 0, 1e-3) << floor;
+}
+
 TEST_F(Comparison, IsWorkedOutWhereItIsNeeded) {
     load("duct.res", resultswriter::writeDuct, "", 10000);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 12000);
