@@ -43,20 +43,44 @@ bool reaches(const ZAQObject& region, const std::string& domain) {
     return std::ranges::find(domains, domain) != domains.end();
 }
 
+// The name in lower case. That of a joint or a periodic side is without those of the domains, which tell nothing of it.
+std::string findTellingName(const ZAQObject& region) {
+    std::string name = StringUtilities::toLowerCase(region.getName());
+    const std::string type = region.getValue("Boundary Type");
+    if (type != "INTERFACE" && type != "PERIODIC")
+        return name;
+    Names domains;
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+        domains.push_back(StringUtilities::toLowerCase(domain->getName()));
+    std::ranges::sort(domains, std::greater(), &std::string::size); // "inlet block 2" before "inlet block"
+    const auto isInWord = [&](size_t place) {
+        return place < name.size() && std::isalnum(static_cast<unsigned char>(name[place]));
+    };
+    for (const std::string& domain : domains)
+        for (size_t at = name.find(domain); at != std::string::npos; at = name.find(domain, at + 1))
+            if (!isInWord(at - 1) && !isInWord(at + domain.size()))
+                name.replace(at, domain.size(), " ");
+    return name;
+}
+
 Names findRegionsByName(const std::string& kind, const std::string& domain, const Names& words) {
     const bool isBlade = kind == "Blade Region", mayGoOn = isCgns(domain);
     // What a joint is called after may lie behind it, as the shroud of the vanes behind their hub.
     const bool mayBeJoint = !isBlade && kind != "Hub Region" && kind != "Shroud Region";
+    const auto isNamed = [&](const std::string& name) {
+        return std::ranges::any_of(words, [&](const std::string& word) { return holdsWord(name, word); });
+    };
     Names paths;
     for (const std::string type :
          {"BOUNDARY", "PRIMITIVE2D", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"}) {
         for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType(type)) {
             const std::string name = StringUtilities::toLowerCase(object->getName());
-            if (std::ranges::any_of(words, [&](const std::string& word) { return holdsWord(name, word); }) &&
-                !(isBlade && name.find("blade tip") != std::string::npos) &&
+            if (isNamed(name) && !(isBlade && name.find("blade tip") != std::string::npos) &&
                 (!type.starts_with("COMPOSITE") || StringUtilities::isInList(object->getValue("Dimensions"), "2")) &&
-                (mayGoOn ? reaches(*object, domain) && (mayBeJoint || object->getValue("Boundary Type") != "INTERFACE")
-                         : getDomains(*object) == Names{domain}))
+                (mayGoOn
+                     ? reaches(*object, domain) && (mayBeJoint || object->getValue("Boundary Type") != "INTERFACE") &&
+                           isNamed(findTellingName(*object))
+                     : getDomains(*object) == Names{domain}))
                 paths.push_back(object->getPath());
         }
         if (isBlade && type == "BOUNDARY" && !paths.empty())

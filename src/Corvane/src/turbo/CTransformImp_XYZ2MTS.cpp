@@ -48,7 +48,7 @@ bool isNamed(const std::vector<ComponentSettings>& blocks, const std::string& ki
 }
 
 MeridionalCurve findOutline(const std::vector<ComponentSettings>& blocks, const std::string& kind,
-                            const CTransformImp_XYZ2ART& cylindrical) {
+                            const CTransformImp_XYZ2ART& cylindrical, const std::vector<Outline>& walls = {}) {
     if (!isNamed(blocks, kind))
         refuse(blocks.front(), kind);
     std::vector<const Geometry*> lines, faces;
@@ -63,7 +63,7 @@ MeridionalCurve findOutline(const std::vector<ComponentSettings>& blocks, const 
         std::ranges::copy(ofBlock.getGeometries(), std::back_inserter(faces));
     const MeridionalCurve curve = regions.empty() ? makeOutlineOfLines(lines, cylindrical)
                                                   : makeOutlineOfRegions(faces, findPeriodicSide(blocks.front()),
-                                                                         regions.front().moveBack(cylindrical));
+                                                                         regions.front().moveBack(cylindrical), walls);
     if (curve.size() < 2)
         throw failure(UserMsg("Failed to get '%1'.").arg(StringUtilities::toLowerCase(kind) + " curve"));
     return curve;
@@ -91,7 +91,7 @@ std::array<MeridionalCurve, 2> findEnds(const std::vector<ComponentSettings>& bl
     std::array<MeridionalCurve, 2> ends;
     for (const size_t end : {0, 1})
         if (!mayBeOpen || isNamed(blocks, kinds[end]))
-            ends[end] = findOutline(blocks, kinds[end], cylindrical);
+            ends[end] = findOutline(blocks, kinds[end], cylindrical, {Outline(hub), Outline(shroud)});
     if (!ends[0].empty() && !ends[1].empty())
         return ends;
 

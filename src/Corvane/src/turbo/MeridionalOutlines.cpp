@@ -123,6 +123,36 @@ MeridionalCurve join(std::vector<MeridionalCurve> chains, const MeridionalCurve&
     return withoutRepeats(whole);
 }
 
+// Leaves out what lies in a wall, or behind it, and what shows the same way again: between hub and shroud, a wider
+// chain passes there.
+std::vector<MeridionalCurve> findWayAcross(std::vector<MeridionalCurve> chains, const std::vector<Outline>& walls) {
+    if (chains.size() < 2 || walls.size() != 2 || !walls[0].isUsable() || !walls[1].isUsable())
+        return chains;
+    const auto findSpan = [&](const MeridionalPoint& point) { // 0 in the hub and behind it, 1 in the shroud
+        const MeridionalPoint hub = walls[0].at(walls[0].nearest(point)), shroud = walls[1].at(walls[1].nearest(point));
+        const double height = std::max((shroud - hub).length(), DBL_MIN);
+        return (1 + ((point - hub).length() - (point - shroud).length()) / height) / 2;
+    };
+    struct Part {
+        double low, high;
+        MeridionalCurve chain;
+    };
+    std::vector<Part> parts;
+    for (MeridionalCurve& chain : chains) {
+        const auto [low, high] = std::minmax({findSpan(chain.front()), findSpan(chain.back())});
+        parts.push_back({low, high, std::move(chain)});
+    }
+    std::ranges::stable_sort(parts, std::greater(), [](const Part& part) { return part.high - part.low; });
+    constexpr double tolerance = 0.01;
+    std::vector<MeridionalCurve> across;
+    for (auto part = parts.begin(); part != parts.end(); ++part)
+        if (std::none_of(parts.begin(), part, [&](const Part& wider) {
+                return part->low > wider.low - tolerance && part->high < wider.high + tolerance;
+            }))
+            across.push_back(part->chain);
+    return across;
+}
+
 template <class F>
 void forFaces(const Geometry& region, F visit) {
     for (const ShapeSet* set : region.getFaceSets())
@@ -315,7 +345,7 @@ MeridionalCurve makeOutlineOfLines(const std::vector<const Geometry*>& lines, co
 
 MeridionalCurve makeOutlineOfRegions(const std::vector<const Geometry*>& regions,
                                      const std::vector<const Geometry*>& periodic,
-                                     const CTransformImp_XYZ2ART& converter) {
+                                     const CTransformImp_XYZ2ART& converter, const std::vector<Outline>& walls) {
     std::unordered_set<int> periodicNodes;
     for (const Geometry* side : periodic)
         Region(*side, converter).addNodesTo(periodicNodes);
@@ -327,7 +357,7 @@ MeridionalCurve makeOutlineOfRegions(const std::vector<const Geometry*>& regions
             vertices.push_back(converter.toMeridional(vertex));
     }
     if (!segments.isEmpty() || vertices.empty())
-        return join(segments.takeChains(), vertices);
+        return join(findWayAcross(segments.takeChains(), walls), vertices);
     Shadow shadow(vertices);
     for (const Geometry* region : regions) {
         std::vector<size_t> spots(region->getVertices().size());
@@ -338,7 +368,7 @@ MeridionalCurve makeOutlineOfRegions(const std::vector<const Geometry*>& regions
                 shadow.connect(spots[corners[c]], spots[corners[(c + 1) % corners.size()]]);
         });
     }
-    return join(shadow.findWays(), vertices);
+    return join(findWayAcross(shadow.findWays(), walls), vertices);
 }
 
 } // namespace yol

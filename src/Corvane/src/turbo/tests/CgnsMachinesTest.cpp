@@ -382,7 +382,7 @@ TEST_F(CgnsMachines, CountThetaFromTheirFlow) {
     }
 }
 
-// The metal inside of this flow is the shroud of another one.
+// The metal inside of this flow is the shroud of another one, or stands in its inlet.
 TEST_F(CgnsMachines, AreNotMisledByNamesOfJoints) {
     using namespace cgnsNodes;
     const auto range = [](const char* name, const Ints& ends) { return Node{name, "IndexRange_t", ends}; };
@@ -397,13 +397,16 @@ TEST_F(CgnsMachines, AreNotMisledByNamesOfJoints) {
                       {range("PointRange", own), range("PointRangeDonor", theirs)}}}};
     };
     const Node casing{"Conditions", "ZoneBC_t", {}, {{"Casing", "BC_t", "BCWall", {range("PointRange", outside)}}}};
-    writeFile(folder + "ring.cgns",
-              {base("Base", 3,
-                    {with(makeSector("Gas", 1.5, 40, 70, "VelocityZ"), {join("Shroud", inside, outside), casing}),
-                     with(makeSector("Shroud", 0.3, 40, 70, "Conductivity"), {join("Gas", outside, inside)})})});
-    loadFile("ring.cgns");
-    EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Casing"), 1, 1e-3);
-    EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Gas To Shroud"), 0, 1e-3);
+    for (const char* const metal : {"Shroud", "Inlet Strut"}) {
+        SCOPED_TRACE(metal);
+        writeFile(folder + "ring.cgns",
+                  {base("Base", 3,
+                        {with(makeSector("Gas", 1.5, 40, 70, "VelocityZ"), {join(metal, inside, outside), casing}),
+                         with(makeSector(metal, 0.3, 40, 70, "Conductivity"), {join("Gas", outside, inside)})})});
+        loadFile("ring.cgns");
+        EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Casing"), 1, 1e-3);
+        EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Gas To " + std::string(metal)), 0, 1e-3);
+    }
 }
 
 // Gases are compressed on their way to rest, each as what the file tells of it says; water isn't.

@@ -106,6 +106,37 @@ TEST(MeridionalOutlines, RunStraightOnWhereTheMeshIsUneven) {
     EXPECT_LT((outline.at(outline.nearest(corner)) - corner).length(), 1e-3);
 }
 
+// Between a hub at 1 m and a shroud at 2 m. Air that enters through a slot in the hub, or far below it, is none of the
+// row's inlet, whichever comes first; what enters above and below a splitter is.
+TEST(MeridionalOutlines, OfInletsLeadFromHubToShroud) {
+    const CTransformImp_XYZ2ART axis({0, 0, 0}, {0, 0, 1});
+    const std::vector<Outline> walls{Outline({{0, 1}, {3, 1}}), Outline({{0, 2}, {3, 2}})};
+    using Line = std::pair<MeridionalPoint, MeridionalPoint>;
+    const Line whole{{0, 1}, {0, 2}}, below{{0, 1}, {0, 1.4}}, above{{0, 1.5}, {0, 2}}, slot{{1, 1}, {1.5, 1}},
+        well{{2, 0.5}, {2, 0.8}};
+    for (const std::vector<Line>& lines : {std::vector{whole},
+                                           {slot, whole},
+                                           {whole, slot},
+                                           {well, whole},
+                                           {below, above},
+                                           {slot, above, well, below}}) {
+        std::vector<Geometry> regions(lines.size());
+        std::vector<const Geometry*> pointers;
+        for (size_t i = 0; i < lines.size(); ++i) {
+            for (const MeridionalPoint& end : {lines[i].first, lines[i].second})
+                for (const double theta : {0.0, 0.1})
+                    regions[i].getVertices().push_back(axis.toCartesian(end, theta));
+            ShapeSet& faces = *regions[i].addFaceSet("Inlet", ShapeType::Quadrilateral, 1);
+            for (const int corner : {0, 1, 2, 3})
+                faces[0].setVertex(corner, std::array{0, 1, 3, 2}[size_t(corner)]);
+            pointers.push_back(&regions[i]);
+        }
+        const Outline outline(makeOutlineOfRegions(pointers, {}, axis, walls));
+        EXPECT_NEAR(outline.length(), 1, 1e-3) << lines.size();
+        EXPECT_LT((outline.at(outline.nearest({0, 1.45})) - MeridionalPoint{0, 1.45}).length(), 1e-3) << lines.size();
+    }
+}
+
 TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
     loadMachine("annulus", resultswriter::writeAnnulus);
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Span"));
