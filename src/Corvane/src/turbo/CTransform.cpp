@@ -150,6 +150,7 @@ void CTransform::updateRows(const ZAQObject& object) {
         if (hasChanged)
             rows_->arrange(domains, *axis);
     }
+    thetaOffset_.reset(); // theta begins with them
     for (const auto& [path, domain] : domains_) {
         auto* other = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
         if (other && other != &object && !domain.components.empty())

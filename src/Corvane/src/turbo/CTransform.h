@@ -14,8 +14,8 @@ class ZAQObject;
 // The cylindrical and turbo coordinates of one case. They follow the parameters of its DOMAIN objects, which so hold
 // all that a state needs. A domain is named by its path, or by that of one of its copies.
 //
-// Theta counts from the point that the user has given, else from where the domains begin in their file: a rotor turns
-// through it, and whenever somebody asks first, the answer is the same.
+// Theta counts from the point that the user has given, else from where the domains begin in their file, or the blade
+// rows where these are known: a rotor turns through it, and whenever somebody asks first, the answer is the same.
 class CTransform {
   public:
     enum class ConversionType { Turbo, Cylindrical };

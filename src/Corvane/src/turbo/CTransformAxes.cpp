@@ -332,12 +332,12 @@ void CTransform::settleTheta() {
     }
     if (!isFound || keepsTheta || hasUserZeroTheta) // a point of the user's is zero itself
         return;
-    ThetaSectors sectors;
+    ThetaSectors rows, others;
     const std::set<std::string> metal = findMetal();
     for (const auto& [path, domain] : domains_)
         if (domain.cylindrical && !metal.contains(path))
-            sectors.add(getSectorsInFile(path, *domain.cylindrical));
-    thetaOffset_ = sectors.getRange().min;
+            (isOutside(path) ? others : rows).add(getSectorsInFile(path, *domain.cylindrical));
+    thetaOffset_ = (rows.isEmpty() ? others : rows).getRange().min;
 }
 
 double CTransform::getThetaOffset() {

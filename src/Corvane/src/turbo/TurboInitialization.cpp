@@ -10,7 +10,6 @@
 #include "Corvane/src/turbo/TurboViews.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -116,13 +115,12 @@ void resetTurboObjects() {
 // Every change concerns the variables on all domains. While many of these change together, it is told once, at the end.
 class Changes {
   public:
-    void tell(bool isOfAxes) {
+    void tell() {
         isToBeTold_ = true;
-        isOfAxes_ |= isOfAxes;
         if (isHeld_)
             return;
         isToBeTold_ = false;
-        TurboVariables::resetTurboVariables(std::exchange(isOfAxes_, false));
+        TurboVariables::resetTurboVariables();
         resetTurboObjects();
         redrawTurboViews();
     }
@@ -133,7 +131,7 @@ class Changes {
         const auto release = [&] {
             isHeld_ = wasHeld;
             if (isToBeTold_)
-                tell(false);
+                tell();
         };
         try {
             change();
@@ -145,17 +143,17 @@ class Changes {
     }
 
   private:
-    bool isHeld_ = false, isToBeTold_ = false, isOfAxes_ = false;
+    bool isHeld_ = false, isToBeTold_ = false;
 };
 Changes changes;
 
 // Domains that were no components, with their former "Components to Initialize".
 using Newcomers = std::vector<std::pair<GenericZAQObject*, std::string>>;
 
-// Metal beside a row, which is looked at round the same axis.
-bool isCasing(const std::string& domain) {
+// Metal, plenums, ducts and what the user leaves out are looked at round the axis of the machine beside them.
+bool isBesideMachine(const std::string& domain) {
     const CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain);
-    return isSolid(domain) && transform.isOutside(domain) &&
+    return transform.isInitialized(domain, CTransform::ConversionType::Cylindrical) &&
            transform.isInitialized("", CTransform::ConversionType::Turbo);
 }
 
@@ -165,7 +163,7 @@ void giveUp(const Newcomers& domains) {
     for (const auto& [domain, before] : domains) {
         failed.emplace_back(domain, domain->getValue("Failed Components"));
         set(*domain, "Components to Initialize", before);
-        if (isCasing(domain->getPath()))
+        if (isBesideMachine(domain->getPath()))
             set(*domain, "Do Cylindrical Initialization", true);
         set(*domain, "Domain Type", "Normal");
     }
@@ -240,7 +238,7 @@ void followParameters(DomainGeometricZAQObject& domain) {
     const bool hasOtherComponents = transform.updateComponents(domain);
     TurboVariables::updateObjects();
     if (hasOtherAxes || hasOtherComponents)
-        changes.tell(hasOtherAxes);
+        changes.tell();
     if (precomputes)
         precompute(domain.getPath());
 }

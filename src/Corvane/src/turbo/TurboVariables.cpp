@@ -340,12 +340,11 @@ void updateObjects() {
     CaseObjects::deleteObjects(obsolete);
 }
 
-void resetTurboVariables(bool cylindricalToo) {
-    for (VariableZAQObject* object : getTurboObjects())
-        if (cylindricalToo || object->getValue(typeParameter) == "Turbo") {
-            object->calculate("top"); // its values go now, before anybody reads them
-            object->setPending();
-        }
+void resetTurboVariables() {
+    for (VariableZAQObject* object : getTurboObjects()) {
+        object->calculate("top"); // its values go now, before anybody reads them
+        object->setPending();
+    }
 }
 
 // It sizes the symbols of turbo views, so it is known without values; but no mesh is read for it.

@@ -35,7 +35,7 @@ bool createLocalTurboVariable(const std::string& name, Geometry& geometry, VarLo
 // Makes the objects that the coordinates of the cases allow, and deletes those that they no longer do.
 void updateObjects();
 // The coordinates are others now: what is made of them follows.
-void resetTurboVariables(bool cylindricalToo);
+void resetTurboVariables();
 VariableZAQObject::Range findThetaRange(const Names& domains);
 
 } // namespace TurboVariables

@@ -299,6 +299,7 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
         make("TURBO SURFACE:At Span", "Span = 0.5; Turbo Domain List = Gas");
         EXPECT_NEAR(evaluate("minVal(Radius)@At Span"), middle, 0.01);
         EXPECT_NEAR(evaluate("maxVal(Radius)@At Span"), middle, 0.01);
+        expectEqual("Air", "Radius", "sqrt(X^2 + Y^2)", 1e-5);
         run("> delete /TURBO SURFACE:At Span\n");
     }
     caseName = "Case wake";
@@ -379,6 +380,28 @@ TEST_F(CgnsMachines, CountThetaFromTheirFlow) {
     for (const auto& [domain, first, last] : {std::tuple("Gas", 0, 30), {"Casing", -15, 45}}) {
         EXPECT_NEAR(evaluate(std::string("minVal(Theta)@") + domain) * 180 / pi, first, 1e-3) << domain;
         EXPECT_NEAR(evaluate(std::string("maxVal(Theta)@") + domain) * 180 / pi, last, 1e-3) << domain;
+    }
+}
+
+// A volute is wider than one passage of its impeller.
+TEST_F(CgnsMachines, CountThetaFromTheirRows) {
+    using namespace cgnsNodes;
+    const auto wall = [](const char* name, int i) {
+        return Node{name, "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{i, 1, 1, i, 13, 13}}}};
+    };
+    const Node walls{"Conditions", "ZoneBC_t", {}, {wall("Hub", 1), wall("Shroud", 13)}};
+    writeFile(folder + "volute.cgns", {base("Base", 3,
+                                            {with(makeSector("Passage", 1, 40, 70, "VelocityX"), {walls}),
+                                             makeSector("Volute", 3, 25, 85, "VelocityX")})});
+    for (const char* commands :
+         {"> turbo init\n", "> turbo setup_cyl\n> turbo init\n", "> turbo init\n> turbo setup_cyl\n"}) {
+        SCOPED_TRACE(commands);
+        run("> load filename=" + folder + "volute.cgns\n" + commands);
+        warnings.clear();
+        for (const auto& [domain, first, last] : {std::tuple("Passage", 0, 30), {"Volute", -15, 45}}) {
+            EXPECT_NEAR(evaluate(std::string("minVal(Theta)@") + domain) * 180 / pi, first, 1e-3) << domain;
+            EXPECT_NEAR(evaluate(std::string("maxVal(Theta)@") + domain) * 180 / pi, last, 1e-3) << domain;
+        }
     }
 }
 
