@@ -266,7 +266,7 @@ std::vector<double> addLines(std::vector<double> lines, const Intervals& merged,
         last = to;
     }
     std::ranges::sort(lines);
-    const auto repeated = std::ranges::unique(lines, [&](double a, double b) { return b - a < 1e-6 * range; });
+    const auto repeated = std::ranges::unique(lines, [&](double a, double b) { return b - a < 5e-5 * range; });
     lines.erase(repeated.begin(), repeated.end());
     return lines;
 }
