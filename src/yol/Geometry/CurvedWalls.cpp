@@ -232,8 +232,7 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     run.least = least - doubt;
     run.most = most + doubt;
     run.isBeyond = least > most / 4;
-    // Uneven faces and the straight pieces of a line make it go in and out, by a few bulges. With an even slope it passes
-    // through.
+    // Uneven faces and a line's straight pieces make it go in and out by a few bulges. With an even slope it passes.
     run.isOn = isDeeper(ofDigits) || (!run.isBeyond && (most < 4 * doubt || isDeeper(ofNoise)) && !slopes.areAlike());
     // A section of flat faces around a shaft lies that far within it, and turns into a surface beyond the wall.
     run.isBeside = run.isBeyond && (most < rounding * hollow || isDeeper(ofFewDigits));
