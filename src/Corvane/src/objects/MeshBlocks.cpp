@@ -5,6 +5,7 @@
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SelfTouching.h"
+#include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -30,25 +31,17 @@ class FaceKeys {
         nodes_.clear();
         for (const LocalNode node : element.getFace(side))
             nodes_.push_back(element.getVertex(node));
-        keys_.push_back(makeKey());
+        keys_.push_back(makeFaceKey(nodes_));
     }
     void finish() { std::ranges::sort(keys_); }
     bool contains(std::span<const int> corners, const IntYOLVector& nodes) {
         nodes_.clear();
         for (const int corner : corners)
             nodes_.push_back(nodes[size_t(corner)]);
-        return std::ranges::binary_search(keys_, makeKey());
+        return std::ranges::binary_search(keys_, makeFaceKey(nodes_));
     }
 
   private:
-    uint64_t makeKey() {
-        std::ranges::sort(nodes_);
-        uint64_t key = 0;
-        for (const int node : nodes_)
-            key = (key ^ uint64_t(node)) * 0x9e3779b97f4a7c15u ^ key >> 32;
-        return key;
-    }
-
     std::vector<uint64_t> keys_;
     std::vector<int> nodes_; // of one face
 };

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/SelfTouching.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataHandling/FaceKey.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
@@ -22,11 +23,6 @@ namespace {
 using Place = SharedNodes::Place;
 using Pair = SharedNodes::Pair;
 using Common = SharedNodes::Common;
-
-// Of a face, from its corners in ascending order, one after the other.
-uint64_t addToKey(uint64_t key, uint64_t corner) {
-    return (key ^ corner) * 0x9e3779b97f4a7c15u ^ key >> 32;
-}
 
 // The faces of domains that are walls, also where the results call them a joint.
 class Walls {

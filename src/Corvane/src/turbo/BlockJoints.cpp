@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
+#include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -13,16 +14,6 @@
 namespace yol {
 
 namespace {
-
-// Of a face, from its corners in any order.
-template <class Number>
-uint64_t makeKey(std::vector<Number> corners) {
-    std::ranges::sort(corners);
-    uint64_t key = 0;
-    for (const Number corner : corners)
-        key = (key ^ uint64_t(corner)) * 0x9e3779b97f4a7c15u ^ key >> 32;
-    return key;
-}
 
 // What the results say of a face. Walls at metal may be named as joints only, or not at all.
 enum class Kind : uint8_t { unknown, wall, open };
@@ -78,7 +69,7 @@ KindOfFace findKinds(const DomainGeometry& mesh, const std::vector<KindOfSet>& f
                 nodes.clear();
                 for (const LocalNode node : element.getFace(side))
                     nodes.push_back(element.getVertex(node));
-                found.emplace(makeKey(nodes), kind);
+                found.emplace(makeFaceKey(nodes), kind);
             }
     }
     return found;
@@ -184,7 +175,7 @@ class Surfaces {
             const TripletD area(element.getAreaVectorForFace(number, vertices));
             const TripletD around(axis_.getThetaDirection(Triplet(face.centre)));
             face.isRound = std::abs(area.dot(around)) < round * area.length();
-            const auto kind = kinds.find(makeKey(nodes));
+            const auto kind = kinds.find(makeFaceKey(nodes));
             face.kind = kind == kinds.end() ? Kind::unknown : kind->second;
             faces.push_back(face);
         }
@@ -200,7 +191,7 @@ class Surfaces {
             if (faces_[face].kind == Kind::wall ||
                 std::ranges::find(faces_[face].corners, -1) != faces_[face].corners.end())
                 continue;
-            const auto [other, isFirst] = waiting.emplace(makeKey(faces_[face].corners), face);
+            const auto [other, isFirst] = waiting.emplace(makeFaceKey(faces_[face].corners), face);
             if (isFirst)
                 continue;
             partners_[face] = other->second;
