@@ -146,23 +146,31 @@ static UserMsg describeWrongPlace(const std::string& type, const TypePlace& plac
 }
 
 bool isUnknownPart(const ZAQObject& named) {
-    const std::string casePath = named.getParentPath();
+    const std::string casePath = named.getParentPath(), caseName = StringUtilities::pathBaseName(casePath);
     if (!casePath.starts_with("/DATA READER/CASE:") || !(named.getType() == "DOMAIN" || named.isA("res-dependent")))
         return false;
-    bool isLoaded = false; // a text may name parts before the load, which tells the domains their case
-    Names known;
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
-        if (object->getParentPath() == casePath) {
-            isLoaded |= object->getType() == "DOMAIN" && !object->getValue("Case Name").empty();
-            if (object->getType() == named.getType())
-                known.push_back(object->getName());
+    bool isLoaded = false, isFirst = true;
+    Names known, otherCases;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjects()) {
+        const bool isLoadedDomain = object->getType() == "DOMAIN" && !object->getValue("Case Name").empty();
+        if (object->getParentPath() != casePath) {
+            if (isLoadedDomain)
+                otherCases.push_back(StringUtilities::pathBaseName(object->getParentPath()));
+            continue;
         }
-    if (!isLoaded)
+        isFirst = false;
+        isLoaded |= isLoadedDomain;
+        if (object->getType() == named.getType())
+            known.push_back(object->getName());
+    }
+    if (!isLoaded) { // a text may name parts before the load, which tells the domains their case
+        if (isFirst && !otherCases.empty())
+            Shortfalls::report(
+                {withNameHint(UserMsg("Case '%1' is not loaded.").arg(caseName), caseName, otherCases),
+                 errorType::warning});
         return false;
-    const UserMsg text = UserMsg("'%1' has no %2 '%3'.")
-                             .arg(StringUtilities::pathBaseName(casePath))
-                             .arg(named.getType())
-                             .arg(named.getName());
+    }
+    const UserMsg text = UserMsg("'%1' has no %2 '%3'.").arg(caseName).arg(named.getType()).arg(named.getName());
     Shortfalls::report({withNameHint(text, named.getName(), known), errorType::warning});
     return true;
 }
