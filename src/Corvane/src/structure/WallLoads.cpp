@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
@@ -432,6 +433,8 @@ TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
     const Names names = findForceNames(name);
     for (const std::string& force : names) {
         const TripletYOLVector* forces = findForces(part, force);
+        if (!forces && PostGeometryVariableProvider::isSolid(part.getDomain())) // behind a wall that both sides name
+            return TripletYOLVector(sums.size(), Triplet::undefined());
         if (!forces)
             throw data::invalid(UserMsg("Variable '%1' does not exist.").arg(force));
         if (forces->size() != sums.size())
