@@ -275,6 +275,23 @@ TEST_F(LoadsOnOwnSides, AModelOfTheSameFacesBearsTheSameForceHoweverTheMeshIsCut
     EXPECT_EQ(errors, Names());
 }
 
+// A wall of that name has a fluid below, and metal above.
+TEST_F(LoadsOnOwnSides, MetalBesideTheFluidBearsNoPressure) {
+    cgnsNodes::BlockGrid grid{.blocks = {1, 1, 2}, .pressure = [](double, double, double) { return 300; }};
+    cgnsNodes::Nodes zones = grid.makeZones();
+    for (cgnsNodes::Node& part : zones[1].children)
+        for (cgnsNodes::Node& field : part.children)
+            if (field.name == "Pressure")
+                field.name = "Temperature";
+    cgnsNodes::writeFile(folder + "metal.cgns", {cgnsNodes::base("Base", 3, zones)});
+    run("> load filename=" + folder + "metal.cgns\n");
+    importModel("Low X", 2, 4, [](int i, int j) { return Place{0, double(i), double(j)}; });
+    const std::map<int, double> loads = writeLoads("Element Pressure");
+    EXPECT_EQ(loads.size(), 4u);
+    EXPECT_NEAR(loads.at(1), 300, 1e-3);
+    EXPECT_TRUE(wasWarned("50 % of the surface elements"));
+}
+
 // Under a pressure ten thousand times as high, on faces whose corners lie in no plane: the wall is twisted, from the
 // second timestep on the other way.
 TEST_F(LoadsOnOwnSides, ShearHoldsNoPressure) {
