@@ -189,6 +189,11 @@ bool DomainInstances::hasTurningSides(const ZAQObject& domain) {
     return findTurningBoundary(domain) != nullptr;
 }
 
+bool DomainInstances::turnsCopies(const ZAQObject& domain) {
+    return std::max(domain.getIntValue("Number of Data Instances"), domain.getIntValue("Number of Copies")) > 1 &&
+           readMove(domain).turns;
+}
+
 float DomainInstances::findPeriodicAngle(const ZAQObject& domain) {
     const ZAQObject* side = findPeriodicBoundary(domain);
     return side ? side->getFloatValue("Rotation Angle", "degree") : 0;
