@@ -299,7 +299,7 @@ TEST_F(Cgns, JointsGetNoOtherSideWhereTheFileListsIt) {
                                                  "/A Wake", "/A Whole"}));
 }
 
-// Each counts along all three axes, one of which has a single vertex.
+// Each counts along all three axes, one of which has a single vertex. One of them may not list the joint.
 TEST_F(Cgns, SheetsShareTheVerticesOfTheirJoint) {
     using namespace cgnsNodes;
     const auto sheet = [](const char* name, const char* other, const Longs& size, int firstX, const Ints& own,
@@ -314,13 +314,20 @@ TEST_F(Cgns, SheetsShareTheVerticesOfTheirJoint) {
                     {{"ZoneGridConnectivity", "ZoneGridConnectivity_t", {}, {joint}}});
     };
     const Ints ofA = {1, 3, 1, 1, 3, 3}, ofB = {1, 1, 1, 1, 3, 1};
-    writeFile(folder + "sheets.cgns", {base("Base", 2,
-                                            {sheet("A", "B", {1, 3, 3, 1, 2, 2, 0, 0, 0}, 0, ofA, ofB, {3, 1, 2}),
-                                             sheet("B", "A", {3, 3, 1, 2, 2, 1, 0, 0, 0}, 2, ofB, ofA, {2, 3, 1})})});
-    const trovdi::DIJoints joints = open("sheets.cgns")->getJoints();
-    ASSERT_EQ(joints.pairs.size(), 2u);
-    EXPECT_EQ(joints.pairs[0].vertices,
-              (std::vector<std::pair<int, int>>{{2, 0}, {5, 3}, {8, 6}, {11, 9}, {14, 12}, {17, 15}}));
+    const Nodes sheets = {sheet("A", "B", {1, 3, 3, 1, 2, 2, 0, 0, 0}, 0, ofA, ofB, {3, 1, 2}),
+                          sheet("B", "A", {3, 3, 1, 2, 2, 1, 0, 0, 0}, 2, ofB, ofA, {2, 3, 1})};
+    for (const char* silent : {"", "A", "B"}) {
+        Nodes zones = sheets;
+        for (Node& zone : zones)
+            if (zone.name == silent)
+                zone.children.pop_back();
+        writeFile(folder + "sheets.cgns", {base("Base", 2, zones)});
+        const trovdi::DIJoints joints = open("sheets.cgns")->getJoints();
+        ASSERT_EQ(joints.pairs.size(), 2u) << silent;
+        EXPECT_EQ(joints.pairs[0].vertices,
+                  (std::vector<std::pair<int, int>>{{2, 0}, {5, 3}, {8, 6}, {11, 9}, {14, 12}, {17, 15}}))
+            << silent;
+    }
 }
 
 // Two holes lead from a plenum into a channel, with one cell of wall between them: the vertices that the joint lists
