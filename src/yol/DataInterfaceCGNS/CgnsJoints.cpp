@@ -90,10 +90,12 @@ struct Points {
     }
     bool operator==(const Points&) const = default;
 
-    // None of a range that no zone can hold.
+    // None of a range that is damaged.
     std::vector<Index> spellOut(const CgnsZone& zone) const {
-        if (!isRange || list.size() != 2)
+        if (!isRange)
             return list;
+        if (list.size() != 2)
+            return {};
         const Index &from = list[0], &to = list[1];
         for (size_t d = 0; d < axesOf(zone); ++d)
             if (from[d] < 1 || to[d] > (zone.isStructured ? zone.vertexSize[d] : lastNumberOf(zone)))
