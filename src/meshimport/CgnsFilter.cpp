@@ -87,19 +87,13 @@ class CgnsFilter {
         mesh_.volumes.push_back({zone.name, first, geometry.vertexCount, std::move(geometry.elementSets)});
     }
 
-    bool meetsOneToOne(const Patch& patch) const {
-        return patch.node && patch.periodicKind == 0 &&
-               (patch.node->label == "GridConnectivity1to1_t" ||
-                file_.text(patch.node->labelled("GridConnectivityType_t")) == "Abutting1to1");
-    }
-
     // A condition goes on through all zones that have its name; a joint is its zone's own.
     int findName(const CgnsZone& zone, const Patch& patch) {
         const std::string name = patch.donorZone.empty() ? patch.name : zone.name + " " + patch.name;
         const auto [entry, isNew] = names_.try_emplace({name, patch.families}, int(mesh_.namedFaces.size()));
         if (!isNew)
             return entry->second;
-        mesh_.namedFaces.push_back({.name = name, .joint = meetsOneToOne(patch) ? 0 : -1});
+        mesh_.namedFaces.push_back({.name = name, .joint = patch.isOneToOne && patch.periodicKind == 0 ? 0 : -1});
         for (const std::string& family : patch.families)
             findGroup(family, 2).namedFaces.push_back(entry->second);
         return entry->second;

@@ -97,7 +97,7 @@ struct DIResultsSurfaceInfo {
     bool updatesGlobalRange = false;
 };
 
-// Two groups of boundaries that face each other.
+// Two groups of boundaries that face each other. The results may not tell the second.
 struct DIDomainInterfaceInfo {
     std::vector<std::string> side1, side2; // boundary keys
     int periodicKind = 0;                  // 2 rotational, else translational
@@ -105,6 +105,7 @@ struct DIDomainInterfaceInfo {
         1; // 1 fluid-fluid, 2 fluid-porous, 3 fluid-solid, 4 porous-porous, 5 solid-porous, 6 solid-solid
     bool isPeriodic = false;
     float axisFrom[3] = {}, axisTo[3] = {};
+    float angle = 0; // from the first to the second, where the mesh can't tell it
     bool oldPeriodicity = false;
 };
 

@@ -47,6 +47,7 @@ CgnsContents::CgnsContents(const CgnsFile& file, const CgnsChoice& choice) {
     readUnits(file);
     if (zones.empty())
         makeLayers(file);
+    joints = completeJoints(zones);
     parallelFor(zones.size(), 1, [&](size_t i, size_t) { addOuterFaces(file, zones[i], zones); });
     readSteps(file);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataInterfaceCGNS/CgnsJoints.h"
 #include "yol/DataInterfaceCGNS/CgnsSteps.h"
 
 namespace yol {
@@ -20,6 +21,7 @@ struct CgnsContents {
 
     std::vector<CgnsZone> zones;    // volumes, or else the planes of a two-dimensional case
     std::vector<CgnsZone> surfaces; // all other zones of faces
+    std::vector<CgnsJoint> joints;  // of the zones
     std::vector<CgnsStep> steps;    // ascending
     CgnsUnits units;                // of most of what it holds, as far as the file says
     bool hasLengthUnits = true;     // false where it calls the coordinates normalised or dimensionless

@@ -209,7 +209,7 @@ std::vector<std::vector<int>> findFacesBehind(const CgnsFile& file, const CgnsZo
         return {};
     std::vector<int> toHere(size_t(donor->meshVertices()) + 1, 0);
     std::vector<char> isPaired(size_t(zone.vertices()), 0), isInJoint(size_t(donor->meshVertices()), 0);
-    for (const auto& [own, other] : findSharedVertices(file, zone, joint, *donor)) {
+    for (const auto& [own, other] : findSharedVertices(zone, joint, *donor)) {
         if (std::exchange(isPaired[size_t(own)], 1) || isInJoint[size_t(other)])
             return {};
         const size_t copy = isInJoint.size() - size_t(donor->vertices()) + size_t(other); // of a layer

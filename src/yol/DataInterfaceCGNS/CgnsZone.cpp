@@ -222,8 +222,10 @@ void CgnsZone::useUnitsOfCase(const CgnsFile& file, const CgnsUnits& all, const 
             toUnitsOfCase(file, *parent, *stored, dimensions).apply(values);
     };
     const UnitDimensions length = dimensionsOf(UnitDimensions::LENGTH);
-    for (Patch& patch : patches)
+    for (Patch& patch : patches) {
         convert(periodicityOf(patch), "RotationCenter", length, patch.centre);
+        convert(periodicityOf(patch), "RotationAngle", dimensionsOf(UnitDimensions::ANGLE), patch.rotation);
+    }
     if (!rotation)
         return;
     UnitDimensions speed = dimensionsOf(UnitDimensions::ANGLE);
@@ -384,8 +386,11 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
         }
     if (patch.points.empty() || (patch.isRange && patch.points.size() != size_t(isStructured ? 2 * dimension : 2)))
         return false;
+    patch.donorLocation = patch.location;
     if (isStructured || !patch.isAtVertices())
         return true;
+    if (std::ranges::max(patch.points) > vertices())
+        patch.location = patch.donorLocation = "FaceCenter";
     // Writers forget to say that they mean elements; and where a section has the faces, these are more exact.
     for (const CgnsSection& section : sections) {
         const std::pair<int, int> range = {section.first, section.last};
@@ -396,8 +401,6 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
             patch.location = "FaceCenter";
         }
     }
-    if (std::ranges::max(patch.points) > vertices())
-        patch.location = "FaceCenter";
     return true;
 }
 
@@ -453,14 +456,22 @@ void CgnsZone::readJoints(const CgnsFile& file, CgnsOmissions& omissions) {
         patch.families = readFamilies(file, *base, *joint);
         patch.donorZone = lastPart(file.text(joint));
         readPeriodicity(file, patch);
-        if (file.text(joint->labelled("GridConnectivityType_t")) == "Overset") { // without faces in common
+        const std::string type = file.text(joint->labelled("GridConnectivityType_t"));
+        patch.isOneToOne = joint->label == "GridConnectivity1to1_t" || type == "Abutting1to1";
+        if (type == "Overset") { // without faces in common
             omissions["which of two zones counts where they overlap (areas, volumes and flows there are those of both)"]
                 .insert(name);
             continue;
         }
         if (!readPoints(file, *joint, patch))
             continue;
-        patch.donorPoints = file.read<int>(joint->named(patch.isRange ? "PointRangeDonor" : "PointListDonor"));
+        const CgnsNode* const donorRange = joint->named("PointRangeDonor");
+        patch.isDonorRange = donorRange != nullptr;
+        patch.donorPoints = file.read<int>(donorRange ? donorRange : joint->named("PointListDonor"));
+        patch.transform = file.read<int>(joint->named("Transform"));
+        if (patch.transform.empty())
+            patch.transform = {1, 2, 3};
+        patch.transform = withoutFlatAxis(patch.transform);
         patches.push_back(std::move(patch));
     }
 }

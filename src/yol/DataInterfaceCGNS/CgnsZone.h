@@ -30,11 +30,15 @@ struct CgnsZone {
         std::vector<int> points{}; // indices or numbers from 1: a list, or the two ends of a range
         bool isRange = false;
         std::string location = "Vertex"; // of the points
-        bool isSection = false;          // which the file lists without a word on what it is
-        const CgnsNode* node = nullptr;  // of a joint
-        std::string donorZone{};         // of a joint
-        std::vector<int> donorPoints{};  // of a joint: there, as the file lists them
-        int periodicKind = 0;            // of a joint: 1 translational, 2 rotational, about the axis
+        bool isSection = false;          // whose faces the file lists without a condition
+        // Of a joint, which has its other side in the donor.
+        const CgnsNode* node = nullptr;
+        bool isOneToOne = false; // the faces there are the same as here
+        std::string donorZone{}, donorLocation = "Vertex";
+        std::vector<int> donorPoints{};
+        bool isDonorRange = false;
+        std::vector<int> transform{}; // of ranges: the axis there, from 1, for each here; below 0 it runs backwards
+        int periodicKind = 0;         // 1 translational, 2 rotational, about the axis
         float centre[3] = {}, rotation[3] = {};
 
         bool isAtVertices() const { return location == "Vertex"; }

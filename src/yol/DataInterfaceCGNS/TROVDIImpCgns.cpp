@@ -32,9 +32,14 @@ FileUnits unitsOf(const CgnsContents& contents) {
     return units;
 }
 
-UnitDimensions angularVelocity() {
+UnitDimensions angle() {
     UnitDimensions dimensions;
     dimensions.setValue(UnitDimensions::ANGLE, 1);
+    return dimensions;
+}
+
+UnitDimensions angularVelocity() {
+    UnitDimensions dimensions = angle();
     dimensions.setValue(UnitDimensions::TIME, -1);
     return dimensions;
 }
@@ -224,7 +229,8 @@ void TROVDIImpCgns::describeBoundaries() {
     for (const CgnsZone& zone : contents_.zones)
         for (const CgnsZone::Patch& patch : zone.patches)
             if (const CgnsZone::Patch* first = firstOfName.emplace(patch.name, &patch).first->second;
-                first->type != patch.type || first->families != patch.families || !patch.donorZone.empty())
+                first->type != patch.type || first->families != patch.families ||
+                (!patch.donorZone.empty() && !patch.isSection))
                 ambiguous.insert(patch.name);
     for (size_t z = 0; z < contents_.zones.size(); ++z) {
         const CgnsZone& zone = contents_.zones[z];
@@ -283,66 +289,33 @@ static float findSignOfAxis(std::span<const float, 3> rotation) {
     return std::copysign(1.f, *std::ranges::max_element(rotation, {}, [](float part) { return std::abs(part); }));
 }
 
-// Both sides of a joint name each other's zones. Several joints may have the same two, as in a box that is periodic
-// along two axes: the points tell which belong together, and only where they don't the order.
 void TROVDIImpCgns::describeInterfaces() {
-    using Sides = std::tuple<const CgnsNode*, std::string, std::string, int>; // base, zone, donor, periodic kind
-    struct Joint {
-        const CgnsZone& zone;
-        const CgnsZone::Patch& patch;
-        const std::string& path;
-        const Joint* other = nullptr;
-    };
-    std::vector<Joint> joints;
-    for (size_t z = 0; z < contents_.zones.size(); ++z)
-        for (size_t p = 0; p < contents_.zones[z].patches.size(); ++p)
-            if (const CgnsZone& zone = contents_.zones[z];
-                !zone.patches[p].donorZone.empty() && !patchPaths_[z][p].empty())
-                joints.push_back({zone, zone.patches[p], patchPaths_[z][p]});
-    for (const bool byPoints : {true, false}) {
-        std::multimap<Sides, Joint*> waiting; // for their other side
-        for (Joint& joint : joints) {
-            if (joint.other)
-                continue;
-            const CgnsZone& zone = joint.zone;
-            const CgnsZone::Patch& patch = joint.patch;
-            const auto [first, last] =
-                waiting.equal_range({zone.base, patch.donorZone, zone.node->name, patch.periodicKind});
-            const auto other = std::find_if(first, last, [&](const auto& each) {
-                return !byPoints || isOtherSide(zone, patch, each.second->patch);
-            });
-            if (other == last) {
-                waiting.emplace(Sides{zone.base, zone.node->name, patch.donorZone, patch.periodicKind}, &joint);
-                continue;
-            }
-            joint.other = other->second;
-            other->second->other = &joint;
-            waiting.erase(other);
-        }
-    }
-    for (const Joint& joint : joints) {
-        if (joint.other <= &joint) // none, or told already
-            continue;
+    for (const auto& [first, second] : contents_.joints) {
+        const CgnsZone::Patch& patch = contents_.zones[first.zone].patches[first.patch];
         trovdi::DIDomainInterfaceInfo& interface = interfaces_.emplace_back();
-        interface.side1 = {joint.path};
-        interface.side2 = {joint.other->path};
-        interface.isPeriodic = joint.patch.periodicKind > 0;
-        interface.periodicKind = joint.patch.periodicKind;
-        const float sign = findSignOfAxis(joint.patch.rotation);
+        interface.side1 = {patchPaths_[first.zone][first.patch]};
+        if (second)
+            interface.side2 = {patchPaths_[second->zone][second->patch]};
+        interface.isPeriodic = patch.periodicKind > 0;
+        interface.periodicKind = patch.periodicKind;
+        const float sign = findSignOfAxis(patch.rotation);
+        interface.angle = sign * std::hypot(patch.rotation[0], patch.rotation[1], patch.rotation[2]);
         for (int c = 0; c < 3; ++c) {
-            interface.axisFrom[c] = joint.patch.centre[c];
-            interface.axisTo[c] = sign * joint.patch.rotation[c];
+            interface.axisFrom[c] = patch.centre[c];
+            interface.axisTo[c] = sign * patch.rotation[c];
         }
     }
 }
 
 std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() const {
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces = interfaces_;
-    for (trovdi::DIDomainInterfaceInfo& interface : interfaces)
+    for (trovdi::DIDomainInterfaceInfo& interface : interfaces) {
+        interface.angle = units_.toBase(angle())(interface.angle);
         for (int c = 0; c < 3; ++c) {
             interface.axisFrom[c] = lengths()(interface.axisFrom[c]);
             interface.axisTo[c] += interface.axisFrom[c];
         }
+    }
     return interfaces;
 }
 
@@ -852,7 +825,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             const std::optional<size_t> donor = donorOf(zone, patch);
             std::vector<std::pair<int, int>> vertices;
             if (donor)
-                vertices = findSharedVertices(file_, zone, patch, zones[*donor]);
+                vertices = findSharedVertices(zone, patch, zones[*donor]);
             for (size_t i = 0, own = vertices.size(); i < own && zone.isLayer(); ++i)
                 vertices.emplace_back(vertices[i].first + int(zone.vertices()),
                                       vertices[i].second + int(zones[*donor].vertices()));

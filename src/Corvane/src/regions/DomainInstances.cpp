@@ -72,7 +72,8 @@ float findAngleOfNamedSides(const ZAQObject& settings) {
         if (from && to && RegionUtilities::findRotationAngle(*from, *to, axis.from, axis.to, angle) && angle != 0)
             return static_cast<float>(std::remainder(angle, 2 * std::numbers::pi) * 180 / std::numbers::pi);
     }
-    return 0;
+    const ZAQObject* const single = findTurningBoundary(settings); // the file may tell of one side alone
+    return single ? single->getFloatValue("Rotation Angle", "degree") : 0;
 }
 
 // Passages that fill the circle meet at its end, however their pitch was rounded.
@@ -187,6 +188,11 @@ DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& settings) {
 
 bool DomainInstances::hasTurningSides(const ZAQObject& domain) {
     return findTurningBoundary(domain) != nullptr;
+}
+
+bool DomainInstances::turnsCopies(const ZAQObject& domain) {
+    return std::max(domain.getIntValue("Number of Data Instances"), domain.getIntValue("Number of Copies")) > 1 &&
+           readMove(domain).turns;
 }
 
 float DomainInstances::findPeriodicAngle(const ZAQObject& domain) {

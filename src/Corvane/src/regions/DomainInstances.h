@@ -19,6 +19,7 @@ struct Axis {
 };
 Axis readAxis(const ZAQObject& settings);      // throws when it isn't properly defined
 bool hasTurningSides(const ZAQObject& domain); // or its neighbours have: they tell the axis where the file names none
+bool turnsCopies(const ZAQObject& domain);     // and not only shifts them; false without any
 Triplet readVector(const ZAQObject& settings, const char* parameter); // throws unless it holds three numbers
 
 // The angle from one copy to the next, in degrees. Where nothing else tells it, that many copies make a full circle.

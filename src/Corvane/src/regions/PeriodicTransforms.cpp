@@ -7,6 +7,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -43,6 +44,10 @@ void setOpposite(const std::string& path, const Names& opposite, const trovdi::D
     if (isRotation) {
         boundary->setValue("Rotation Axis From", toText(info.axisFrom));
         boundary->setValue("Rotation Axis To", toText(info.axisTo));
+        if (opposite.empty())
+            boundary->setValue("Rotation Angle",
+                               StringUtilities::floatAndUnitsToString(
+                                   info.angle, UnitsConverter::instance().getBaseUnitsFromQuant("Angle")));
     }
 }
 

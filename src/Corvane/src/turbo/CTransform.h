@@ -28,6 +28,9 @@ class CTransform {
     // Of all domains, for they share the origin of theta. Only this one's parameters can have changed.
     bool updateAxes(const ZAQObject& changed);
     bool updateComponents(ZAQObject& domain);
+    // Where the results don't tell how the copies of a domain turn, its walls tell the axis, and the names of its
+    // periodic sides the pitch.
+    void prepareCopies(const ZAQObject& domain);
     void forgetFailures(const std::string& domain); // so that the next update tries again
     void beginThetaHere();                          // where the domains begin now: writes the user's point
 
@@ -74,6 +77,7 @@ class CTransform {
         std::unique_ptr<CTransformImp_XYZ2MTS> converter; // null: it has failed
     };
     struct Domain {
+        bool isAxisSought = false; // since its results name none
         std::optional<AxisSettings> settings;
         std::optional<CTransformImp_XYZ2ART> cylindrical;
         GeomTransformer placement; // of the domain when it got its axis
@@ -85,9 +89,11 @@ class CTransform {
     const Domain* findDomain(const std::string& path) const;
     std::vector<ZAQObject*> getDomainObjects() const;
     std::set<std::string> findMetalOfCase() const;
+    static void nameRegions(const std::vector<ZAQObject*>& domains, const std::set<std::string>& metal);
     std::set<std::string> findMetal() const;                // domains beside the flow: theta begins where that does
     using Axes = std::vector<const CTransformImp_XYZ2ART*>; // of the domains before one, each line once
 
+    bool lacksAxis(const ZAQObject& domain) const;
     void findMissingAxis();
     bool updateAxis(ZAQObject& object, const Axes& earlier, bool mayHaveChanged);
     AxisSettings readAxisSettings(ZAQObject& object, const Domain& domain) const;
@@ -110,6 +116,7 @@ class CTransform {
     std::string caseName_;
     std::map<std::string, Domain> domains_;
     std::optional<BladeRows> rows_;
+    bool areSidesNamed_ = false;        // by their own names, for the copies
     bool isOrdered_ = false;            // the components know their positions in the machine
     std::string arrangement_;           // the options by which the components stand behind each other
     std::optional<double> thetaOffset_; // none: the origin of theta is to be found when it is next needed

@@ -138,12 +138,28 @@ bool CTransform::updateAxes(const ZAQObject& changed) {
     return isChanged;
 }
 
+bool CTransform::lacksAxis(const ZAQObject& object) const {
+    const Domain* domain = findDomain(object.getPath());
+    return (!domain || (!domain->settings && !domain->isAxisSought)) && object.getValue("Principal Axis") == "Z" &&
+           (wantsAxis(object) || DomainInstances::turnsCopies(object)) && lacksAxisFromFile(object);
+}
+
+void CTransform::prepareCopies(const ZAQObject& domain) {
+    if (lacksAxis(domain))
+        findMissingAxis();
+    if (areSidesNamed_ || !DomainInstances::turnsCopies(domain) || DomainInstances::hasTurningSides(domain))
+        return;
+    areSidesNamed_ = true;
+    nameRegions(getDomainObjects(), findMetalOfCase());
+}
+
 void CTransform::findMissingAxis() {
     std::vector<DomainGeometricZAQObject*> concerned;
     for (ZAQObject* object : getDomainObjects())
-        if (wantsAxis(*object) && !domains_[object->getPath()].settings && object->getValue("Principal Axis") == "Z" &&
-            lacksAxisFromFile(*object))
+        if (lacksAxis(*object)) {
+            domains_[object->getPath()].isAxisSought = true;
             concerned.push_back(dynamic_cast<DomainGeometricZAQObject*>(object));
+        }
     if (concerned.empty())
         return;
     const std::optional<AxisLine> found = findAxisByShape(OpenCases::getCasePath(caseName_));

@@ -83,6 +83,7 @@ void registerTurbo() {
     Calculations::add("TurboLineCalcFunc", new BuilderCalcFunc(buildTurboLine));
     for (const char* type : {"TURBO SURFACE", "INTERNAL TURBO SURFACE"})
         addDividingSurface(type, getSidesOfTurboSurface);
+    DomainGeometricZAQObject::setCalculation("instance", TurboInitialization::prepareCopies);
     DomainGeometricZAQObject::setCalculation("turbo", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("cylindrical", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("render", drawComponents);

@@ -243,6 +243,11 @@ void followParameters(DomainGeometricZAQObject& domain) {
         precompute(domain.getPath());
 }
 
+void prepareCopies(DomainGeometricZAQObject& domain) {
+    if (domain.isAvailable() && OpenCases::getDI(domain.getPath(), ""))
+        CTransformDB::instance()->getObjectByDomainPath(domain.getPath()).prepareCopies(domain);
+}
+
 void followResults(const std::string& caseName) {
     const std::vector<GenericZAQObject*> domains = getDomains({caseName});
     for (GenericZAQObject* domain : domains)

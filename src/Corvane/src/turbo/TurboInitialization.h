@@ -21,6 +21,7 @@ void createAdditionalVariables(const NameSet& cases); // the components of veloc
 void updateGlobalThetaOffsets(const NameSet& cases);
 
 void followParameters(DomainGeometricZAQObject& domain); // its events "turbo" and "cylindrical"
+void prepareCopies(DomainGeometricZAQObject& domain);    // its event "instance"
 void followResults(const std::string& caseName);         // they were loaded
 
 } // namespace TurboInitialization

@@ -54,6 +54,7 @@ void updateCopies(DomainGeometricZAQObject& domain) {
     followThetaCorrection(domain);
     std::vector<GeomTransformer> copies;
     try {
+        domain.calculate("instance"); // finds their axis where the results name none
         copies = DomainInstances::makeTransformers(domain);
     } catch (...) {
         domain.setCopies({});

@@ -203,7 +203,103 @@ TEST_F(Cgns, KnowsWhichSidesBelongTogetherInABoxThatIsPeriodicAlongTwoAxes) {
     }
 }
 
-// Each counts along all three axes, one of which has a single vertex.
+// Solvers list a joint from both sides or from one, and say on both or on one that it is periodic.
+TEST_F(Cgns, JointsAreTheSameWhicheverSideTellsOfThem) {
+    using namespace cgnsNodes;
+    enum Teller { both, first, second, firstOfPeriodicity, secondOfPeriodicity };
+    const auto read = [&](Nodes zones, Teller teller) {
+        for (Node& zone : zones)
+            for (Node& list : zone.children) {
+                if (list.label != "ZoneGridConnectivity_t")
+                    continue;
+                const auto isSilent = [&](const Node& joint) {
+                    const bool isSecond = joint.name.starts_with("back") ||
+                                          (joint.name.starts_with("to") && zone.name > std::get<0>(joint.data));
+                    return isSecond == (teller == first || teller == firstOfPeriodicity);
+                };
+                if (teller == first || teller == second)
+                    std::erase_if(list.children, isSilent);
+                for (Node& joint : list.children)
+                    if ((teller == firstOfPeriodicity || teller == secondOfPeriodicity) && isSilent(joint))
+                        std::erase_if(joint.children,
+                                      [](const Node& part) { return part.label == "GridConnectivityProperty_t"; });
+            }
+        writeFile(folder + "joints.cgns", {base("Base", 3, zones)});
+        const std::unique_ptr<TROVDIImp> blocks = open("joints.cgns");
+        std::multiset<std::tuple<std::string, std::string, std::vector<std::pair<int, int>>, bool>> sides;
+        for (trovdi::DIJoints::Pairs& joint : blocks->getJoints().pairs) {
+            std::ranges::sort(joint.vertices);
+            sides.emplace(joint.domain, joint.otherDomain, std::move(joint.vertices), joint.isPeriodic);
+        }
+        std::multiset<bool> arePeriodic;
+        for (const trovdi::DIDomainInterfaceInfo& interface : blocks->getPeriodicInfo())
+            arePeriodic.insert(interface.isPeriodic);
+        return std::pair(sides, arePeriodic);
+    };
+    for (const BlockGrid& grid : {BlockGrid{.blocks = {1, 1, 1}, .isPeriodic = true},
+                                  {.blocks = {2, 2, 1}, .cells = {2, 3, 4}, .areTurned = true, .isPeriodic = true},
+                                  {.blocks = {2, 1, 1}, .isUnstructured = true, .isPeriodic = true}}) {
+        const auto expected = read(grid.makeZones(), both);
+        EXPECT_FALSE(expected.second.empty());
+        for (const Teller teller : {first, second, firstOfPeriodicity, secondOfPeriodicity})
+            EXPECT_EQ(read(grid.makeZones(), teller), expected) << grid.blocks[0] << grid.blocks[1] << " " << teller;
+    }
+}
+
+TEST_F(Cgns, TheOtherSideOfAJointKeepsTheNameOfItsSection) {
+    using namespace cgnsNodes;
+    const auto quadrilateral = [](const char* name, int64_t number, const Longs& corners) {
+        return section(name, 7, {number, number}, {array("ElementConnectivity", corners)});
+    };
+    const Node joint{"Ends",
+                     "GridConnectivity_t",
+                     "Cube",
+                     {location("FaceCenter"),
+                      {"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"},
+                      {"PointList", "IndexArray_t", Ints{2}},
+                      {"PointListDonor", "IndexArray_t", Ints{3}}}};
+    writeFile(folder + "cube.cgns",
+              {base("Base", 3,
+                    {with(zone("Cube", {8, 1, 0}, lattice(2, 2, 2)),
+                          {section("Cells", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+                           quadrilateral("Low", 2, {1, 5, 7, 3}),
+                           quadrilateral("High", 3, {2, 4, 8, 6}),
+                           {"Joints", "ZoneGridConnectivity_t", {}, {joint}}})})});
+    const auto interfaces = open("cube.cgns")->getPeriodicInfo();
+    ASSERT_EQ(interfaces.size(), 1u);
+    EXPECT_EQ(interfaces[0].side1, std::vector<std::string>{"/Cube Ends"});
+    EXPECT_EQ(interfaces[0].side2, std::vector<std::string>{"/High"});
+}
+
+// One side may be listed in parts, and a wake may be folded onto itself.
+TEST_F(Cgns, JointsGetNoOtherSideWhereTheFileListsIt) {
+    using namespace cgnsNodes;
+    const auto joint = [](const char* name, const char* other, const Ints& here, const Ints& there) {
+        return Node{name,
+                    "GridConnectivity1to1_t",
+                    other,
+                    {{"PointRange", "IndexRange_t", here}, {"PointRangeDonor", "IndexRange_t", there}}};
+    };
+    const auto block = [](const char* name, int firstX, const Nodes& joints) {
+        return with(zone(name, {3, 3, 3, 2, 2, 2, 0, 0, 0}, lattice(3, 3, 3, firstX)),
+                    {{"Joints", "ZoneGridConnectivity_t", {}, joints}});
+    };
+    const Ints high{3, 1, 1, 3, 3, 3}, low{1, 1, 1, 1, 3, 3}, bottom{1, 1, 1, 3, 1, 3}, folded{3, 1, 1, 1, 1, 3};
+    writeFile(folder + "parts.cgns",
+              {base("Base", 3,
+                    {block("A", 0, {joint("Whole", "B", high, low), joint("Wake", "A", bottom, folded)}),
+                     block("B", 2,
+                           {joint("Half 1", "A", {1, 1, 1, 1, 2, 3}, {3, 1, 1, 3, 2, 3}),
+                            joint("Half 2", "A", {1, 2, 1, 1, 3, 3}, {3, 2, 1, 3, 3, 3})})})});
+    std::set<std::string> boundaries;
+    const std::unique_ptr<TROVDIImp> blocks = open("parts.cgns");
+    for (const auto& [path, info] : blocks->getBoundaryInfoMap())
+        boundaries.insert(path);
+    EXPECT_EQ(boundaries, (std::set<std::string>{"/A Outer Faces", "/B Outer Faces", "/B Half 1", "/B Half 2",
+                                                 "/A Wake", "/A Whole"}));
+}
+
+// Each counts along all three axes, one of which has a single vertex. One of them may not list the joint.
 TEST_F(Cgns, SheetsShareTheVerticesOfTheirJoint) {
     using namespace cgnsNodes;
     const auto sheet = [](const char* name, const char* other, const Longs& size, int firstX, const Ints& own,
@@ -218,13 +314,20 @@ TEST_F(Cgns, SheetsShareTheVerticesOfTheirJoint) {
                     {{"ZoneGridConnectivity", "ZoneGridConnectivity_t", {}, {joint}}});
     };
     const Ints ofA = {1, 3, 1, 1, 3, 3}, ofB = {1, 1, 1, 1, 3, 1};
-    writeFile(folder + "sheets.cgns", {base("Base", 2,
-                                            {sheet("A", "B", {1, 3, 3, 1, 2, 2, 0, 0, 0}, 0, ofA, ofB, {3, 1, 2}),
-                                             sheet("B", "A", {3, 3, 1, 2, 2, 1, 0, 0, 0}, 2, ofB, ofA, {2, 3, 1})})});
-    const trovdi::DIJoints joints = open("sheets.cgns")->getJoints();
-    ASSERT_EQ(joints.pairs.size(), 2u);
-    EXPECT_EQ(joints.pairs[0].vertices,
-              (std::vector<std::pair<int, int>>{{2, 0}, {5, 3}, {8, 6}, {11, 9}, {14, 12}, {17, 15}}));
+    const Nodes sheets = {sheet("A", "B", {1, 3, 3, 1, 2, 2, 0, 0, 0}, 0, ofA, ofB, {3, 1, 2}),
+                          sheet("B", "A", {3, 3, 1, 2, 2, 1, 0, 0, 0}, 2, ofB, ofA, {2, 3, 1})};
+    for (const char* silent : {"", "A", "B"}) {
+        Nodes zones = sheets;
+        for (Node& zone : zones)
+            if (zone.name == silent)
+                zone.children.pop_back();
+        writeFile(folder + "sheets.cgns", {base("Base", 2, zones)});
+        const trovdi::DIJoints joints = open("sheets.cgns")->getJoints();
+        ASSERT_EQ(joints.pairs.size(), 2u) << silent;
+        EXPECT_EQ(joints.pairs[0].vertices,
+                  (std::vector<std::pair<int, int>>{{2, 0}, {5, 3}, {8, 6}, {11, 9}, {14, 12}, {17, 15}}))
+            << silent;
+    }
 }
 
 // Two holes lead from a plenum into a channel, with one cell of wall between them: the vertices that the joint lists

@@ -1281,7 +1281,8 @@ TEST_F(CgnsBlocks, TurnAboutTheAxisOfTheirPeriodicSidesInAnyUnits) {
     }
 }
 
-// A sector of half a radian. For one block the periodic side is the first, for the other one the last.
+// A sector of half a radian. For one block the periodic side is the first, for the other one the last. The file may
+// tell of one alone, and not where it leads.
 TEST_F(CgnsBlocks, OfOnePassageAreRepeatedTheSameWay) {
     Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .isPeriodic = true}.makeZones();
     for (double pitch = 0.5; Node & zone : zones) {
@@ -1302,13 +1303,25 @@ TEST_F(CgnsBlocks, OfOnePassageAreRepeatedTheSameWay) {
         turn(zone.children);
         pitch = -pitch;
     }
-    writeFile(folder + "passage.cgns", {base("Base", 3, zones)});
-    run("> load filename=" + folder + "passage.cgns\n");
-    std::set<long> steps;
-    for (const std::string& domain : domains())
-        steps.insert(std::lround(100 * DomainInstances::findStep(*ObjectDB::instance()->getObjectByPath(domain), 3)));
+    const auto findSteps = [&] {
+        writeFile(folder + "passage.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "passage.cgns\n");
+        std::set<long> steps;
+        for (const std::string& domain : domains())
+            steps.insert(
+                std::lround(100 * DomainInstances::findStep(*ObjectDB::instance()->getObjectByPath(domain), 3)));
+        return steps;
+    };
+    const std::set<long> steps = findSteps();
     ASSERT_EQ(steps.size(), 1u);
     EXPECT_EQ(std::abs(*steps.begin()), 2865);
+    for (Node& zone : zones)
+        for (Node& list : zone.children) {
+            std::erase_if(list.children, [](const Node& joint) { return joint.name.starts_with("on to"); });
+            for (Node& joint : list.children)
+                std::erase_if(joint.children, [](const Node& part) { return part.name == "PointRangeDonor"; });
+        }
+    EXPECT_EQ(findSteps(), steps);
 }
 
 // Whichever of the two comes first.

@@ -590,6 +590,23 @@ TEST_F(CgnsMachines, RunRoundTheAxisOfTheirWalls) {
     EXPECT_TRUE(wasTold("name no axis of rotation, so the Z axis is taken"));
 }
 
+TEST_F(CgnsMachines, RepeatTheirPassageRoundTheAxisOfItsWalls) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    MachineAsCgns machine;
+    machine.place = [](const Triplet& p) { return Triplet(p.y(), p.z(), p.x()); };
+    machine.write(folder + "passage.cgns", caseName);
+    run("> load filename=" + folder + "passage.cgns\n");
+    caseName = "Case passage";
+    warnings.clear(); // of units that the file leaves out
+    setDomain("Rotor", "Number of Copies = 3");
+    EXPECT_TRUE(wasTold("run round the Y axis"));
+    const ZAQObject& rotor = *ObjectDB::instance()->getObjectByPath(domain("Rotor"));
+    EXPECT_NEAR(std::abs(DomainInstances::findStep(rotor, 3)), 30, 1e-3);      // names tell the sides
+    setDomain("Rotor", "Number of Copies = 1; Number of Data Instances = 12"); // isn't told again
+    EXPECT_NEAR(evaluate("areaAve(X)@Rotor Hub"), 0, 1e-4);
+    EXPECT_NEAR(evaluate("areaAve(Z)@Rotor Hub"), 0, 1e-4);
+}
+
 // A whole ring tells its axis wherever it lies. A passage or a ring that is bent leaves several.
 TEST_F(CgnsMachines, TellAnAxisThatTheirWallsSurround) {
     const auto bend = [](const Triplet& p) {
