@@ -66,6 +66,11 @@ std::ostream& operator<<(std::ostream& out, const TripletD& t) {
     return write(out, t);
 }
 
+Triplet findSecondPoint(const TripletD& point, TripletD direction) {
+    direction.normalize();
+    return Triplet(point + direction * std::max(1.0, point.length()));
+}
+
 std::pair<bool, Triplet> safeDivide(const Triplet& value, float divisor) {
     if (value.isUndefined())
         return {false, Triplet::undefined()};

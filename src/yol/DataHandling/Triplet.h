@@ -112,6 +112,9 @@ using TripletD = TripletBase<double>;
 std::ostream& operator<<(std::ostream&, const Triplet&); // "(1, UNDEF, 2)"
 std::ostream& operator<<(std::ostream&, const TripletD&);
 
+// A further point on the line, as far away as single precision needs to keep its direction.
+Triplet findSecondPoint(const TripletD& point, TripletD direction);
+
 // Division that can't overflow: (true, quotient), or (false, undefined) when there is none. 0 / 0 gives (true, 0).
 std::pair<bool, Triplet> safeDivide(const Triplet& value, float divisor);
 

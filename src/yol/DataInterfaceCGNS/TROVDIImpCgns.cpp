@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceCGNS/TROVDIImpCgns.h"
 
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceCGNS/CgnsJoints.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
@@ -307,14 +308,19 @@ void TROVDIImpCgns::describeInterfaces() {
     }
 }
 
+static void setSecondPoint(const float (&from)[3], const float (&direction)[3], float (&to)[3]) {
+    const Triplet point = findSecondPoint({from[0], from[1], from[2]}, {direction[0], direction[1], direction[2]});
+    for (size_t c = 0; c < 3; ++c)
+        to[c] = point[c];
+}
+
 std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() const {
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces = interfaces_;
     for (trovdi::DIDomainInterfaceInfo& interface : interfaces) {
         interface.angle = units_.toBase(angle())(interface.angle);
-        for (int c = 0; c < 3; ++c) {
-            interface.axisFrom[c] = lengths()(interface.axisFrom[c]);
-            interface.axisTo[c] += interface.axisFrom[c];
-        }
+        for (float& part : interface.axisFrom)
+            part = lengths()(part);
+        setSecondPoint(interface.axisFrom, interface.axisTo, interface.axisTo);
     }
     return interfaces;
 }
@@ -374,10 +380,8 @@ void TROVDIImpCgns::describeRotations() {
         record.angularVelocity.units = UnitsConverter::instance().getBaseUnitName(angularVelocity());
         record.axis.hasAxis = true;
         record.axis.angularVelocity = motion.angularVelocity;
-        for (int c = 0; c < 3; ++c) {
-            record.axis.from[c] = motion.origin[c];
-            record.axis.to[c] = motion.origin[c] + motion.axis[c];
-        }
+        std::ranges::copy(motion.origin, record.axis.from);
+        setSecondPoint(motion.origin, motion.axis, record.axis.to);
     }
 }
 

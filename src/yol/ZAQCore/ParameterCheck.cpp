@@ -165,9 +165,8 @@ bool isUnknownPart(const ZAQObject& named) {
     }
     if (!isLoaded) { // a text may name parts before the load, which tells the domains their case
         if (isFirst && !otherCases.empty())
-            Shortfalls::report(
-                {withNameHint(UserMsg("Case '%1' is not loaded.").arg(caseName), caseName, otherCases),
-                 errorType::warning});
+            Shortfalls::report({withNameHint(UserMsg("Case '%1' is not loaded.").arg(caseName), caseName, otherCases),
+                                errorType::warning});
         return false;
     }
     const UserMsg text = UserMsg("'%1' has no %2 '%3'.").arg(caseName).arg(named.getType()).arg(named.getName());

@@ -22,7 +22,7 @@ constexpr size_t maximumTries = 100; // each one searches a whole boundary
 constexpr float parallel = 0.9962f;  // cosine of 5 degrees
 
 std::string toText(const float (&point)[3]) {
-    return Triplet(point[0], point[1], point[2]).toString();
+    return StringUtilities::numbersToString(point, ", ");
 }
 
 void setOpposite(const std::string& path, const Names& opposite, const trovdi::DIDomainInterfaceInfo& info) {
@@ -65,7 +65,9 @@ class PeriodicBoundary {
     void rotate(const Geometry& own, const std::vector<const Geometry*>& opposite);
     Triplet getPoint(const char* parameter) const;
     void setTranslation(const Triplet& translation) {
-        boundary_.setValue("Translation Vector", translation.toString());
+        boundary_.setValue(
+            "Translation Vector",
+            StringUtilities::numbersToString(std::array{translation.x(), translation.y(), translation.z()}, ", "));
     }
 
     BoundaryGeometricZAQObject& boundary_;

@@ -181,7 +181,7 @@ void CTransform::findMissingAxis() {
         }
         domain->setFromResults("Rotation Axis Type", "Rotation Axis");
         domain->setFromResults("Rotation Axis From", toText(Triplet(found->point)));
-        domain->setFromResults("Rotation Axis To", toText(Triplet(found->point + found->direction)));
+        domain->setFromResults("Rotation Axis To", toText(findSecondPoint(found->point, found->direction)));
     }
 }
 
@@ -274,7 +274,8 @@ void CTransform::setAxis(ZAQObject& object, Domain& domain, const Axes& earlier)
         DataStorage::instance()->getDomainTransformer()->getCurrentTransformer(object.getPath()).transformer;
     const Triplet origin = domain.cylindrical->getAxisOrigin();
     writePoint(object, "Current Rotation Axis From", origin);
-    writePoint(object, "Current Rotation Axis To", origin + domain.cylindrical->getAxisUnitVector());
+    writePoint(object, "Current Rotation Axis To",
+               findSecondPoint(TripletD(origin), TripletD(domain.cylindrical->getAxisUnitVector())));
 }
 
 // All domains about an axis count from the point that was given last, or from none.
