@@ -50,7 +50,7 @@ std::string findTellingName(const ZAQObject& region) {
     if (type != "INTERFACE" && type != "PERIODIC")
         return name;
     Names domains;
-    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+    for (const ZAQObject* domain : ObjectDB::instance()->getObjectsByType(region.getParentPath(), "DOMAIN"))
         domains.push_back(StringUtilities::toLowerCase(domain->getName()));
     std::ranges::sort(domains, std::greater(), &std::string::size); // "inlet block 2" before "inlet block"
     const auto isInWord = [&](size_t place) {
