@@ -1,6 +1,7 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataHandling/forSides.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
@@ -23,12 +24,6 @@
 namespace yol {
 
 namespace {
-
-template <class Take>
-void forSides(std::span<const int> corners, Take take) {
-    for (size_t i = 0; i < corners.size(); ++i)
-        take(corners[i], corners[(i + 1) % corners.size()]);
-}
 
 constexpr float rounding = 1e-3f; // in percent of the domain
 
