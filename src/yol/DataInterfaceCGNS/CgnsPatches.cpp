@@ -6,8 +6,11 @@
 #include "yol/DataInterfaceCGNS/FaceFinder.h"
 #include "yol/DataInterfaceCGNS/RimFaces.h"
 
+#include <tbb/task_arena.h>
+
 #include <algorithm>
-#include <utility>
+#include <unordered_map>
+#include <unordered_set>
 
 namespace yol {
 
@@ -42,18 +45,18 @@ bool addBlockFaces(const CgnsZone& zone, int number, FaceFinder& finder) {
 
 // --- Patches of vertices
 
-std::vector<char> markVertices(const CgnsZone& zone, const Patch& patch) {
-    const size_t count = size_t(zone.vertices());
-    std::vector<char> isInPatch(size_t(zone.meshVertices()), 0);
-    const auto mark = [&](int vertex) {
-        isInPatch[size_t(vertex) - 1] = isInPatch[isInPatch.size() - count + size_t(vertex) - 1] = 1;
-    };
+// In a layer, with their copies.
+std::vector<int> numberVertices(const CgnsZone& zone, const Patch& patch) {
+    std::vector<int> vertices;
+    const auto add = [&](int vertex) { vertices.push_back(vertex); };
     if (zone.isStructured)
         for (const CgnsBox& box : boxesOf(zone, patch))
-            forEachVertex(zone, box, mark);
+            forEachVertex(zone, box, add);
     else
-        patch.forNumbers(int(count), mark);
-    return isInPatch;
+        patch.forNumbers(int(zone.vertices()), add);
+    for (size_t i = 0, count = zone.isLayer() ? vertices.size() : 0; i < count; ++i)
+        vertices.push_back(vertices[i] + int(zone.vertices()));
+    return vertices;
 }
 
 // --- Patches of elements
@@ -186,7 +189,7 @@ std::vector<trovdi::DIFaceSet> findAllFaces(const CgnsFile& file, const CgnsZone
         else if (addBlockFaces(zone, p, finder))
             continue;
         else if (patch.isAtVertices())
-            finder.addVertices(p, markVertices(zone, patch));
+            finder.addVertices(p, numberVertices(zone, patch));
         else
             ofElements.add(p);
     }
@@ -198,43 +201,52 @@ std::vector<trovdi::DIElementSet> readElements(const CgnsFile& file, const CgnsZ
                             zone.isLayer() ? zone.readVertices<float>(file, 0) : std::vector<float>());
 }
 
+// Thousands of holes may lead to one large zone, so it is read once for all of them.
+const std::vector<std::vector<int>>& findOuterFaces(const CgnsFile& file, const CgnsZone& zone) {
+    auto& [areKnown, faces] = *zone.outerFaces;
+    const auto find = [&] {
+        FaceFinder finder(1, size_t(zone.meshVertices()));
+        finder.addRemainingFaces(0);
+        const std::vector<trovdi::DIElementSet> sets = readElements(file, zone);
+        faces = listVertices(sets, finder.find(sets)[0]);
+        for (std::vector<int>& face : faces)
+            std::ranges::rotate(face, std::ranges::min_element(face));
+        std::ranges::sort(faces);
+    };
+    std::call_once(areKnown, [&] { tbb::this_task_arena::isolate(find); });
+    return faces;
+}
+
 // What a joint that lists vertices has on its other side: the outer faces between them there, told by the vertices
 // here. None when the file doesn't pair them one by one.
-std::vector<std::vector<int>> findFacesBehind(const CgnsFile& file, const CgnsZone& zone,
-                                              const std::vector<trovdi::DIElementSet>& sets, const Patch& joint,
+std::vector<std::vector<int>> findFacesBehind(const CgnsFile& file, const CgnsZone& zone, const Patch& joint,
                                               std::span<const CgnsZone> all) {
     const auto donor = std::ranges::find_if(
         all, [&](const CgnsZone& other) { return other.base == zone.base && other.node->name == joint.donorZone; });
     if (joint.donorZone.empty() || donor == all.end() || donor->isLayer() != zone.isLayer())
         return {};
-    std::vector<int> toHere(size_t(donor->meshVertices()) + 1, 0);
-    std::vector<char> isPaired(size_t(zone.vertices()), 0), isInJoint(size_t(donor->meshVertices()), 0);
+    std::unordered_map<int, int> toHere; // from 1 on both sides
+    std::unordered_set<int> paired;
+    const auto toCopy = [](const CgnsZone& layer) { return int(layer.meshVertices() - layer.vertices()); };
     for (const auto& [own, other] : findSharedVertices(zone, joint, *donor)) {
-        if (std::exchange(isPaired[size_t(own)], 1) || isInJoint[size_t(other)])
+        if (!paired.insert(own).second || !toHere.emplace(other + 1, own + 1).second)
             return {};
-        const size_t copy = isInJoint.size() - size_t(donor->vertices()) + size_t(other); // of a layer
-        isInJoint[size_t(other)] = isInJoint[copy] = 1;
-        toHere[copy + 1] = int(zone.meshVertices() - zone.vertices()) + own + 1;
-        toHere[size_t(other) + 1] = own + 1;
+        toHere.emplace(toCopy(*donor) + other + 1, toCopy(zone) + own + 1);
     }
-    FaceFinder finder(1, isInJoint.size());
-    finder.addVertices(0, std::move(isInJoint));
-    std::vector<trovdi::DIElementSet> others;
-    if (&*donor != &zone)
-        others = readElements(file, *donor);
-    const std::vector<trovdi::DIElementSet>& there = &*donor == &zone ? sets : others;
-    std::vector<std::vector<int>> faces = listVertices(there, finder.find(there)[0]);
-    for (std::vector<int>& face : faces)
-        for (int& vertex : face)
-            vertex = toHere[size_t(vertex)];
-    return faces;
+    std::vector<std::vector<int>> behind;
+    const std::vector<std::vector<int>>& faces = findOuterFaces(file, *donor);
+    const auto lowest = [](const std::vector<int>& face) { return face.front(); };
+    for (const auto& [vertex, here] : toHere)
+        for (const std::vector<int>& face : std::ranges::equal_range(faces, vertex, {}, lowest))
+            if (std::ranges::all_of(face, [&](int corner) { return toHere.contains(corner); }))
+                std::ranges::transform(face, std::back_inserter(behind.emplace_back()),
+                                       [&](int corner) { return toHere.at(corner); });
+    return behind;
 }
 
-} // namespace
-
-std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all,
-                                              const std::vector<trovdi::DIElementSet>& sets) {
-    std::vector<trovdi::DIFaceSet> faceSets = findAllFaces(file, zone, sets);
+// Patches that name vertices or cells have been found by these, with some faces too many.
+void leaveOutWrongFaces(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all,
+                        const std::vector<trovdi::DIElementSet>& sets, std::vector<trovdi::DIFaceSet>& faceSets) {
     std::vector<char> areByVertices, areByCells, areListedJoints;
     for (const Patch& patch : zone.patches) {
         areByVertices.push_back(isByVertices(zone, patch));
@@ -244,15 +256,26 @@ std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZo
     const bool hasRest = !zone.patches.empty() && zone.patches.back().source == Patch::Source::remainingFaces;
     trovdi::DIFaceSet* const rest = hasRest ? &faceSets.back() : nullptr;
     leaveOutFacesOfOneSide(areListedJoints, sets, faceSets, rest,
-                           [&](size_t patch) { return findFacesBehind(file, zone, sets, zone.patches[patch], all); });
+                           [&](size_t patch) { return findFacesBehind(file, zone, zone.patches[patch], all); });
     leaveRimFacesToOne(areByVertices, sets, faceSets);
     leaveOutFacesAroundCorners(areByCells, sets, faceSets, rest);
+}
+
+} // namespace
+
+std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all,
+                                              const std::vector<trovdi::DIElementSet>& sets) {
+    std::vector<trovdi::DIFaceSet> faceSets = findAllFaces(file, zone, sets);
+    leaveOutWrongFaces(file, zone, all, sets, faceSets);
     return faceSets;
 }
 
 bool hasRemainingFaces(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all) {
     const std::vector<trovdi::DIElementSet> sets = readElements(file, zone);
-    return findAllFaces(file, zone, sets).back().count > 0 || findPatchFaces(file, zone, all, sets).back().count > 0;
+    std::vector<trovdi::DIFaceSet> faceSets = findAllFaces(file, zone, sets);
+    if (faceSets.back().count == 0) // what is left out elsewhere remains
+        leaveOutWrongFaces(file, zone, all, sets, faceSets);
+    return faceSets.back().count > 0;
 }
 
 } // namespace yol

@@ -6,6 +6,8 @@
 
 #include <array>
 #include <map>
+#include <memory>
+#include <mutex>
 #include <optional>
 #include <set>
 
@@ -94,6 +96,12 @@ struct CgnsZone {
     // A plane zone becomes one layer of cells: a second copy of its vertices follows the first, moved along this axis.
     int layerAxis = -1;
     double layerThickness = 0;
+    // The outer faces of its mesh, for joints that lead here: found once, when one of them asks.
+    struct OuterFaces {
+        std::once_flag areKnown;
+        std::vector<std::vector<int>> corners; // from 1, of each the lowest first; ascending
+    };
+    std::shared_ptr<OuterFaces> outerFaces = std::make_shared<OuterFaces>();
 
     bool isLayer() const { return layerAxis >= 0; }
     int64_t vertices() const { return int64_t(vertexSize[0]) * vertexSize[1] * vertexSize[2]; } // in the file

@@ -11,10 +11,11 @@
 
 namespace yol {
 
-void FaceFinder::addVertices(int patch, std::vector<char> isInPatch) {
-    for (size_t v = 0; v < isInPatch.size() && v + 1 < isWanted_.size(); ++v)
-        isWanted_[v + 1] |= isInPatch[v];
-    vertexPatches_.emplace_back(patch, std::move(isInPatch));
+void FaceFinder::addVertices(int patch, std::span<const int> vertices) {
+    for (const int vertex : vertices) {
+        isWanted_[size_t(vertex)] = 1;
+        patchesAtVertices_.emplace_back(vertex, patch);
+    }
 }
 
 void FaceFinder::addPlanesOfLayer(int backPatch, int frontPatch) {
@@ -70,14 +71,17 @@ void FaceFinder::addHits(Hit hit, std::span<const int> vertices, std::vector<Hit
         add(patch, isOuterOnly);
     }
     hit.isNamedSide = hit.hasOtherSide = false;
-    for (const auto& [patch, isInPatch] : vertexPatches_)
-        if (std::ranges::all_of(vertices, [&](int vertex) { return isInPatch[size_t(vertex) - 1]; }))
+    for (const auto& [vertex, patch] :
+         std::ranges::equal_range(patchesAtVertices_, vertices[0], {}, &std::pair<int, int>::first))
+        if (std::ranges::all_of(vertices.subspan(1), [&, patch = patch](int other) {
+                return std::ranges::binary_search(patchesAtVertices_, std::pair(other, patch));
+            }))
             add(patch, true);
 }
 
 // By patch, set, element and face.
 std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIElementSet>& sets) const {
-    if (namesOfFace_.empty() && vertexPatches_.empty() && backPatch_ < 0)
+    if (namesOfFace_.empty() && patchesAtVertices_.empty() && backPatch_ < 0)
         return {};
     std::vector<Hit> hits;
     std::mutex mutex;
@@ -158,7 +162,10 @@ void FaceFinder::addRemaining(const std::vector<trovdi::DIElementSet>& sets, std
         }
 }
 
-std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElementSet>& sets) const {
+std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElementSet>& sets) {
+    std::ranges::sort(patchesAtVertices_);
+    const auto repeated = std::ranges::unique(patchesAtVertices_);
+    patchesAtVertices_.erase(repeated.begin(), repeated.end());
     std::vector<Hit> named = findNamed(sets);
     std::vector<trovdi::DIFaceSet> faceSets(patches_);
     for (size_t p = 0; p < patches_; ++p)

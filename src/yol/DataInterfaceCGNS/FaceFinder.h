@@ -27,8 +27,8 @@ class FaceFinder {
             isWanted_[size_t(node)] = 1;
         namesOfFace_.emplace(keyOf(nodes), Name{patch, isRising(nodes)});
     }
-    // The patch is made of the outer faces whose vertices are all marked here (from 0).
-    void addVertices(int patch, std::vector<char> isInPatch);
+    // The patch is made of the outer faces whose vertices are all among these.
+    void addVertices(int patch, std::span<const int> vertices);
     // The patch is made of all outer faces that no other has.
     void addRemainingFaces(int patch) { remainingPatch_ = patch; }
     // The patch is made of the outer ones among these faces.
@@ -39,7 +39,7 @@ class FaceFinder {
     void addPlanesOfLayer(int backPatch, int frontPatch);
 
     // One face set for each patch: element set, element and local face.
-    std::vector<trovdi::DIFaceSet> find(const std::vector<trovdi::DIElementSet>&) const;
+    std::vector<trovdi::DIFaceSet> find(const std::vector<trovdi::DIElementSet>&);
 
   private:
     // The same for all orders of the vertices; equal for two faces only by an accident of 64 bits. The faces of
@@ -93,7 +93,7 @@ class FaceFinder {
     std::vector<char> isWanted_; // vertices of any patch
     std::vector<char> isOuterOnly_, hasBothSides_;
     std::unordered_multimap<uint64_t, Name> namesOfFace_;
-    std::vector<std::pair<int, std::vector<char>>> vertexPatches_;
+    std::vector<std::pair<int, int>> patchesAtVertices_; // vertex and patch, ascending in find()
     int remainingPatch_ = -1, backPatch_ = -1, frontPatch_ = -1;
 };
 

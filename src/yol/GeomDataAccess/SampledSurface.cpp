@@ -1,6 +1,7 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataHandling/forSides.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
@@ -24,12 +25,6 @@ namespace yol {
 
 namespace {
 
-template <class Take>
-void forSides(std::span<const int> corners, Take take) {
-    for (size_t i = 0; i < corners.size(); ++i)
-        take(corners[i], corners[(i + 1) % corners.size()]);
-}
-
 constexpr float rounding = 1e-3f; // in percent of the domain
 
 // Tells which points belong to the domains.
@@ -38,28 +33,25 @@ class Domains {
     // For a bent surface, of which the bends are known, they end at their curved walls, else where the faces of the
     // mesh are.
     Domains(const std::vector<std::string>& paths, const Geometry& surface, const std::vector<Bend>& bends)
-        : areForBent_(!bends.empty()) {
+        : surface_(surface), bends_(bends) {
         for (const std::string& path : paths)
-            if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path)) {
+            if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
                 meshes_.push_back(mesh);
-                walls_.push_back(areForBent_ && isNear(*mesh, surface)
-                                     ? std::make_shared<const CurvedWalls>(*mesh, surface, bends)
-                                     : nullptr);
-            }
     }
 
     bool isEmpty() const { return meshes_.empty(); }
-    bool areForBent() const { return areForBent_; }
+    bool areForBent() const { return !bends_.empty(); }
 
     // `inside` is what locate() has found.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
-                           const ExternalInterpolant* inside, float tolerance) const {
+                           const ExternalInterpolant* inside, float tolerance) {
+        findWalls();
         std::vector<char> isHeld(points.size());
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
             HybridInterpolantData place;
             for (size_t i = begin; i < end; ++i) {
                 const int mesh = inside ? inside->getDomainNumber(i) : -1;
-                if (areForBent_) {
+                if (areForBent()) {
                     isHeld[i] = isWithinWalls(points[i], bends[i], mesh);
                 } else if (mesh >= 0 && tolerance > 0) {
                     inside->getInternalData(i, place);
@@ -73,11 +65,12 @@ class Domains {
     }
 
     // What the surface has a little beyond their walls belongs to them where nothing else is.
-    bool areBeside() const {
+    bool areBeside() {
+        findWalls();
         return std::ranges::any_of(walls_, [](const auto& walls) { return walls && walls->areBeside(); });
     }
     void addBeside(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isTaken,
-                   std::vector<char>& isHeld) const {
+                   std::vector<char>& isHeld) {
         if (!areBeside())
             return;
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
@@ -95,6 +88,15 @@ class Domains {
     }
 
   private:
+    // When somebody asks: where a surface lies in the fluid as a whole, nobody needs those of the metal.
+    void findWalls() {
+        if (!areForBent() || walls_.size() == meshes_.size())
+            return;
+        for (const Geometry* mesh : meshes_)
+            walls_.push_back(isNear(*mesh, surface_) ? std::make_unique<const CurvedWalls>(*mesh, surface_, bends_)
+                                                     : nullptr);
+    }
+
     // So near that it may run along a wall beside the mesh.
     static bool isNear(const Geometry& mesh, const Geometry& surface) {
         constexpr float farthest = 0.04f; // of the mesh
@@ -127,9 +129,10 @@ class Domains {
         return false;
     }
 
-    bool areForBent_;
+    const Geometry& surface_;
+    const std::vector<Bend>& bends_;
     std::vector<const Geometry*> meshes_;
-    std::vector<std::shared_ptr<const CurvedWalls>> walls_; // of each mesh, null far from the surface
+    std::vector<std::unique_ptr<const CurvedWalls>> walls_; // of each mesh, null far from the surface
 };
 
 // A side of a face that leads out of the domains.
@@ -156,8 +159,8 @@ Triplet getPointOn(const Exit& exit, double share, const TripletYOLVector& point
 class Trimmer {
   public:
     // Of what lies in `others`, too, the first ones take what they touch.
-    Trimmer(const Geometry& surface, const std::vector<Bend>& bends, const Domains& domains, const Domains& others,
-            bool areFirst, float tolerance)
+    Trimmer(const Geometry& surface, const std::vector<Bend>& bends, Domains& domains, Domains& others, bool areFirst,
+            float tolerance)
         : surface_(surface), domains_(domains), others_(others), areFirst_(areFirst), bends_(bends),
           tolerance_(std::min(tolerance, rounding)), places_(domains.locate(surface.getVertices(), tolerance_)),
           isInside_(hold(surface.getVertices(), bends_, places_.get(), tolerance_)) {}
@@ -270,7 +273,7 @@ class Trimmer {
     }
 
     const Geometry& surface_;
-    const Domains &domains_, &others_;
+    Domains &domains_, &others_;
     const bool areFirst_;
     const std::vector<Bend>& bends_; // none for a flat surface
     const float tolerance_;
@@ -282,8 +285,8 @@ class Trimmer {
 
 } // namespace
 
-static GeometryAutoPtr keepInSome(const Geometry& surface, const std::vector<Bend>& bends, const Domains& domains,
-                                  const Domains& others, bool areFirst) {
+static GeometryAutoPtr keepInSome(const Geometry& surface, const std::vector<Bend>& bends, Domains& domains,
+                                  Domains& others, bool areFirst) {
     if (domains.isEmpty())
         return nullptr;
     const float tolerance = Preferences::instance()->getFloatValue("Interpolation Tolerance");
@@ -318,7 +321,7 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     std::vector<std::string> fluids = domains;
     const std::vector<std::string> solids = takeSolids(fluids);
     const std::vector<Bend> bends = isFlat(surface) ? std::vector<Bend>() : findBends(surface);
-    const Domains inFluids(fluids, surface, bends), inSolids(solids, surface, bends);
+    Domains inFluids(fluids, surface, bends), inSolids(solids, surface, bends);
     GeometryAutoPtr flow = keepInSome(surface, bends, inFluids, inSolids, true);
     if (flow && std::ranges::equal(flow->getVertices(), surface.getVertices())) // all of it
         return flow;
@@ -348,7 +351,8 @@ static std::vector<char> findPointsOf(const std::vector<std::string>& domains, c
 
 // The lines that lie in the domains, or the points of what has neither lines nor faces.
 static GeometryAutoPtr keepLinesInDomains(const Geometry& whole, const std::vector<std::string>& paths) {
-    const Domains domains(paths, whole, {});
+    const std::vector<Bend> none;
+    const Domains domains(paths, whole, none);
     std::vector<char> isInside = findPointsOf(paths, whole);
     // What lies in a joint may count to another one.
     if (const auto places = domains.locate(whole.getVertices(), rounding))

@@ -1,6 +1,7 @@
 #include "CutLoops.h"
 
 #include "ShapeTables.h"
+#include "yol/DataHandling/forSides.h"
 
 #include <limits>
 #include <numeric>
@@ -70,12 +71,6 @@ class WholeFaces {
 
   private:
     using Side = std::pair<LocalNode, LocalNode>;
-
-    template <class F>
-    static void forSides(std::span<const LocalNode> face, F fn) {
-        for (size_t i = 0; i < face.size(); ++i)
-            fn(face[i], face[i + 1 < face.size() ? i + 1 : 0]);
-    }
 
     // The faces behind go the other way, straight on from node to node. Other sides turn off there, or lead further.
     void addNodesBetween(LocalNode from, LocalNode to, std::vector<LocalNode>& list) const {

@@ -26,6 +26,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/Variable.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
@@ -251,9 +252,8 @@ Place getPlace(const HybridInterpolant* way, size_t point) {
     if (!isFound(way, point))
         return place;
     way->getInternalData(point, place.data, place.domain);
-    const TripletYOLVector& nodes = DataStorage::instance()->getGeometry(place.domain)->getVertices();
-    for (size_t i = 0; i < place.data.nodes.size(); ++i)
-        place.position += TripletD(nodes[size_t(place.data.nodes[i])]) * place.data.weights[i];
+    place.position = mixPlaces(place.data.nodes, place.data.weights.data(),
+                               DataStorage::instance()->getGeometry(place.domain)->getVertices().data());
     return place;
 }
 

@@ -162,6 +162,7 @@ void MachineDomain::writeRegions() {
     const bool hasNoSides = component_.isFull360 && component_.periodic1.empty() && component_.periodic2.empty();
     if (hasNoSides)
         set(domain_, "Turbo 360 Case without Periodics", true);
+    const RegionsOfDomain candidates(domain_.getPath());
     std::set<std::string> assigned;
     for (const auto& [parameter, regions] : kinds) {
         if (hasNoSides && (regions == &Component::periodic1 || regions == &Component::periodic2))
@@ -176,7 +177,7 @@ void MachineDomain::writeRegions() {
         }
         if (!unnamed.empty() && mayBeNamed(parameter))
             std::ranges::copy(
-                matchTurboRegions(parameter, domain_.getPath(), isSplit ? unnamed : std::set<std::string>(), assigned),
+                matchTurboRegions(parameter, candidates, isSplit ? unnamed : std::set<std::string>(), assigned),
                 std::back_inserter(items));
         assigned.insert(items.begin(), items.end());
         fill(parameter, StringUtilities::vectorToString(items, ','));
@@ -305,12 +306,13 @@ void RegionUtilities::nameTurboRegions(ZAQObject& domain, bool mayBeComponent) {
     }
     if (hasChosen && !hasLost)
         return;
+    const RegionsOfDomain candidates(domain.getPath());
     std::set<std::string> assigned;
     for (const auto& [parameter, regions] : kinds) {
         if (!domain.getValue(parameter).empty() ||
             (!mayBeComponent && !std::string_view(parameter).starts_with("Periodic")))
             continue;
-        const std::set<std::string> found = matchTurboRegions(parameter, domain.getPath(), {}, assigned);
+        const std::set<std::string> found = matchTurboRegions(parameter, candidates, {}, assigned);
         assigned.insert(found.begin(), found.end());
         dynamic_cast<DomainGeometricZAQObject&>(domain).setFromResults(parameter,
                                                                        StringUtilities::setToString(found, ','));

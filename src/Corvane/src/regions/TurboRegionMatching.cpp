@@ -38,11 +38,6 @@ Names getDomains(const ZAQObject& region) {
     return dynamic_cast<const GeometricZAQObject&>(region).getDomainNameList();
 }
 
-bool reaches(const ZAQObject& region, const std::string& domain) {
-    const Names domains = getDomains(region);
-    return std::ranges::find(domains, domain) != domains.end();
-}
-
 // The name in lower case. That of a joint or a periodic side is without those of the domains, which tell nothing of it.
 std::string findTellingName(const ZAQObject& region) {
     std::string name = StringUtilities::toLowerCase(region.getName());
@@ -50,7 +45,7 @@ std::string findTellingName(const ZAQObject& region) {
     if (type != "INTERFACE" && type != "PERIODIC")
         return name;
     Names domains;
-    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+    for (const ZAQObject* domain : ObjectDB::instance()->getObjectsByType(region.getParentPath(), "DOMAIN"))
         domains.push_back(StringUtilities::toLowerCase(domain->getName()));
     std::ranges::sort(domains, std::greater(), &std::string::size); // "inlet block 2" before "inlet block"
     const auto isInWord = [&](size_t place) {
@@ -63,24 +58,22 @@ std::string findTellingName(const ZAQObject& region) {
     return name;
 }
 
-Names findRegionsByName(const std::string& kind, const std::string& domain, const Names& words) {
-    const bool isBlade = kind == "Blade Region", mayGoOn = isCgns(domain);
+Names findRegionsByName(const std::string& kind, const RegionsOfDomain& regions, const Names& words) {
+    const bool isBlade = kind == "Blade Region", mayGoOn = isCgns(regions.domain);
     // What a joint is called after may lie behind it, as the shroud of the vanes behind their hub.
     const bool mayBeJoint = !isBlade && kind != "Hub Region" && kind != "Shroud Region";
     const auto isNamed = [&](const std::string& name) {
         return std::ranges::any_of(words, [&](const std::string& word) { return holdsWord(name, word); });
     };
     Names paths;
-    for (const std::string type :
-         {"BOUNDARY", "PRIMITIVE2D", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"}) {
-        for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType(type)) {
+    for (const auto& [type, objects] : regions.byType) {
+        for (const ZAQObject* object : objects) {
             const std::string name = StringUtilities::toLowerCase(object->getName());
             if (isNamed(name) && !(isBlade && name.find("blade tip") != std::string::npos) &&
                 (!type.starts_with("COMPOSITE") || StringUtilities::isInList(object->getValue("Dimensions"), "2")) &&
-                (mayGoOn
-                     ? reaches(*object, domain) && (mayBeJoint || object->getValue("Boundary Type") != "INTERFACE") &&
-                           isNamed(findTellingName(*object))
-                     : getDomains(*object) == Names{domain}))
+                (mayGoOn ? (mayBeJoint || object->getValue("Boundary Type") != "INTERFACE") &&
+                               isNamed(findTellingName(*object))
+                         : getDomains(*object).size() == 1))
                 paths.push_back(object->getPath());
         }
         if (isBlade && type == "BOUNDARY" && !paths.empty())
@@ -116,56 +109,64 @@ int findPeriodicSide(const std::string& name) {
 }
 
 // The file's joints tell the periodic sides, else their names.
-Names findPeriodicBoundaries(bool isSecond, const std::string& domain) {
+Names findPeriodicBoundaries(bool isSecond, const RegionsOfDomain& regions) {
     std::set<std::string> second;
-    for (const trovdi::DIDomainInterfaceInfo& joint : OpenCases::getDI(domain, "")->getPeriodicInfo())
+    for (const trovdi::DIDomainInterfaceInfo& joint : OpenCases::getDI(regions.domain, "")->getPeriodicInfo())
         if (joint.isPeriodic)
             second.insert(joint.side2.begin(), joint.side2.end());
     Names joints, named;
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("BOUNDARY")) {
+    for (const ZAQObject* object : regions.getBoundaries()) {
         const bool isJoint =
             object->getValue("Boundary Type") == "PERIODIC" && second.contains(object->getPath()) == isSecond;
         const bool isNamed = findPeriodicSide(object->getName()) == (isSecond ? 2 : 1);
-        if ((isJoint || isNamed) && reaches(*object, domain))
+        if (isJoint || isNamed)
             (isJoint ? joints : named).push_back(object->getPath());
     }
     return joints.empty() ? named : joints;
 }
 
-Names findBoundariesByType(const std::string& type, const std::string& domain) {
+Names findBoundariesByType(const std::string& type, const RegionsOfDomain& regions) {
     Names paths;
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
-        if (object->getValue("Boundary Type") == type && reaches(*object, domain))
+    for (const ZAQObject* object : regions.getBoundaries())
+        if (object->getValue("Boundary Type") == type)
             paths.push_back(object->getPath());
     return paths;
 }
 
-Names findOtherwise(const std::string& kind, const std::string& domain) {
+Names findOtherwise(const std::string& kind, const RegionsOfDomain& regions) {
     static const std::map<std::string, Names> words = {{"Blade Region", {"vane", "airfoil", "aerofoil"}},
                                                        {"Hub Region", {"inner", "root"}},
                                                        {"Shroud Region", {"casing", "outer"}},
                                                        {"Inlet Region", {"entry"}},
                                                        {"Outlet Region", {"exit"}}};
     if (kind.starts_with("Periodic"))
-        return findPeriodicBoundaries(kind.starts_with("Periodic 2"), domain);
+        return findPeriodicBoundaries(kind.starts_with("Periodic 2"), regions);
     const auto known = words.find(kind);
-    const Names paths = known == words.end() ? Names() : findRegionsByName(kind, domain, known->second);
+    const Names paths = known == words.end() ? Names() : findRegionsByName(kind, regions, known->second);
     if (!paths.empty() || !kind.ends_with("let Region"))
         return paths;
-    return findBoundariesByType(kind == "Inlet Region" ? "INLET" : "OUTLET", domain);
+    return findBoundariesByType(kind == "Inlet Region" ? "INLET" : "OUTLET", regions);
 }
 
-Names findRegions(const std::string& kind, const std::string& domain) {
-    Names paths = findRegionsByName(kind, domain, getWords(kind));
-    return paths.empty() && isCgns(domain) ? findOtherwise(kind, domain) : paths;
+Names findRegions(const std::string& kind, const RegionsOfDomain& regions) {
+    Names paths = findRegionsByName(kind, regions, getWords(kind));
+    return paths.empty() && isCgns(regions.domain) ? findOtherwise(kind, regions) : paths;
 }
 
 } // namespace
 
-std::set<std::string> matchTurboRegions(const std::string& kind, const std::string& domain,
+RegionsOfDomain::RegionsOfDomain(const std::string& path) : domain(path) {
+    for (auto& [type, regions] : byType)
+        for (const ZAQObject* region : ObjectDB::instance()->getAllObjectsByType(type))
+            if (std::ranges::count(getDomains(*region), domain) > 0)
+                regions.push_back(region);
+}
+
+std::set<std::string> matchTurboRegions(const std::string& kind, const RegionsOfDomain& regions,
                                         const std::set<std::string>& components,
                                         const std::set<std::string>& assigned) {
-    const Names candidates = findRegions(kind, domain);
+    const std::string& domain = regions.domain;
+    const Names candidates = findRegions(kind, regions);
     std::set<std::string> found;
     if (components.empty())
         found.insert(candidates.begin(), candidates.end());

@@ -1,15 +1,35 @@
 #pragma once
 
+#include <array>
 #include <set>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace yol {
+
+class ZAQObject;
+
+// In which a kind is looked for. They are found once for all kinds: there may be thousands of domains.
+struct RegionsOfDomain {
+    using Regions = std::vector<const ZAQObject*>;
+
+    explicit RegionsOfDomain(const std::string& path);
+    const Regions& getBoundaries() const { return byType[0].second; }
+
+    std::string domain;
+    std::array<std::pair<std::string, Regions>, 5> byType{{{"BOUNDARY", {}},
+                                                           {"PRIMITIVE2D", {}},
+                                                           {"COMPOSITE", {}},
+                                                           {"COMPOSITE PERIODIC", {}},
+                                                           {"COMPOSITE INTER BLOCK", {}}}};
+};
 
 // The regions of a domain whose names say that they are of a kind: "Hub Region", "Periodic 1 Region" ... Users add
 // their own words with the preferences "Hub Region Names" and so on. Gives paths; with the components of a split domain
 // "Component:path" for each component that the region touches. What is `assigned` already is left out. Where no name in
 // a file of another solver says so, its joints, further words and the types of boundaries do.
-std::set<std::string> matchTurboRegions(const std::string& kind, const std::string& domain,
+std::set<std::string> matchTurboRegions(const std::string& kind, const RegionsOfDomain&,
                                         const std::set<std::string>& components, const std::set<std::string>& assigned);
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #include "Corvane/src/turbo/BladeAlignedMesh.h"
 
 #include "Corvane/src/turbo/DomainCoordinates.h"
+#include "yol/DataHandling/forSides.h"
 #include "yol/Geometry/Geometry.h"
 
 #include <numeric>
@@ -46,13 +47,10 @@ std::array<EdgePoints, 2> findEdges(const std::vector<const Geometry*>& blade, c
             }
         };
         for (const ShapeSet* set : region->getFaceSets())
-            for (size_t i = 0; i < set->size(); ++i) {
-                const std::span<const int> corners = set->getVertices(i);
-                for (size_t c = 0; c < corners.size(); ++c) {
-                    const int from = corners[c], to = corners[(c + 1) % corners.size()];
+            for (size_t i = 0; i < set->size(); ++i)
+                forSides(set->getVertices(i), [&](int from, int to) {
                     places.span[from] < places.span[to] ? cutSide(from, to) : cutSide(to, from);
-                }
-            }
+                });
     }
     std::array<EdgePoints, 2> edges;
     for (size_t row = 0; row < first.size(); ++row)

@@ -1,6 +1,7 @@
 #include "Corvane/src/turbo/MeridionalOutlines.h"
 
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
+#include "yol/DataHandling/forSides.h"
 #include "yol/Geometry/Geometry.h"
 
 #include <set>
@@ -179,9 +180,10 @@ class Region {
         for (size_t i = 0; i < isShared.size(); ++i)
             isShared[i] = nodes.contains(nodes_->getInternalData(i));
         forFaces(faces_, [&](std::span<const int> corners) {
-            for (size_t c = 0; c < corners.size(); ++c)
-                if (const int from = corners[c], to = corners[(c + 1) % corners.size()]; isShared[from] && isShared[to])
+            forSides(corners, [&](int from, int to) {
+                if (isShared[from] && isShared[to])
                     segments.add({{nodeOf(from), -1}, pointOf(from)}, {{nodeOf(to), -1}, pointOf(to)});
+            });
         });
     }
 
@@ -364,8 +366,7 @@ MeridionalCurve makeOutlineOfRegions(const std::vector<const Geometry*>& regions
         for (size_t& spot : spots)
             spot = shadow.addNext();
         forFaces(*region, [&](std::span<const int> corners) {
-            for (size_t c = 0; c < corners.size(); ++c)
-                shadow.connect(spots[corners[c]], spots[corners[(c + 1) % corners.size()]]);
+            forSides(corners, [&](int from, int to) { shadow.connect(spots[from], spots[to]); });
         });
     }
     return join(findWayAcross(shadow.findWays(), walls), vertices);

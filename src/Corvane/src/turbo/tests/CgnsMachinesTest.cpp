@@ -432,6 +432,29 @@ TEST_F(CgnsMachines, AreNotMisledByNamesOfJoints) {
     }
 }
 
+// A domain of another case may be called what a joint is.
+TEST_F(CgnsMachines, KeepTheirInletBesideAnotherCase) {
+    using namespace cgnsNodes;
+    const Node plane{"Inlet Plane",
+                     "GridConnectivity1to1_t",
+                     "Feed",
+                     {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 1, 13, 13}},
+                      {"PointRangeDonor", "IndexRange_t", Ints{13, 1, 1, 13, 13, 13}}}};
+    writeFile(folder + "duct.cgns", {base("Base", 3, {makeSector("Inlet", 1.5, 40, 70, "VelocityZ")})});
+    writeFile(
+        folder + "fan.cgns",
+        {base("Base", 3,
+              {with(makeSector("Fan", 1.5, 40, 70, "VelocityZ"), {{"Joints", "ZoneGridConnectivity_t", {}, {plane}}}),
+               makeSector("Feed", 0.3, 40, 70, "VelocityZ")})});
+    run("> load filename=" + folder + "duct.cgns\n> load filename=" + folder +
+        "fan.cgns, multifile=append\n> turbo init\n");
+    errors.clear(); // none of them has a hub
+    warnings.clear();
+    const std::string ofCase = "/DATA READER/CASE:Case fan/";
+    EXPECT_EQ(ObjectDB::instance()->getObjectByPath(ofCase + "DOMAIN:Fan")->getValue("Inlet Region"),
+              ofCase + "BOUNDARY:Fan Inlet Plane");
+}
+
 // Gases are compressed on their way to rest, each as what the file tells of it says; water isn't.
 TEST_F(CgnsMachines, TellTheirRelativeTotals) {
     using namespace cgnsNodes;
