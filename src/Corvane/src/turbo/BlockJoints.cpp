@@ -16,10 +16,10 @@ namespace yol {
 namespace {
 
 // What the results say of a face. Walls at metal may be named as joints only, or not at all.
-enum class Kind : uint8_t { unknown, wall, end, side }; // the flow enters or leaves, or it goes on beside a sector
+enum class Kind : uint8_t { unknown, wall, inlet, outlet, inletOrOutlet, sideOfSector };
 
 bool isOpen(Kind kind) {
-    return kind == Kind::end || kind == Kind::side;
+    return kind >= Kind::inlet;
 }
 
 // An outer face with a side or more at which blocks touch. Their common nodes have numbers for all of them.
@@ -40,30 +40,34 @@ struct Side {
 
 // Through these the flow can pass a block.
 struct Ways {
-    double area = 0, ends = 0;
-    TripletD sum; // of the vectors
+    double inlets = 0, outlets = 0, others = 0; // areas
+    TripletD sumOfOthers;                       // of their vectors
 
     void add(const Face& face, double sign = 1) {
-        if (face.kind == Kind::end)
-            ends += sign * face.area.length();
-        else if (face.kind != Kind::wall) {
-            area += sign * face.area.length();
-            sum += face.area * sign;
+        const double area = sign * face.area.length();
+        if (face.kind == Kind::inlet || face.kind == Kind::inletOrOutlet)
+            inlets += area;
+        if (face.kind == Kind::outlet || face.kind == Kind::inletOrOutlet)
+            outlets += area;
+        if (face.kind == Kind::unknown || face.kind == Kind::sideOfSector) {
+            others += area;
+            sumOfOthers += face.area * sign;
         }
     }
-    void add(const Ways& other) {
-        area += other.area;
-        ends += other.ends;
-        sum += other.sum;
+    void add(const Ways& more) {
+        inlets += more.inlets;
+        outlets += more.outlets;
+        others += more.others;
+        sumOfOthers += more.sumOfOthers;
     }
 };
 
 using KindOfSet = std::pair<int, Kind>; // by the number of a face set
 
 std::map<std::string, std::vector<KindOfSet>> findKindsOfSets(TROVDIImp& results) {
-    static const std::map<std::string, Kind> kinds = {{"WALL", Kind::wall},     {"INLET", Kind::end},
-                                                      {"OUTLET", Kind::end},    {"OPEN", Kind::end},
-                                                      {"SYMMETRY", Kind::side}, {"PERIODIC", Kind::side}};
+    static const std::map<std::string, Kind> kinds = {
+        {"WALL", Kind::wall},          {"INLET", Kind::inlet},           {"OUTLET", Kind::outlet},
+        {"OPEN", Kind::inletOrOutlet}, {"SYMMETRY", Kind::sideOfSector}, {"PERIODIC", Kind::sideOfSector}};
     std::map<std::string, std::vector<KindOfSet>> ofDomains;
     const auto& boundaries = results.getBoundaryInfoMap();
     for (const auto& [path, parts] : results.getBoundaryGeometryInfoMap(false)) {
@@ -124,7 +128,7 @@ class Parts {
     // Does one of them lie beside the flow that passes the other?
     bool isBranch(const std::pair<size_t, size_t>& meshes) const {
         const Part &one = parts_[numbers_[meshes.first]], &other = parts_[numbers_[meshes.second]];
-        return (one.isDeadEnd() && other.ways.ends > 0) || (other.isDeadEnd() && one.ways.ends > 0);
+        return one.isBranchOf(other.ways) || other.isBranchOf(one.ways);
     }
 
   private:
@@ -132,10 +136,13 @@ class Parts {
         Ways ways;
         std::set<size_t> neighbours;
 
-        // All its ways face one side. The gap over a blade has them all round.
-        bool isDeadEnd() const {
-            constexpr double least = 0.9;
-            return ways.ends <= 0 && neighbours.size() == 1 && ways.sum.length() > least * ways.area;
+        // It may have a small inlet of its own, or a small outlet. Its joints face one side: the gap over a blade has
+        // them all round.
+        bool isBranchOf(const Ways& flow) const {
+            constexpr double small = 0.1, oneSide = 0.9;
+            return neighbours.size() == 1 && ways.sumOfOthers.length() > oneSide * ways.others &&
+                   (ways.inlets <= 0 || ways.outlets <= 0) && flow.inlets + flow.outlets > 0 &&
+                   ways.inlets <= small * flow.inlets && ways.outlets <= small * flow.outlets;
         }
     };
 

@@ -16,7 +16,7 @@ class TROVDIImp;
 // Where blocks of a fluid touch, their surfaces meet at the rim of the joint. Either the walls run on from one block to
 // the other, and the joint is a cut through one flow path. Or it lies flush in the wall of one of them: then it is a
 // hole, a slot or a gap through which cooling air, bleed or leakage passes. Where it is flush with an edge, as holes
-// behind a blunt blade are, it looks like both: then it is a cut unless nothing flows through what lies behind it.
+// behind a blunt blade are, it looks like both: then it is a cut unless the main flow can't pass what lies behind it.
 struct BlockJoints {
     using Pairs = std::set<std::pair<size_t, size_t>>; // positions of the meshes, the lower one first
     using Ends = std::array<MeridionalPoint, 2>;       // of an opening, as the meridional plane shows it

@@ -240,11 +240,16 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
         }
     };
     const Place blade{0.25, 0.3, 0}, endOfBlade{0.75, 0.7, 0.75};
+    const auto slotInEdge = [=](const Place& p) {
+        const bool isInside = p.isIn({0.5, 0.4, 0}, {0.75, 0.6, 1});
+        return isInside ? "Air" : p.isIn(blade, {0.75, 0.7, 1}) ? "" : "Gas";
+    };
     const struct {
         const char* name;
         std::function<std::string(const Place&)> blockOf;
         double middle; // radius between hub and shroud
         bool isOneRow;
+        bool hasInletInHub = false; // the air
     } machines[] = {
         {"plenum",
          [](const Place& p) {
@@ -265,12 +270,8 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
              return isInside ? "Air" : p.isIn(blade, {0.75, 0.7, 1}) ? "" : "Gas";
          },
          1.5, false},
-        {"slot in a blunt edge",
-         [=](const Place& p) {
-             const bool isInside = p.isIn({0.5, 0.4, 0}, {0.75, 0.6, 1});
-             return isInside ? "Air" : p.isIn(blade, {0.75, 0.7, 1}) ? "" : "Gas";
-         },
-         1.5, false},
+        {"slot in a blunt edge", slotInEdge, 1.5, false},
+        {"slot with an inlet", slotInEdge, 1.5, false, true},
         {"hole flush with the hub",
          [=](const Place& p) {
              const bool isInside = p.isIn({0.5, 0.3, 0}, {0.6, 0.6, 0.4});
@@ -295,16 +296,19 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
     loadMachine("annulus", resultswriter::writeAnnulus);
     MachineAsCgns machine;
     machine.speeds = {{"Rotor", 100}};
-    machine.nameOf = number;
-    for (const auto& [name, blockOf, middle, isOneRow] : machines) {
-        machine.blockOf = [&blockOf = blockOf](const MachineAsCgns::Element& e) {
+    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub] : machines) {
+        std::string block; // whose boundaries are named next
+        machine.blockOf = [&, &blockOf = blockOf](const MachineAsCgns::Element& e) {
             const Triplet& at = e.centre;
             const Place place{at.z() + 1, std::atan2(at.y(), at.x()) / (pi / 6), std::hypot(at.x(), at.y()) - 1};
-            return e.domain == "Rotor" ? e.domain : blockOf(place);
+            return block = e.domain == "Rotor" ? e.domain : blockOf(place);
+        };
+        machine.nameOf = [&, isFed = hasInletInHub](const std::string& boundary) {
+            return isFed && block == "Air" && boundary == "Stator Hub" ? "Air Inlet" : number(boundary);
         };
         machine.write(folder + name + ".cgns", caseName);
     }
-    for (const auto& [name, blockOf, middle, isOneRow] : machines) {
+    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub] : machines) {
         SCOPED_TRACE(name);
         run("> load filename=" + folder + name + ".cgns\n");
         warnings.clear(); // of units that the file leaves out
