@@ -274,7 +274,7 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
         {"slot with an inlet", slotInEdge, 1.5, false, true},
         {"hole flush with the hub",
          [=](const Place& p) {
-             const bool isInside = p.isIn({0.5, 0.3, 0}, {0.6, 0.6, 0.4});
+             const bool isInside = p.isIn({0.5, 0.3, 0}, {0.6, 0.6, 0.25});
              return isInside ? "Air" : p.isIn(blade, {0.75, 0.7, 1}) ? "" : "Gas";
          },
          1.5, false},
