@@ -213,7 +213,6 @@ class Surfaces {
     // Sides of a patch of joints, as the meridional plane shows them.
     struct Part {
         double length = 0;
-        MeridionalPoint low{DBL_MAX, DBL_MAX}, high{-DBL_MAX, -DBL_MAX};
         BlockJoints::Ends ends; // the points farthest from each other
 
         void add(const Part& more) {
@@ -224,19 +223,11 @@ class Surfaces {
                     if ((point - ends[1 - end]).length() > (ends[1] - ends[0]).length())
                         ends[end] = point;
             length += more.length;
-            low = {std::min(low.axial, more.low.axial), std::min(low.radial, more.low.radial)};
-            high = {std::max(high.axial, more.high.axial), std::max(high.radial, more.high.radial)};
-        }
-        bool surrounds(const Part& other) const {
-            const double margin = 0.1 * (high - low).length(); // a tip need not follow the flow path
-            return low.axial <= other.low.axial + margin && low.radial <= other.low.radial + margin &&
-                   high.axial >= other.high.axial - margin && high.radial >= other.high.radial - margin;
         }
     };
     struct Rim {
-        Part inWall; // where the patch lies flush in a wall
-        Part walls;  // where a wall runs on behind it
-        Part ends;   // where an inlet, an outlet or another joint does
+        Part inWall;   // where the patch lies flush in a wall
+        Part crossing; // where a wall, an inlet, an outlet or another joint runs on behind it
     };
 
     void addFaces(uint32_t mesh, const DomainGeometry& geometry, const KindOfFace& kinds, std::vector<Face>& faces,
@@ -339,16 +330,15 @@ class Surfaces {
             if (!hasJoint)
                 continue;
             const TripletD &middle = sides_[begin].middle, &along = sides_[begin].along;
-            const MeridionalPoint from = axis_.toMeridional(Triplet(middle - along * 0.5)),
-                                  to = axis_.toMeridional(Triplet(middle + along * 0.5));
-            Part part{along.length(), from, from, {from, to}};
-            part.add({0, to, to, {to, to}});
+            const Part part{
+                along.length(),
+                {axis_.toMeridional(Triplet(middle - along * 0.5)), axis_.toMeridional(Triplet(middle + along * 0.5))}};
             if (sheets.size() == 2 && isJoint(sheets[0].first) && isJoint(sheets[1].first))
                 unite(sheets[0].first, sheets[1].first);
             if (sheets.size() < 3) // the faces on both sides don't match
                 continue;
             constexpr double flat = -0.7; // the cosine between the ways into both
-            Part Rim::*behind = nullptr;  // what the other sheets end at
+            bool isCrossed = false;       // by what the other sheets end at
             for (double least = 1; sheets.size() > 1; least = flat) {
                 const auto [one, other, cosine] = findFlattest(sheets);
                 if (cosine > least)
@@ -360,13 +350,13 @@ class Surfaces {
                     found.push_back({isJoint(a) ? a : b, &Rim::inWall, part});
                 if (faces_[a].isRound && faces_[b].isRound && isJoint(a) == isJoint(b) &&
                     (isOpen(faces_[a].kind) ? isOpen(faces_[b].kind) : faces_[a].kind == faces_[b].kind))
-                    behind = isJoint(a) || isOpen(faces_[a].kind) ? &Rim::ends : &Rim::walls;
+                    isCrossed = true;
                 sheets.erase(sheets.begin() + ptrdiff_t(other));
                 sheets.erase(sheets.begin() + ptrdiff_t(one));
             }
             for (const auto& [face, way] : sheets)
-                if (behind && isJoint(face))
-                    found.push_back({face, behind, part});
+                if (isCrossed && isJoint(face))
+                    found.push_back({face, &Rim::crossing, part});
         }
         for (const auto& [face, kind, part] : found)
             (rims_[findPatch(face)].*kind).add(part);
@@ -397,9 +387,8 @@ class Surfaces {
         const auto found = rims_.find(patch);
         if (found == rims_.end())
             return true;
-        const auto& [inWall, walls, ends] = found->second;
-        const double length = walls.length + (ends.surrounds(inWall) ? ends.length : 0);
-        return inWall.length == 0 || length >= least * (length + inWall.length);
+        const auto& [inWall, crossing] = found->second;
+        return inWall.length == 0 || crossing.length >= least * (crossing.length + inWall.length);
     }
 
     // Of several faces in place of this one only the corners are common.
