@@ -99,6 +99,20 @@ void CaseSettings::take() {
         }
 }
 
+void CaseSettings::addLeftOut(const CaseSettings& earlier) {
+    Names open;
+    for (const ZAQObject* caseObject : CaseObjects::getCases())
+        open.push_back(partOfCase(caseObject->getName()));
+    const auto add = [&](auto& own, const auto& theirs) {
+        for (const auto& entry : theirs)
+            if (!ObjectDB::instance()->hasObject(entry.first) &&
+                std::ranges::any_of(open, [&](const std::string& part) { return entry.first.starts_with(part); }))
+                own.insert(entry);
+    };
+    add(objects_, earlier.objects_);
+    add(domains_, earlier.domains_);
+}
+
 void CaseSettings::takeReplaced(const std::string& caseName) {
     take();
     options_.clear();

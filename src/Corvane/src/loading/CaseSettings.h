@@ -17,6 +17,8 @@ struct ParameterFacets;
 class CaseSettings {
   public:
     void take(); // of all loaded cases
+    // Adds those of parts that earlier loads have left out: the next one may take them in again.
+    void addLeftOut(const CaseSettings& earlier);
     // Of one that goes: also its own options. Of one that is unloaded: also which views show its parts; those of one
     // that is replaced show the parts of its successor.
     void takeReplaced(const std::string& caseName);

@@ -35,6 +35,8 @@ void DataReader::CasesBefore::take(const std::string& loadedCase, bool all) {
             ReplacedResults::forget(); // it would come back with other values
     objects_.takeCases(getNames());
     settings_.take();
+    settings_.addLeftOut(reader_.settings_);
+    reader_.settings_ = settings_;
     giveBackFrozenCopies_ = FrozenCopies::remember();
     giveBackOwnCases_ = rememberOwnCases();
     unloaded_ = reader_.unloaded_;

@@ -117,6 +117,7 @@ class DataReader : public OpenCases {
     bool isReloading_ = false;                        // several cases: objects are updated once at the end
     std::vector<std::shared_ptr<CaseLoad>> reloaded_; // those of them that were open before
     std::map<std::string, CaseSettings> unloaded_;    // by results file, for when it is loaded again
+    CaseSettings settings_;                           // of the open cases, also on what loads have left out of them
     std::map<std::string, std::string> readings_;     // how the file of each case was read
 };
 

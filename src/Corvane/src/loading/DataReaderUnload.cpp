@@ -85,6 +85,7 @@ void DataReader::closeCase(const std::string& caseName, bool cleanReferences) {
     const ZAQObject* const caseObject = CaseObjects::findCase(caseName);
     CaseSettings& settings = unloaded_[caseObject->getValue("Current Results File")];
     settings.takeUnloaded(caseName);
+    settings.addLeftOut(settings_);
     unloaded_[""] = settings; // for those that come in its place
     for (ZAQObject* calculator : ObjectDB::instance()->getAllObjectsByType("CALCULATOR"))
         if (calculator->getValue("Case Name") == caseName) // or it would find nothing in the others
@@ -154,6 +155,7 @@ void DataReader::clearAndReset() {
     ZAQInterface::instance()->clearUndoStacks();
     loadedDomains_.clear();
     unloaded_.clear();
+    settings_ = {};
 
     // Colour maps are the user's, unless they came with a state.
     Names paths;

@@ -5,7 +5,6 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
-#include "Corvane/src/turbo/BlockJoints.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -96,6 +95,7 @@ void BladeRows::findJoints(const std::vector<const ZAQObject*>& domains, const C
         (frames[one] == frames[other] ? cuts_ : planes_).emplace(meshes[one]->getName(), meshes[other]->getName());
     for (const auto& [one, other] : joints.openings)
         openings_.emplace(meshes[one]->getName(), meshes[other]->getName());
+    endsOfOpenings_ = joints.endsOfOpenings;
 }
 
 void BladeRows::arrange(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/turbo/BlockJoints.h"
 #include "Corvane/src/turbo/ComponentSettings.h"
 
 #include <map>
@@ -33,6 +34,7 @@ class BladeRows {
     bool isBesideFlow(const std::string& domain) const;
     // Is it worth looking for hub, shroud and blades? Not there, nor in metal, nor where the user wants no component.
     bool mayHaveWalls(const std::string& domain) const;
+    const std::vector<BlockJoints::Ends>& getEndsOfOpenings() const { return endsOfOpenings_; } // in all walls
     // Ducts and volutes have no hub or no shroud. They are no rows where another domain is one. Of metal, only the user
     // can tell which walls these are.
     bool isOutside(const std::string& domain) const;
@@ -56,6 +58,7 @@ class BladeRows {
     PathPairs cuts_;     // through what moves alike
     PathPairs planes_;   // through which the flow goes from one row to another that turns
     PathPairs openings_; // in walls
+    std::vector<BlockJoints::Ends> endsOfOpenings_;
     std::vector<Row> rows_;
     std::map<std::string, size_t> rowOf_;
     std::map<std::string, std::string> settings_;

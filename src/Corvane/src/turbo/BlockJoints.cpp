@@ -16,7 +16,11 @@ namespace yol {
 namespace {
 
 // What the results say of a face. Walls at metal may be named as joints only, or not at all.
-enum class Kind : uint8_t { unknown, wall, open };
+enum class Kind : uint8_t { unknown, wall, inlet, outlet, inletOrOutlet, sideOfSector };
+
+bool isOpen(Kind kind) {
+    return kind >= Kind::inlet;
+}
 
 // An outer face with a side or more at which blocks touch. Their common nodes have numbers for all of them.
 struct Face {
@@ -24,6 +28,7 @@ struct Face {
     Kind kind;
     bool isRound; // as hub, shroud, inlet and outlet are: it doesn't face round the axis
     TripletD centre;
+    TripletD area;                // along the axis, outwards from it and round it
     std::vector<int64_t> corners; // the common numbers; -1 where it has none
 };
 
@@ -33,12 +38,36 @@ struct Side {
     TripletD middle, along; // from end to end
 };
 
+// Through these the flow can pass a block.
+struct Ways {
+    double inlets = 0, outlets = 0, others = 0; // areas
+    TripletD sumOfOthers;                       // of their vectors
+
+    void add(const Face& face, double sign = 1) {
+        const double area = sign * face.area.length();
+        if (face.kind == Kind::inlet || face.kind == Kind::inletOrOutlet)
+            inlets += area;
+        if (face.kind == Kind::outlet || face.kind == Kind::inletOrOutlet)
+            outlets += area;
+        if (face.kind == Kind::unknown || face.kind == Kind::sideOfSector) {
+            others += area;
+            sumOfOthers += face.area * sign;
+        }
+    }
+    void add(const Ways& more) {
+        inlets += more.inlets;
+        outlets += more.outlets;
+        others += more.others;
+        sumOfOthers += more.sumOfOthers;
+    }
+};
+
 using KindOfSet = std::pair<int, Kind>; // by the number of a face set
 
 std::map<std::string, std::vector<KindOfSet>> findKindsOfSets(TROVDIImp& results) {
-    static const std::map<std::string, Kind> kinds = {{"WALL", Kind::wall},     {"INLET", Kind::open},
-                                                      {"OUTLET", Kind::open},   {"OPEN", Kind::open},
-                                                      {"SYMMETRY", Kind::open}, {"PERIODIC", Kind::open}};
+    static const std::map<std::string, Kind> kinds = {
+        {"WALL", Kind::wall},          {"INLET", Kind::inlet},           {"OUTLET", Kind::outlet},
+        {"OPEN", Kind::inletOrOutlet}, {"SYMMETRY", Kind::sideOfSector}, {"PERIODIC", Kind::sideOfSector}};
     std::map<std::string, std::vector<KindOfSet>> ofDomains;
     const auto& boundaries = results.getBoundaryInfoMap();
     for (const auto& [path, parts] : results.getBoundaryGeometryInfoMap(false)) {
@@ -75,12 +104,59 @@ KindOfFace findKinds(const DomainGeometry& mesh, const std::vector<KindOfSet>& f
     return found;
 }
 
+// Blocks that are one flow path for certain. Others open into them flush with an edge.
+class Parts {
+  public:
+    Parts(const std::vector<Ways>& waysOfMeshes, const BlockJoints::Pairs& cuts)
+        : numbers_(waysOfMeshes.size()), parts_(waysOfMeshes.size()) {
+        std::iota(numbers_.begin(), numbers_.end(), 0);
+        for (const auto& [one, other] : cuts)
+            if (numbers_[one] != numbers_[other])
+                std::ranges::replace(numbers_, size_t(numbers_[one]), size_t(numbers_[other]));
+        for (size_t mesh = 0; mesh < waysOfMeshes.size(); ++mesh)
+            parts_[numbers_[mesh]].ways.add(waysOfMeshes[mesh]);
+    }
+    void join(const Face& face, const Face& partner) {
+        const size_t one = numbers_[face.mesh], other = numbers_[partner.mesh];
+        if (one == other)
+            return;
+        parts_[one].ways.add(face);
+        parts_[one].neighbours.insert(other);
+        parts_[other].ways.add(partner);
+        parts_[other].neighbours.insert(one);
+    }
+    // Does one of them lie beside the flow that passes the other?
+    bool isBranch(const std::pair<size_t, size_t>& meshes) const {
+        const Part &one = parts_[numbers_[meshes.first]], &other = parts_[numbers_[meshes.second]];
+        return one.isBranchOf(other.ways) || other.isBranchOf(one.ways);
+    }
+
+  private:
+    struct Part {
+        Ways ways;
+        std::set<size_t> neighbours;
+
+        // It may have a small inlet of its own, or a small outlet. Its joints face one side: the gap over a blade has
+        // them all round.
+        bool isBranchOf(const Ways& flow) const {
+            constexpr double small = 0.1, oneSide = 0.9;
+            return neighbours.size() == 1 && ways.sumOfOthers.length() > oneSide * ways.others &&
+                   (ways.inlets <= 0 || ways.outlets <= 0) && flow.inlets + flow.outlets > 0 &&
+                   ways.inlets <= small * flow.inlets && ways.outlets <= small * flow.outlets;
+        }
+    };
+
+    std::vector<size_t> numbers_; // of the part of each mesh
+    std::vector<Part> parts_;
+};
+
 class Surfaces {
   public:
     Surfaces(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const CTransformImp_XYZ2ART& axis)
         : axis_(axis), nodes_(SharedNodes::find(meshes, results, "", SharedNodes::Common::places)) {
         std::vector<std::vector<Face>> faces(meshes.size());
         std::vector<std::vector<Side>> sides(meshes.size());
+        ways_.resize(meshes.size());
         std::map<std::string, std::vector<KindOfSet>> kinds = findKindsOfSets(results);
         for (const DomainGeometry* mesh : meshes)
             kinds[mesh->getName()]; // before many threads ask
@@ -102,21 +178,33 @@ class Surfaces {
 
     BlockJoints findJoints() {
         BlockJoints joints;
+        std::vector<uint32_t> joined; // a face of each two
         std::set<std::pair<size_t, size_t>> matched;
-        for (uint32_t face = 0; face < faces_.size(); ++face) {
-            const uint32_t other = partners_[face];
-            if (other == face || faces_[face].mesh >= faces_[other].mesh)
-                continue;
-            const std::pair<size_t, size_t> pair(faces_[face].mesh, faces_[other].mesh);
-            (isCut(findPatch(face)) ? joints.cuts : joints.openings).insert(pair);
-            matched.insert(pair);
-        }
         for (uint32_t face = 0; face < faces_.size(); ++face)
-            if (partners_[face] == face && faces_[face].kind != Kind::wall)
+            if (isJoint(face) && faces_[face].mesh < faces_[partners_[face]].mesh) {
+                joined.push_back(face);
+                matched.insert(pairAt(face));
+                if (!liesInWall(findPatch(face)))
+                    joints.cuts.insert(pairAt(face));
+            }
+        for (uint32_t face = 0; face < faces_.size(); ++face)
+            if (!isJoint(face) && faces_[face].kind != Kind::wall)
                 for (const uint32_t mesh : findMeshesBehind(faces_[face]))
                     if (const std::pair<size_t, size_t> pair = std::minmax(mesh, faces_[face].mesh);
                         !matched.contains(pair))
                         joints.cuts.insert(pair);
+        Parts parts(ways_, joints.cuts);
+        for (const uint32_t face : joined)
+            if (const uint32_t patch = findPatch(face); liesInWall(patch) && isCut(patch))
+                parts.join(faces_[face], faces_[partners_[face]]);
+        std::set<uint32_t> openings; // patches
+        for (const uint32_t face : joined) {
+            const uint32_t patch = findPatch(face);
+            const bool isOpening = liesInWall(patch) && (!isCut(patch) || parts.isBranch(pairAt(face)));
+            (isOpening ? joints.openings : joints.cuts).insert(pairAt(face));
+            if (isOpening && openings.insert(patch).second)
+                joints.endsOfOpenings.push_back(rims_.at(patch).inWall.ends);
+        }
         std::erase_if(joints.openings, [&](const auto& pair) { return joints.cuts.contains(pair); });
         return joints;
     }
@@ -125,31 +213,29 @@ class Surfaces {
     // Sides of a patch of joints, as the meridional plane shows them.
     struct Part {
         double length = 0;
-        MeridionalPoint low{DBL_MAX, DBL_MAX}, high{-DBL_MAX, -DBL_MAX};
+        BlockJoints::Ends ends; // the points farthest from each other
 
         void add(const Part& more) {
+            if (length == 0)
+                ends = more.ends;
+            for (const MeridionalPoint& point : more.ends)
+                for (const size_t end : {0, 1})
+                    if ((point - ends[1 - end]).length() > (ends[1] - ends[0]).length())
+                        ends[end] = point;
             length += more.length;
-            low = {std::min(low.axial, more.low.axial), std::min(low.radial, more.low.radial)};
-            high = {std::max(high.axial, more.high.axial), std::max(high.radial, more.high.radial)};
-        }
-        bool surrounds(const Part& other) const {
-            const double margin = 0.1 * (high - low).length(); // a tip need not follow the flow path
-            return low.axial <= other.low.axial + margin && low.radial <= other.low.radial + margin &&
-                   high.axial >= other.high.axial - margin && high.radial >= other.high.radial - margin;
         }
     };
     struct Rim {
-        Part inWall; // where the patch lies flush in a wall
-        Part walls;  // where a wall runs on behind it
-        Part ends;   // where an inlet, an outlet or another joint does
+        Part inWall;   // where the patch lies flush in a wall
+        Part crossing; // where a wall, an inlet, an outlet or another joint runs on behind it
     };
 
     void addFaces(uint32_t mesh, const DomainGeometry& geometry, const KindOfFace& kinds, std::vector<Face>& faces,
-                  std::vector<Side>& sides) const {
+                  std::vector<Side>& sides) {
         constexpr double round = 0.2; // of a normal's part round the axis: facets and fillets have some
         const TripletYOLVector& vertices = geometry.getVertices();
         std::vector<int> nodes;
-        Face face{mesh, Kind::unknown, false, {}, {}};
+        Face face{mesh, Kind::unknown, false, {}, {}, {}};
         for (const auto& [element, number] : geometry.findOuterFaces()) {
             nodes.clear();
             face.corners.clear();
@@ -170,16 +256,24 @@ class Surfaces {
                 sides.push_back({std::minmax({face.corners[i], face.corners[next]}), uint32_t(faces.size()),
                                  (from + to) * 0.5, to - from});
             }
-            if (sides.size() == before)
-                continue;
-            const TripletD area(element.getAreaVectorForFace(number, vertices));
-            const TripletD around(axis_.getThetaDirection(Triplet(face.centre)));
-            face.isRound = std::abs(area.dot(around)) < round * area.length();
             const auto kind = kinds.find(makeFaceKey(nodes));
             face.kind = kind == kinds.end() ? Kind::unknown : kind->second;
+            if (sides.size() == before && face.kind == Kind::wall)
+                continue;
+            const TripletD area(element.getAreaVectorForFace(number, vertices));
+            const Triplet centre(face.centre);
+            face.area = {area.dot(TripletD(axis_.getAxisUnitVector())),
+                         area.dot(TripletD(axis_.getRadialDirection(centre))),
+                         area.dot(TripletD(axis_.getThetaDirection(centre)))};
+            face.isRound = std::abs(face.area.z()) < round * area.length();
+            ways_[mesh].add(face);
+            if (sides.size() == before)
+                continue;
             faces.push_back(face);
         }
     }
+
+    std::pair<size_t, size_t> pairAt(uint32_t face) const { return {faces_[face].mesh, faces_[partners_[face]].mesh}; }
 
     // Gives each face that of another block in its place, else itself.
     void matchFaces() {
@@ -197,6 +291,8 @@ class Surfaces {
             partners_[face] = other->second;
             partners_[other->second] = face;
             unite(face, other->second);
+            for (const uint32_t joint : {face, other->second})
+                ways_[faces_[joint].mesh].add(faces_[joint], -1);
             waiting.erase(other);
         }
     }
@@ -234,16 +330,15 @@ class Surfaces {
             if (!hasJoint)
                 continue;
             const TripletD &middle = sides_[begin].middle, &along = sides_[begin].along;
-            const MeridionalPoint from = axis_.toMeridional(Triplet(middle - along * 0.5)),
-                                  to = axis_.toMeridional(Triplet(middle + along * 0.5));
-            Part part{along.length(), from, from};
-            part.add({0, to, to});
+            const Part part{
+                along.length(),
+                {axis_.toMeridional(Triplet(middle - along * 0.5)), axis_.toMeridional(Triplet(middle + along * 0.5))}};
             if (sheets.size() == 2 && isJoint(sheets[0].first) && isJoint(sheets[1].first))
                 unite(sheets[0].first, sheets[1].first);
             if (sheets.size() < 3) // the faces on both sides don't match
                 continue;
             constexpr double flat = -0.7; // the cosine between the ways into both
-            Part Rim::*behind = nullptr;  // what the other sheets end at
+            bool isCrossed = false;       // by what the other sheets end at
             for (double least = 1; sheets.size() > 1; least = flat) {
                 const auto [one, other, cosine] = findFlattest(sheets);
                 if (cosine > least)
@@ -251,17 +346,17 @@ class Surfaces {
                 const uint32_t a = sheets[one].first, b = sheets[other].first;
                 if (isJoint(a) && isJoint(b))
                     unite(a, b);
-                else if (isJoint(a) ? faces_[b].kind != Kind::open : isJoint(b) && faces_[a].kind != Kind::open)
+                else if (isJoint(a) ? !isOpen(faces_[b].kind) : isJoint(b) && !isOpen(faces_[a].kind))
                     found.push_back({isJoint(a) ? a : b, &Rim::inWall, part});
                 if (faces_[a].isRound && faces_[b].isRound && isJoint(a) == isJoint(b) &&
-                    faces_[a].kind == faces_[b].kind)
-                    behind = isJoint(a) || faces_[a].kind == Kind::open ? &Rim::ends : &Rim::walls;
+                    (isOpen(faces_[a].kind) ? isOpen(faces_[b].kind) : faces_[a].kind == faces_[b].kind))
+                    isCrossed = true;
                 sheets.erase(sheets.begin() + ptrdiff_t(other));
                 sheets.erase(sheets.begin() + ptrdiff_t(one));
             }
             for (const auto& [face, way] : sheets)
-                if (behind && isJoint(face))
-                    found.push_back({face, behind, part});
+                if (isCrossed && isJoint(face))
+                    found.push_back({face, &Rim::crossing, part});
         }
         for (const auto& [face, kind, part] : found)
             (rims_[findPatch(face)].*kind).add(part);
@@ -280,6 +375,11 @@ class Surfaces {
         return flattest;
     }
 
+    bool liesInWall(uint32_t patch) const {
+        const auto found = rims_.find(patch);
+        return found != rims_.end() && found->second.inWall.length > 0;
+    }
+
     // A block above a blade has its tip for a floor: there the joint lies in a wall, too, but not all round. And a
     // plane between two rows may go on through the gap in their hub.
     bool isCut(uint32_t patch) const {
@@ -287,9 +387,8 @@ class Surfaces {
         const auto found = rims_.find(patch);
         if (found == rims_.end())
             return true;
-        const auto& [inWall, walls, ends] = found->second;
-        const double length = walls.length + (ends.surrounds(inWall) ? ends.length : 0);
-        return inWall.length == 0 || length >= least * (length + inWall.length);
+        const auto& [inWall, crossing] = found->second;
+        return inWall.length == 0 || crossing.length >= least * (crossing.length + inWall.length);
     }
 
     // Of several faces in place of this one only the corners are common.
@@ -310,6 +409,7 @@ class Surfaces {
     const CTransformImp_XYZ2ART& axis_;
     std::shared_ptr<const SharedNodes> nodes_;
     std::vector<Face> faces_;
+    std::vector<Ways> ways_; // of each mesh, but for joints
     std::vector<Side> sides_;
     std::vector<uint32_t> partners_;
     std::vector<uint32_t> patches_; // faces that are one surface lead to the same one

@@ -149,7 +149,7 @@ void CTransform::updateRows(const ZAQObject& object) {
             for (const std::string kind : {"Hub", "Shroud", "Blade"})
                 if (!rows_->has(blocks.front(), kind))
                     missing.insert(kind + " Region");
-            hasChanged |= findWallsByShape(blocks, *axis, missing);
+            hasChanged |= findWallsByShape(blocks, *axis, missing, rows_->getEndsOfOpenings());
         }
         if (hasChanged)
             rows_->arrange(domains, *axis);

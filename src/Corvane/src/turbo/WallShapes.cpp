@@ -59,6 +59,8 @@ struct Wall {
     GeometricZAQObject* object;
     std::vector<std::string> blocks; // of the row, that it touches
     std::string kind;
+    bool isKnown;           // it is chosen already
+    BlockJoints::Ends ends; // in the meridional plane: the points farthest from each other
 };
 
 template <class F>
@@ -68,23 +70,63 @@ void forPoints(const Wall& wall, const CTransformImp_XYZ2ART& axis, F visit) {
             visit(axis.toMeridional(vertex));
 }
 
-// Hub or shroud, if the disc goes on in one of them at its inner or outer end.
-std::string findKindBeside(const Wall& disc, const std::vector<Wall>& walls, const CTransformImp_XYZ2ART& axis) {
-    MeridionalPoint inner{0, DBL_MAX}, outer{0, -DBL_MAX};
-    forPoints(disc, axis, [&](const MeridionalPoint& point) {
-        inner = point.radial < inner.radial ? point : inner;
-        outer = point.radial > outer.radial ? point : outer;
-    });
-    const double rounding = 1e-3 * (outer - inner).length();
-    std::set<std::string> kinds;
-    for (const Wall& wall : walls)
-        if (wall.kind == "Hub Region" || wall.kind == "Shroud Region")
-            forPoints(wall, axis, [&](const MeridionalPoint& point) {
-                if (std::min((point - inner).length(), (point - outer).length()) < rounding)
-                    kinds.insert(wall.kind);
-            });
-    return kinds.size() == 1 ? *kinds.begin() : "";
+void findEnds(Wall& wall, const CTransformImp_XYZ2ART& axis) {
+    const auto findFarthest = [&](const MeridionalPoint& from) {
+        std::pair<double, MeridionalPoint> farthest{-1, {}};
+        forPoints(wall, axis, [&](const MeridionalPoint& point) {
+            if (const double distance = (point - from).length(); distance > farthest.first)
+                farthest = {distance, point};
+        });
+        return farthest.second;
+    };
+    wall.ends[0] = findFarthest(findFarthest({}));
+    wall.ends[1] = findFarthest(wall.ends[0]);
 }
+
+// Finds what a wall goes on in.
+class WallsBeside {
+  public:
+    WallsBeside(const std::vector<Wall>& walls, const std::vector<BlockJoints::Ends>& openings,
+                const CTransformImp_XYZ2ART& axis)
+        : walls_(walls), openings_(openings), axis_(axis) {}
+
+    // Hub or shroud, if one of them begins where the wall ends.
+    std::string findKindAtEnds(const Wall& wall) const {
+        return findKindAt({wall.ends[0], wall.ends[1]}, 1e-3 * (wall.ends[1] - wall.ends[0]).length());
+    }
+    // The same, if there is an opening between both.
+    std::string findKindBehindOpenings(const Wall& wall) const {
+        std::vector<MeridionalPoint> behind;
+        double rounding = 0;
+        for (const BlockJoints::Ends& opening : openings_) {
+            const double tolerance = 1e-2 * (opening[1] - opening[0]).length();
+            for (const size_t end : {0, 1})
+                for (const MeridionalPoint& ofWall : wall.ends)
+                    if ((ofWall - opening[end]).length() < tolerance) {
+                        behind.push_back(opening[1 - end]);
+                        rounding = std::max(rounding, tolerance);
+                    }
+        }
+        return findKindAt(behind, rounding);
+    }
+
+  private:
+    std::string findKindAt(const std::vector<MeridionalPoint>& places, double rounding) const {
+        std::set<std::string> kinds;
+        for (const Wall& wall : walls_)
+            if (!places.empty() && (wall.kind == "Hub Region" || wall.kind == "Shroud Region"))
+                forPoints(wall, axis_, [&](const MeridionalPoint& point) {
+                    for (const MeridionalPoint& place : places)
+                        if ((point - place).length() < rounding)
+                            kinds.insert(wall.kind);
+                });
+        return kinds.size() == 1 ? *kinds.begin() : "";
+    }
+
+    const std::vector<Wall>& walls_;
+    const std::vector<BlockJoints::Ends>& openings_;
+    const CTransformImp_XYZ2ART& axis_;
+};
 
 // The boundaries behind which the file tells of metal.
 std::set<std::string> findJointsWithMetal(TROVDIImp& results) {
@@ -138,78 +180,97 @@ class NamedWalls {
     std::unordered_set<int> nodes_;
 };
 
-// Of the blocks with these mean radii, but for the known ones.
-std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const std::set<std::string>& known,
+// Of the blocks with these mean radii. Of some the kind is known.
+std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const std::map<std::string, std::string>& known,
                             const CTransformImp_XYZ2ART& axis) {
     std::vector<Wall> walls;
     std::map<std::string, NamedWalls> named;
     const std::set<std::string> withMetal = findJointsWithMetal(*OpenCases::getDI(radii.begin()->first, ""));
     for (GeometricZAQObject* boundary : findBoundaries(radii.begin()->first)) {
         const bool isJoint = withMetal.contains(boundary->getPath());
-        if ((!isJoint && boundary->getValue("Boundary Type") != "WALL") || known.contains(boundary->getPath()))
+        const auto chosen = known.find(boundary->getPath());
+        const bool isKnown = chosen != known.end();
+        if (!isKnown && !isJoint && boundary->getValue("Boundary Type") != "WALL")
             continue;
-        Wall wall{boundary, {}, ""};
+        Wall wall{boundary, {}, "", isKnown, {}};
         WallShape shape;
         for (const std::string& block : boundary->getDomainNameList())
             if (const Geometry* part = radii.contains(block) ? boundary->getGeometry(block) : nullptr;
                 part && part->getNumFaces() > 0 &&
-                !(isJoint && named.try_emplace(block, block).first->second.have(part))) {
+                !(isJoint && !isKnown && named.try_emplace(block, block).first->second.have(part))) {
                 shape.add(*part, radii.at(block), axis);
                 wall.blocks.push_back(block);
             }
-        wall.kind = shape.findKind();
-        if (!wall.blocks.empty())
-            walls.push_back(std::move(wall));
+        wall.kind = isKnown ? chosen->second : shape.findKind();
+        if (wall.blocks.empty())
+            continue;
+        findEnds(wall, axis);
+        walls.push_back(std::move(wall));
     }
     return walls;
 }
 
-void findKindsOfDiscs(std::vector<Wall>& walls, const CTransformImp_XYZ2ART& axis) {
+void findKindsOfDiscs(std::vector<Wall>& walls, const WallsBeside& beside) {
     for (bool mayFindMore = true; mayFindMore;) {
         mayFindMore = false;
         for (Wall& wall : walls)
             if (wall.kind.empty()) {
-                wall.kind = findKindBeside(wall, walls, axis);
+                wall.kind = beside.findKindAtEnds(wall);
+                if (wall.kind.empty())
+                    wall.kind = beside.findKindBehindOpenings(wall);
                 mayFindMore |= !wall.kind.empty();
             }
     }
+    const auto has = [&](const char* kind) { return std::ranges::find(walls, kind, &Wall::kind) != walls.end(); };
+    if (const bool hasHub = has("Hub Region"); hasHub != has("Shroud Region"))
+        for (Wall& wall : walls)
+            if (wall.kind.empty())
+                wall.kind = hasHub ? "Shroud Region" : "Hub Region";
 }
 
-void assign(const Wall& wall) {
+// The user's choice stays.
+bool assign(const Wall& wall) {
+    bool isAssigned = false;
     for (const std::string& block : wall.blocks) {
         auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(block));
         const std::string before = domain.getValue(wall.kind), path = wall.object->getPath();
+        const auto told = domain.getResultsSettings().find(wall.kind);
+        if (!before.empty() && (told == domain.getResultsSettings().end() || told->second != before))
+            continue;
         domain.setFromResults(wall.kind, before.empty() ? path : before + "," + path);
+        isAssigned = true;
     }
+    return isAssigned;
 }
 
 } // namespace
 
 bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformImp_XYZ2ART& axis,
-                      const std::set<std::string>& wanted) {
-    if (wanted.empty())
+                      const std::set<std::string>& wanted, const std::vector<BlockJoints::Ends>& openings) {
+    if (wanted.empty() && openings.empty())
         return false;
-    std::set<std::string> known;
-    std::map<std::string, double> radii; // of the meshes
+    std::map<std::string, std::string> known; // kinds by path
+    std::map<std::string, double> radii;      // of the meshes
     for (const std::string& block : blocks) {
         const Geometry* mesh = DataStorage::instance()->getGeometry(block);
         if (!mesh)
             continue;
         radii[block] = findMeanRadius(*mesh, axis);
-        for (const char* parameter : {"Hub Region", "Shroud Region", "Blade Region"})
-            known.merge(
-                StringUtilities::stringToSet(ObjectDB::instance()->getObjectByPath(block)->getValue(parameter), ','));
+        for (const char* kind : {"Hub Region", "Shroud Region", "Blade Region"})
+            for (const std::string& path :
+                 StringUtilities::stringToVector(ObjectDB::instance()->getObjectByPath(block)->getValue(kind), ','))
+                known.emplace(path, kind);
     }
     if (radii.empty())
         return false;
     std::vector<Wall> walls = findWalls(radii, known, axis);
-    findKindsOfDiscs(walls, axis);
+    const WallsBeside beside(walls, openings, axis);
+    findKindsOfDiscs(walls, beside);
     bool hasFound = false;
     for (const Wall& wall : walls)
-        if (wanted.contains(wall.kind)) {
-            hasFound = true;
-            assign(wall);
-        }
+        if (!wall.isKnown &&
+            (wanted.contains(wall.kind) || (!wall.kind.empty() && beside.findKindBehindOpenings(wall) == wall.kind)))
+            hasFound |= assign(wall);
     return hasFound;
 }
 

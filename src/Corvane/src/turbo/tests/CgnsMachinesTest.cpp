@@ -240,54 +240,75 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
         }
     };
     const Place blade{0.25, 0.3, 0}, endOfBlade{0.75, 0.7, 0.75};
+    const auto slotInEdge = [=](const Place& p) {
+        const bool isInside = p.isIn({0.5, 0.4, 0}, {0.75, 0.6, 1});
+        return isInside ? "Air" : p.isIn(blade, {0.75, 0.7, 1}) ? "" : "Gas";
+    };
     const struct {
         const char* name;
         std::function<std::string(const Place&)> blockOf;
         double middle; // radius between hub and shroud
         bool isOneRow;
-    } machines[] = {{"plenum",
-                     [](const Place& p) {
-                         const bool isHole = p.isIn({0.5, 0.4, 0.6}, {0.6, 0.6, 1});
-                         return p.up < 0.67 ? "Gas" : isHole || p.isIn({0.2, 0, 0.78}, {0.8, 1, 1}) ? "Air" : "";
-                     },
-                     4 / 3., false},
-                    {"well",
-                     [](const Place& p) {
-                         const bool isGap = p.isIn({0.5, 0, 0}, {0.6, 1, 0.3});
-                         return p.up > 0.22 ? "Gas" : isGap || p.isIn({0.2, 0, 0}, {0.8, 1, 0.11}) ? "Air" : "";
-                     },
-                     29 / 18., false},
-                    {"cooled blade",
-                     [=](const Place& p) {
-                         const bool isHole = p.isIn({0.5, 0.3, 0.3}, {0.6, 0.6, 0.4});
-                         const bool isInside = isHole || p.isIn({0.3, 0.4, 0}, {0.7, 0.6, 0.7});
-                         return isInside ? "Air" : p.isIn(blade, {0.75, 0.7, 1}) ? "" : "Gas";
-                     },
-                     1.5, false},
-                    {"gap over the tip",
-                     [=](const Place& p) {
-                         return p.isIn(blade, endOfBlade) ? "" : p.isIn(blade, {0.75, 0.7, 1}) ? "Air" : "Gas";
-                     },
-                     1.5, true},
-                    {"layer over the tip",
-                     [=](const Place& p) { return p.isIn(blade, endOfBlade) ? ""
-                                                  : p.up > 0.75             ? "Air"
-                                                                            : "Gas"; }, 1.5,
-                     true},
-                    {"wake", [](const Place& p) { return p.along < 0.5 ? "Gas" : "Air"; }, 1.5, true}};
+        bool hasInletInHub = false; // the air
+    } machines[] = {
+        {"plenum",
+         [](const Place& p) {
+             const bool isHole = p.isIn({0.5, 0.4, 0.6}, {0.6, 0.6, 1});
+             return p.up < 0.67 ? "Gas" : isHole || p.isIn({0.2, 0, 0.78}, {0.8, 1, 1}) ? "Air" : "";
+         },
+         4 / 3., false},
+        {"well",
+         [](const Place& p) {
+             const bool isGap = p.isIn({0.5, 0, 0}, {0.6, 1, 0.3});
+             return p.up > 0.22 ? "Gas" : isGap || p.isIn({0.2, 0, 0}, {0.8, 1, 0.11}) ? "Air" : "";
+         },
+         29 / 18., false},
+        {"cooled blade",
+         [=](const Place& p) {
+             const bool isHole = p.isIn({0.5, 0.3, 0.3}, {0.6, 0.6, 0.4});
+             const bool isInside = isHole || p.isIn({0.3, 0.4, 0}, {0.7, 0.6, 0.7});
+             return isInside ? "Air" : p.isIn(blade, {0.75, 0.7, 1}) ? "" : "Gas";
+         },
+         1.5, false},
+        {"slot in a blunt edge", slotInEdge, 1.5, false},
+        {"slot with an inlet", slotInEdge, 1.5, false, true},
+        {"hole flush with the hub",
+         [=](const Place& p) {
+             const bool isInside = p.isIn({0.5, 0.3, 0}, {0.6, 0.6, 0.25});
+             return isInside ? "Air" : p.isIn(blade, {0.75, 0.7, 1}) ? "" : "Gas";
+         },
+         1.5, false},
+        {"between blunt blades",
+         [=](const Place& p) {
+             return p.along > 0.75 ? "Air" : p.along > 0.25 && !p.isIn({0, 0.3, 0}, {1, 0.7, 1}) ? "" : "Gas";
+         },
+         1.5, true},
+        {"gap over the tip",
+         [=](const Place& p) {
+             return p.isIn(blade, endOfBlade) ? "" : p.isIn(blade, {0.75, 0.7, 1}) ? "Air" : "Gas";
+         },
+         1.5, true},
+        {"layer over the tip",
+         [=](const Place& p) { return p.isIn(blade, endOfBlade) ? ""
+                                      : p.up > 0.75             ? "Air"
+                                                                : "Gas"; }, 1.5, true},
+        {"wake", [](const Place& p) { return p.along < 0.5 ? "Gas" : "Air"; }, 1.5, true}};
     loadMachine("annulus", resultswriter::writeAnnulus);
     MachineAsCgns machine;
     machine.speeds = {{"Rotor", 100}};
-    machine.nameOf = number;
-    for (const auto& [name, blockOf, middle, isOneRow] : machines) {
-        machine.blockOf = [&blockOf = blockOf](const MachineAsCgns::Element& e) {
+    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub] : machines) {
+        std::string block; // whose boundaries are named next
+        machine.blockOf = [&, &blockOf = blockOf](const MachineAsCgns::Element& e) {
             const Triplet& at = e.centre;
             const Place place{at.z() + 1, std::atan2(at.y(), at.x()) / (pi / 6), std::hypot(at.x(), at.y()) - 1};
-            return e.domain == "Rotor" ? e.domain : blockOf(place);
+            return block = e.domain == "Rotor" ? e.domain : blockOf(place);
+        };
+        machine.nameOf = [&, isFed = hasInletInHub](const std::string& boundary) {
+            return isFed && block == "Air" && boundary == "Stator Hub" ? "Air Inlet" : number(boundary);
         };
         machine.write(folder + name + ".cgns", caseName);
     }
-    for (const auto& [name, blockOf, middle, isOneRow] : machines) {
+    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub] : machines) {
         SCOPED_TRACE(name);
         run("> load filename=" + folder + name + ".cgns\n");
         warnings.clear(); // of units that the file leaves out
@@ -402,6 +423,56 @@ TEST_F(CgnsMachines, CountThetaFromTheirRows) {
             EXPECT_NEAR(evaluate(std::string("minVal(Theta)@") + domain) * 180 / pi, first, 1e-3) << domain;
             EXPECT_NEAR(evaluate(std::string("maxVal(Theta)@") + domain) * 180 / pi, last, 1e-3) << domain;
         }
+    }
+}
+
+// Flat walls run round the axis on either side: the one that isn't the shroud is the hub, also beyond a slot.
+TEST_F(CgnsMachines, FollowFlatWallsOfWhichNamesTellSome) {
+    using namespace cgnsNodes;
+    const auto makeRing = [](const char* name, int inside, int outside, int front, int back, Nodes conditions) {
+        const int64_t ni = outside - inside + 1, nj = 7, nk = back - front + 1;
+        Nodes places = lattice(int(ni), int(nj), int(nk));
+        Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
+        for (size_t i = 0; i < x.size(); ++i) {
+            const double radius = 0.1 * (inside + x[i]), angle = y[i] / 12;
+            x[i] = radius * std::cos(angle);
+            y[i] = radius * std::sin(angle);
+            std::get<Reals>(places[2].data)[i] = 0.1 * (front + std::get<Reals>(places[2].data)[i]);
+        }
+        return with(zone(name, {ni, nj, nk, ni - 1, nj - 1, nk - 1, 0, 0, 0}, places),
+                    {{"Conditions", "ZoneBC_t", {}, std::move(conditions)},
+                     solution("Flow", {array("VelocityX", Reals(size_t(ni * nj * nk), 1))})});
+    };
+    const auto bound = [](const char* name, const char* type, const Ints& range) {
+        return Node{name, "BC_t", type, {{"PointRange", "IndexRange_t", range}}};
+    };
+    const struct {
+        const char *plate, *disc, *cover; // inside of a slot, outside of it and opposite to both
+        bool hasSlot;
+    } machines[] = {{"Plate", "Hub", "Shroud", true},
+                    {"Plate", "Disc", "Shroud", true},
+                    {"Plate", "Hub", "Cover", true},
+                    {"Plate", "Disc", "Shroud", false}};
+    for (const auto& [plate, disc, cover, hasSlot] : machines) {
+        SCOPED_TRACE(std::string(disc) + " and " + cover);
+        const int end = hasSlot ? 6 : 8;
+        Nodes zones = {
+            makeRing("Gas", 10, 22, 0, 3,
+                     {bound("Outlet", "BCOutflow", {1, 1, 1, 1, 7, 4}),
+                      bound("Inlet", "BCInflow", {13, 1, 1, 13, 7, 4}), bound(plate, "BCWall", {1, 1, 1, end, 7, 1}),
+                      bound(disc, "BCWall", {8, 1, 1, 13, 7, 1}), bound(cover, "BCWall", {1, 1, 4, 13, 7, 4})})};
+        if (hasSlot)
+            zones.push_back(
+                makeRing("Well", 15, 17, -3, 0,
+                         {bound("Inside", "BCWall", {1, 1, 1, 1, 7, 4}), bound("Outside", "BCWall", {3, 1, 1, 3, 7, 4}),
+                          bound("Bottom", "BCWall", {1, 1, 1, 3, 7, 1})}));
+        writeFile(folder + "flat.cgns", {base("Base", 3, std::move(zones))});
+        run("> load filename=" + folder + "flat.cgns\n> turbo init\n");
+        EXPECT_TRUE(!hasSlot || wasTold("'Well' opens into the flow path"));
+        EXPECT_NEAR(evaluate(std::string("maxVal(Span Normalized)@") + plate), 0, 1e-5);
+        EXPECT_NEAR(evaluate(std::string("maxVal(Span Normalized)@") + disc), 0, 1e-5);
+        EXPECT_NEAR(evaluate(std::string("minVal(Span Normalized)@") + cover), 1, 1e-5);
+        warnings.clear();
     }
 }
 

@@ -505,6 +505,22 @@ TEST_F(TurboCoordinates, GoOnInTheNextResultsOfTheMachine) {
     expectEqual("Rotor", "Span", "Radius - 1 [m]", 1e-4);
 }
 
+TEST_F(TurboCoordinates, ComeBackWithDomainsThatALoadHasLeftOut) {
+    initAnnulus();
+    const auto loadDomains = [&](const std::string& names) {
+        run("DATA READER:\n  Domains to Load = " + names + "\nEND\n> load filename=" + folder + "annulus.res\n");
+    };
+    const auto isComponent = [&](const char* name) { return value(domain(name), "Initialized Components") == name; };
+    run("> turbo uninit=Rotor\n");
+    for (const char* names : {"Stator", "Rotor", "Rotor", ""}) { // one after the other
+        loadDomains(names);
+        EXPECT_EQ(exists(domain("Rotor")), std::string(names) != "Stator");
+    }
+    EXPECT_TRUE(isComponent("Stator"));
+    EXPECT_FALSE(isComponent("Rotor")) << "as the user wants it";
+    EXPECT_EQ(evaluate("maxVal(Span Normalized)@Stator"), 1);
+}
+
 TEST_F(TurboCoordinates, FindTheOriginOfThetaAnewInOtherResults) {
     initAnnulus();
     loadMachine("passage", resultswriter::writePassage, 10000);
