@@ -269,7 +269,7 @@ class PointSearch {
         if (!leadsAcross())
             return false;
         const Bulge bulge = range.side.bulge(point);
-        return bulge.height + bulge.doubt >= 0;
+        return isRounding(-bulge.height - bulge.doubt, TripletD(point));
     }
 
     // The side of a mesh at a place, across which a way leads.
