@@ -66,7 +66,10 @@ void WallsWithin::setFace(const Shape& shape, const Geometry& wall, const Triple
     face.normal *= std::copysign(1.f, face.normal.dot(inwards));
     const Triplet middle = shape.calcCentroid(vertices);
     std::function<Bulge(const Triplet&)> bulge = findBulge(meshes_, middle, face.normal);
-    const double behind = 2 * std::abs(bulge(middle).height) + 1e-3 * face.size;
+    const auto [height, doubt] = bulge(middle);
+    if (height + doubt <= 0) // the wall lies behind the face, as in a pipe
+        return;
+    const double behind = 2 * std::abs(height) + 1e-3 * face.size;
     const auto isBehind = [&](const Geometry* mesh) {
         std::vector<float> weights;
         return mesh->findElement(middle - face.normal * float(behind), weights, {}).isValid();

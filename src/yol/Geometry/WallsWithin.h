@@ -18,7 +18,7 @@ class WallsWithin {
         Shape shape{};
         Triplet normal{};
         double size = 0;
-        std::function<Bulge(const Triplet& point)> bulge{}; // none in a joint of two meshes
+        std::function<Bulge(const Triplet& point)> bulge{}; // none in a joint or a pipe
     };
     // Where a point within a mesh has its values: on the face if it lies on the wall or behind it. From there the place
     // nears the point, until that is as far before the wall as the wall is before the face. None where it is the point.
