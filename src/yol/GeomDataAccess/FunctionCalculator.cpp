@@ -680,37 +680,48 @@ static std::vector<Geometry*> withoutTouched(std::vector<Geometry*> geometries) 
     return geometries;
 }
 
-// The differences that a variable is made of, itself among them.
-static void findDifferencesIn(const std::string& variable, std::set<std::string>& seen, Names& differences) {
-    if (!seen.insert(variable).second)
-        return;
-    if (variable.find(differenceMark) != std::string::npos)
-        differences.push_back(variable);
-    else if (const GeometryInfoInterface* info = Geometry::getGeometryInfo())
-        for (const std::string& source :
-             ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(variable), false, variable))
-            findDifferencesIn(source, seen, differences);
+// What variables are made of in the end: those that no formula makes, and differences.
+static Names findSources(const Names& variables) {
+    const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
+    Names sources, open = variables;
+    std::set<std::string> seen(open.begin(), open.end());
+    while (!open.empty()) {
+        const std::string variable = std::move(open.back());
+        open.pop_back();
+        const bool isDifference = variable.find(differenceMark) != std::string::npos;
+        const Names texts = info && !isDifference ? info->getVariableExpressions(variable) : Names();
+        for (const std::string& source : ExpressionEvaluator::getVariablesUsed(texts, false, variable))
+            if (seen.insert(source).second)
+                open.push_back(source);
+        if (texts.empty())
+            sources.push_back(variable);
+    }
+    return sources;
 }
 
-// A formula may have no value in places, as the logarithm of 0. Gaps of the variables themselves don't count, but those
-// of a difference do: the other case has nothing there.
+// Such values are all that there is: measured ones, for example.
+static bool isGivenBy(const Geometry& place, const std::string& variable) {
+    const Variable* const given = place.findVariable(variable);
+    return given && given->getGlobalType() == VarType::Local;
+}
+
+// A formula may have no value in places, as the logarithm of 0, and so may measured values. Where a variable of the
+// results has none the place lies beside the flow, which doesn't count. Those of a difference do: the other case has
+// nothing there.
 class Gaps {
   public:
-    void look(const std::string& value, ExpressionDataIF& points) {
+    void look(const std::string& value, ExpressionDataIF& points, const Geometry& place) {
         size_t ofVariables = 0;
-        for (const std::string& name : ExpressionEvaluator::compile({value}, "").variables())
-            ofVariables = std::max(ofVariables, countUndefined(name, points));
+        for (const std::string& name : findSources(ExpressionEvaluator::compile({value}, "").variables()))
+            if (!isGivenBy(place, name) && points.fetch(name))
+                ofVariables = std::max(ofVariables, countUndefined(name, points));
         gaps_ += std::max(countUndefined(value, points), ofVariables) - ofVariables;
     }
     void lookAtDifferences(const Names& variables, ExpressionDataIF& points, const std::string& domain) {
-        std::set<std::string> seen;
-        Names differences;
-        for (const std::string& variable : variables)
-            findDifferencesIn(variable, seen, differences);
         size_t most = 0;
-        for (const std::string& difference : differences)
+        for (const std::string& difference : findSources(variables))
             if (const std::string own = difference.substr(0, difference.find(differenceMark));
-                points.fetch(own) && points.fetch(difference)) {
+                own != difference && points.fetch(own) && points.fetch(difference)) {
                 const size_t missing = countUndefined(difference, points), ofOwn = countUndefined(own, points);
                 most = std::max(most, std::max(missing, ofOwn) - ofOwn);
             }
@@ -766,7 +777,7 @@ class Evaluation {
             absent_ = *missing;
             return;
         }
-        if (addPoints(program, *points) < points->size())
+        if (addPoints(program, *points, *part) < points->size())
             lookAtDifferences(*part, location, variables);
         if (location == VarLocation::Vertex)
             parts_.push_back({part, program, points});
@@ -834,11 +845,11 @@ class Evaluation {
     }
 
     // Returns how many of them have a value.
-    size_t addPoints(const ExpressionProgram& program, WeightedPoints& points) {
+    size_t addPoints(const ExpressionProgram& program, WeightedPoints& points, const Geometry& part) {
         const ExpressionTotals ofPart = ExpressionEvaluator::total(program, points);
         const bool isExtreme = result_ == Result::minimum || result_ == Result::maximum;
         if (ofPart.count < points.size() && standIns_.empty() && !isExtreme)
-            gaps_.look(value_, points);
+            gaps_.look(value_, points, part);
         gaps_.addPoints(points.size());
         totals_ += ofPart;
         isAnywhere_ |= points.size() > 0;

@@ -155,6 +155,17 @@ class Paraboloid {
     double rest_ = 0;
 };
 
+// A face whose corners lie in no plane may be split along either diagonal.
+double findTwist(const Corners& corners, const Triplet& normal) {
+    const auto getHeight = [&](const Triplet& corner) { return TripletD(normal).dot(TripletD(corner)); };
+    double sum = 0, most = 0;
+    for (const Triplet& corner : corners)
+        sum += getHeight(corner);
+    for (const Triplet& corner : corners)
+        most = std::max(most, std::abs(getHeight(corner) - sum / double(corners.size())));
+    return most;
+}
+
 // Between the corners of a side, and in the middle of the face.
 double findMost(const Corners& corners, const Paraboloid& round) {
     Triplet middle;
@@ -172,9 +183,12 @@ double findMost(const Corners& corners, const Paraboloid& round) {
 
 std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place,
                                                      const Triplet& normal) {
-    const auto flat = [=](const Triplet& point) { return Bulge{-normal.dot(point - place)}; };
     std::vector<Face> faces = findFaces(meshes, place);
     std::erase_if(faces, [&](const Face& face) { return !areAlike(normal, face.normal); });
+    double twist = 0;
+    for (const Face& face : faces)
+        twist = std::max(twist, findTwist(face.corners, face.normal));
+    const auto flat = [=](const Triplet& point) { return Bulge{-normal.dot(point - place), twist}; };
     if (faces.empty())
         return flat;
     // At an edge of the faces the normal may lean to any side.
@@ -196,7 +210,7 @@ std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geo
         for (const Face& face : faces)
             most = std::max(most, findMost(face.corners, round));
         if (round.getRest() < most)
-            return [=, doubt = most / 2 + round.getRest()](const Triplet& point) {
+            return [=, doubt = most / 2 + round.getRest() + twist](const Triplet& point) {
                 const Triplet way = point - place;
                 return Bulge{round.getHeight(way) - upwards.dot(way), doubt};
             };

@@ -1,8 +1,8 @@
 #include "CurvedWalls.h"
 
 #include "Bulge.h"
+#include "OuterSides.h"
 #include "ShapeWeights.h"
-#include "yol/DataHandling/OuterFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -55,49 +55,23 @@ CurvedWalls::CurvedWalls(const Geometry& mesh, const Geometry& surface, const st
     takeFaces(near);
     around_ = {extents.min - Triplet(reach_), extents.max + Triplet(reach_)};
     findFacesOfVertices();
-    faces_.getFaceNormals(); // before many threads ask
-    faces_.getFaceTree();
+    faces_->getFaceNormals(); // before many threads ask
+    faces_->getFaceTree();
     findPassings(surface, bends);
     findRuns();
 }
 
 void CurvedWalls::takeFaces(const Box& near) {
-    const std::vector<const ShapeSet*> sets = mesh_.getElementSets();
-    const TripletYOLVector& vertices = mesh_.getVertices();
-    std::vector<int> numbers(vertices.size(), -1), nodes;
-    std::vector<size_t> ends;
-    for (const ElementFace& outer : mesh_.getOuterFaces()) {
-        const Shape element = (*sets[outer.set])[outer.element];
-        const std::span<const LocalNode> face = element.getFace(outer.face);
-        Box box;
-        for (const LocalNode node : face)
-            box.add(vertices[size_t(element.getVertex(node))]);
-        if (!near.touches(box))
-            continue;
-        reach_ = std::max(reach_, mostBulge * (box.max - box.min).length());
-        for (const LocalNode node : face) {
-            const auto vertex = size_t(element.getVertex(node));
-            if (numbers[vertex] < 0) {
-                numbers[vertex] = faces_.getNumVertices();
-                faces_.getVertices().push_back(vertices[vertex]);
-            }
-            nodes.push_back(numbers[vertex]);
-        }
-        ends.push_back(nodes.size());
-    }
-    ShapeSet& set = *faces_.addFaceSet("POLYGON", ShapeType::Polygon, ends.size());
-    corners_ = &set;
-    for (size_t f = 0, node = 0; f < ends.size(); ++f) {
-        WritableShape face = set[f];
-        face.setNumVertices(int(ends[f] - node));
-        for (int corner = 0; node < ends[f]; ++node)
-            face.setVertex(corner++, nodes[node]);
-    }
+    faces_ = selectOuterFaces(mesh_, [&](const Triplet& low, const Triplet& high) {
+        return near.touches({low, high});
+    });
+    reach_ = mostBulge * findLongest(*faces_);
+    corners_ = faces_->getFaceSet("POLYGON");
 }
 
 void CurvedWalls::findFacesOfVertices() {
     const ShapeSet& set = *corners_;
-    firsts_.resize(faces_.getVertices().size() + 1);
+    firsts_.resize(faces_->getVertices().size() + 1);
     for (size_t i = 0; i < set.getNumVertexEntries(); ++i)
         ++firsts_[size_t(set.vertices()[i]) + 1];
     std::partial_sum(firsts_.begin(), firsts_.end(), firsts_.begin());
@@ -112,7 +86,7 @@ void CurvedWalls::findFacesOfVertices() {
 // aren't.
 void CurvedWalls::findPassings(const Geometry& surface, const std::vector<Bend>& bends) {
     surface.getFaceTree();
-    const TripletYOLVector &vertices = faces_.getVertices(), &places = surface.getVertices();
+    const TripletYOLVector &vertices = faces_->getVertices(), &places = surface.getVertices();
     passings_.resize(vertices.size());
     const double aFace = reach_ / mostBulge;
     parallelFor(vertices.size(), 1 << 8, [&](size_t begin, size_t end) {
@@ -142,7 +116,7 @@ float CurvedWalls::findSide(size_t face) const {
     float side = 0;
     for (const int vertex : corners_->getVertices(face))
         if (const Passing& passing = passings_[size_t(vertex)]; passing.isThere()) {
-            const float along = passing.normal.dot(faces_.getFaceNormals()[face]);
+            const float along = passing.normal.dot(faces_->getFaceNormals()[face]);
             if (std::abs(along) < leastAlong || along * side < 0)
                 return 0;
             side = std::copysign(1.f, along);
@@ -171,7 +145,7 @@ double CurvedWalls::findMostBulge(size_t face, float side) const {
     for (const int vertex : corners)
         for (const int other : corners) {
             const Passing &passing = passings_[size_t(vertex)], &next = passings_[size_t(other)];
-            const Triplet way = faces_.getVertices()[size_t(other)] - faces_.getVertices()[size_t(vertex)];
+            const Triplet way = faces_->getVertices()[size_t(other)] - faces_->getVertices()[size_t(vertex)];
             if (passing.isThere() && next.isThere())
                 most = std::max(most, side * double((next.normal - passing.normal).dot(way)) / 8);
         }
@@ -180,7 +154,7 @@ double CurvedWalls::findMostBulge(size_t face, float side) const {
 
 // How fast the surface leaves the wall between two vertices.
 TripletD CurvedWalls::findSlope(size_t from, size_t to) const {
-    const TripletD way(faces_.getVertices()[to] - faces_.getVertices()[from]);
+    const TripletD way(faces_->getVertices()[to] - faces_->getVertices()[from]);
     if (!passings_[from].isThere() || !passings_[to].isThere() || !(way.length() > 0))
         return {};
     return way * ((passings_[to].height - passings_[from].height) / way.dot(way));
@@ -243,7 +217,7 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
 std::pair<float, float> CurvedWalls::findRange(size_t face, const Triplet& way) const {
     std::pair range(FLT_MAX, -FLT_MAX);
     for (const int vertex : corners_->getVertices(face)) {
-        const float place = way.dot(faces_.getVertices()[size_t(vertex)]);
+        const float place = way.dot(faces_->getVertices()[size_t(vertex)]);
         range = {std::min(range.first, place), std::max(range.second, place)};
     }
     return range;
@@ -254,7 +228,7 @@ std::pair<float, float> CurvedWalls::findRange(size_t face, const Triplet& way) 
 // way, as in a thin sector of a round pipe.
 float CurvedWalls::findCurvature(size_t face, const Triplet& way, const Triplet& aside, float ofSurface) const {
     constexpr float sharpest = 0.64f; // what turns by more than 50 degrees is an edge
-    const TripletYOLVector& normals = faces_.getFaceNormals();
+    const TripletYOLVector& normals = faces_->getFaceNormals();
     const Triplet along = takeAlong(way, normals[face]);
     const float leaving = normals[face].dot(aside), slant = std::sqrt(1 - leaving * leaving);
     const float side = std::copysign(1.f, normals[face].dot(way.cross(aside)));
@@ -295,20 +269,20 @@ std::optional<CurvedWalls::Wall> CurvedWalls::findWall(const Triplet& point, con
                                                        const Triplet& against) const {
     Triplet place;
     std::vector<float> weights;
-    const shapeIndex found = faces_.findNearestFaceAgainst(against, reach_, point, place, weights);
+    const shapeIndex found = faces_->findNearestFaceAgainst(against, reach_, point, place, weights);
     if (!found.isValid())
         return std::nullopt;
     Wall wall{found.shape, size_t(found.second), place, -against};
-    const Triplet normal = faces_.getFaceNormals()[size_t(found.second)];
+    const Triplet normal = faces_->getFaceNormals()[size_t(found.second)];
     if (normal.dot(wall.outwards) < steepest)
         return std::nullopt;
     wall.height = (point - place).dot(normal) / normal.dot(wall.outwards);
     Triplet below = point - wall.outwards * wall.height;
     // A twisted face bends between its corners, as the elements behind it do.
     for (int step = 0; step < 4; ++step) {
-        found.shape.constructWeights(below, faces_.getVertices(), weights);
+        found.shape.constructWeights(below, faces_->getVertices(), weights);
         const TripletD onFace =
-            mixPlaces({found.shape.getVertices(), weights.size()}, weights.data(), faces_.getVertices().data());
+            mixPlaces({found.shape.getVertices(), weights.size()}, weights.data(), faces_->getVertices().data());
         const double nearer = (TripletD(below) - onFace).dot(TripletD(normal)) / normal.dot(wall.outwards);
         if (std::abs(nearer) <= 1e-6 * std::abs(wall.height) + 1e-7 * below.length())
             break;
@@ -317,7 +291,7 @@ std::optional<CurvedWalls::Wall> CurvedWalls::findWall(const Triplet& point, con
     }
     const Bend bend = findBendOfWall(size_t(found.second), surface);
     const float side = std::copysign(1.f, surface.normal.dot(wall.outwards));
-    const auto corner = [&](int i) { return faces_.getVertices()[size_t(found.shape.getVertex(i))]; };
+    const auto corner = [&](int i) { return faces_->getVertices()[size_t(found.shape.getVertex(i))]; };
     Triplet beside = -below;
     for (int i = 0; i < found.shape.getNumVertices(); ++i) {
         wall.bulge += side * weights[size_t(i)] * bend.getDepthAt(corner(i) - point);
@@ -341,7 +315,7 @@ void CurvedWalls::settle(Wall& wall, const std::vector<float>& weights, const Tr
         if (!passings_[vertex].isNear())
             return;
         over += weights[size_t(i)] * passings_[vertex].height;
-        depth = std::max(depth, std::abs(surface.getDepthAt(faces_.getVertices()[vertex] - point)));
+        depth = std::max(depth, std::abs(surface.getDepthAt(faces_->getVertices()[vertex] - point)));
     }
     constexpr double accuracy = 0.01;
     const double beyond = surface.normal.dot(wall.outwards) > 0 ? -over : over;
@@ -385,8 +359,8 @@ bool CurvedWalls::isMeshBelow(const std::vector<size_t>& faces, double depth) co
     const size_t step = faces.size() / enough + 1;
     size_t all = 0, deep = 0;
     for (size_t i = 0; i < faces.size(); i += step, ++all)
-        deep += isMeshBelow((*corners_)[faces[i]].calcCentroid(faces_.getVertices()), faces_.getFaceNormals()[faces[i]],
-                            depth);
+        deep += isMeshBelow((*corners_)[faces[i]].calcCentroid(faces_->getVertices()),
+                            faces_->getFaceNormals()[faces[i]], depth);
     return 2 * deep > all;
 }
 
@@ -416,7 +390,7 @@ std::optional<Triplet> CurvedWalls::findEnd(const Triplet& point, const Bend& su
     if (!around_.touches({point, point}))
         return std::nullopt;
     const auto moveInwards = [&](const Triplet& place, const Shape& face) { // from edges that others have, too
-        return place + (face.calcCentroid(faces_.getVertices()) - place) * 0.02f;
+        return place + (face.calcCentroid(faces_->getVertices()) - place) * 0.02f;
     };
     std::optional<Wall> along;
     for (const Triplet& against : {surface.normal, -surface.normal})
@@ -426,10 +400,10 @@ std::optional<Triplet> CurvedWalls::findEnd(const Triplet& point, const Bend& su
     constexpr float onlyAcross = 0.43f; // the shorter the direction, the more must a face look along it
     Triplet place;
     std::vector<float> weights;
-    if (const shapeIndex across = faces_.findNearestFaceAgainst(-out * onlyAcross, reach_, point, place, weights);
+    if (const shapeIndex across = faces_->findNearestFaceAgainst(-out * onlyAcross, reach_, point, place, weights);
         across.isValid()) {
         constexpr float hair = 1e-4f; // what runs in a wall ends at the one across
-        const float distance = std::abs((point - place).dot(faces_.getFaceNormals()[size_t(across.second)]));
+        const float distance = std::abs((point - place).dot(faces_->getFaceNormals()[size_t(across.second)]));
         if (along ? distance <= std::abs(along->getBeyond()) + hair * along->size : distance < 0.01f * reach_)
             return moveInwards(place, across.shape);
     }

@@ -112,7 +112,7 @@ class CurvedWalls {
     std::pair<float, float> findRange(size_t face, const Triplet& way) const;
 
     const Geometry& mesh_;
-    Geometry faces_;
+    std::unique_ptr<const Geometry> faces_ = std::make_unique<Geometry>();
     const ShapeSet* corners_ = nullptr;              // of these faces
     std::vector<uint32_t> firsts_, facesOfVertices_; // those of vertex i begin at firsts_[i]
     std::vector<Passing> passings_;                  // of the surface, at each vertex

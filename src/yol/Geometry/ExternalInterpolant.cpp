@@ -4,6 +4,7 @@
 #include "Geometry.h"
 #include "OnSurface.h"
 #include "SpatialCode.h"
+#include "WallsWithin.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/ScratchList.h"
@@ -98,6 +99,9 @@ class PointSearch {
                                 ? std::numeric_limits<double>::max()
                                 : domain->getExtents().diagonal() * tolerance / 100;
         }
+        if (outside == ExternalInterpolant::Outside::AtCurvedSides ||
+            outside == ExternalInterpolant::Outside::AtMovedSides)
+            walls_.emplace(fluidMeshes_, points);
     }
 
     // False when all lie in none. The user may stop a long search between its parts.
@@ -145,6 +149,7 @@ class PointSearch {
         std::function<Bulge(const Triplet& point)> drawnBulge{};
         Side side{};
         Clearing clearing{};
+        WallsWithin::Face wall{};
     };
 
     void findRange(size_t begin, size_t end) {
@@ -168,6 +173,8 @@ class PointSearch {
                 Found& found = range.found[range.places[i]];
                 if (isSolid(domain))
                     found = findFluidAt(range.points[i], element.shape.lengthScale(vertices), range);
+                else if (walls_)
+                    found = findAtWall(range.points[i], domain, range);
                 if (found.domain < 0)
                     found = keep(range.corners, domain, element, weights);
             });
@@ -179,6 +186,18 @@ class PointSearch {
             }
         range.points.resize(count);
         range.places.resize(count);
+    }
+
+    // A point of a fluid may lie on a round wall, which its flat faces miss. Domain -1 elsewhere.
+    Found findAtWall(const Triplet& point, size_t domain, Range& range) {
+        const std::optional<Triplet> place = walls_->findPlace(point, range.wall);
+        if (!place)
+            return {nullptr, 0, -1};
+        std::vector<float> weights;
+        shapeIndex element = domains_[domain]->findElement(*place, weights, {});
+        if (!element.isValid())
+            element = domains_[domain]->findNearestElement(*place, (point - *place).length(), weights);
+        return element.isValid() ? keep(range.corners, domain, element, weights) : Found{nullptr, 0, -1};
     }
 
     // A point of a solid may lie in its joint with a fluid. Domain -1 elsewhere.
@@ -269,7 +288,7 @@ class PointSearch {
         if (!leadsAcross())
             return false;
         const Bulge bulge = range.side.bulge(point);
-        return bulge.height + bulge.doubt >= 0;
+        return isRounding(-bulge.height - bulge.doubt, TripletD(point));
     }
 
     // The side of a mesh at a place, across which a way leads.
@@ -403,6 +422,7 @@ class PointSearch {
     std::vector<double> reach_; // how far outside each domain a point may lie
     std::vector<bool> isUsable_;
     std::vector<const Geometry*> fluidMeshes_, solidMeshes_; // usable ones
+    std::optional<WallsWithin> walls_;                       // of the fluids
     const ScratchList<uint32_t> order_;
     ScratchList<Found> found_;
     tbb::enumerable_thread_specific<CornerStore> stores_;

@@ -77,3 +77,16 @@ TEST(Bulge, IsOnlyWhereAWallIsRound) {
         EXPECT_LT(bulge.doubt, wall.height + 1e-5);
     }
 }
+
+// It may be split along either diagonal, as a drawing of it is.
+TEST(Bulge, OfATwistedFaceIsInDoubtBetweenItsDiagonals) {
+    constexpr float twist = 0.01f;
+    Geometry surface;
+    surface.getVertices() = {{0, 0, twist}, {1, 0, -twist}, {1, 1, twist}, {0, 1, -twist}};
+    surface.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)
+        ->adopt(std::vector<int>{0, 1, 2, 3}, 4, 0, surface.getNumVertices(), "wall");
+    surface.getFaceTree();
+    const Bulge bulge = findBulge({&surface}, {0.5f, 0.5f, 0}, {0, 0, 1})({0.5f, 0.5f, 0});
+    EXPECT_NEAR(bulge.height, 0, 1e-6);
+    EXPECT_NEAR(bulge.doubt, twist, 1e-6);
+}

@@ -29,6 +29,7 @@ struct Form {
     double twist = 0; // radian per length
     double bend = 0;  // radius of the axis
     int rows = 2;
+    double warmer = 0; // each layer of nodes than the one within
 
     std::array<double, 3> getPlace(double r, double angle, double along) const {
         const double turned = angle + twist * along, x = r * std::cos(turned), y = r * std::sin(turned);
@@ -54,8 +55,10 @@ Node makeRing(const std::string& name, double inner, int first, int last, bool i
                     xyz[c].push_back(place[c]);
             }
     const auto values = size_t(isInCells ? count * layers * rows : (count + 1) * (layers + 1) * (rows + 1));
-    Nodes fields{location(isInCells ? "CellCenter" : "Vertex"),
-                 array("Temperature", Reals(values, isFluid ? ofFluid : ofSolid))};
+    Reals temperatures(values, isFluid ? ofFluid : ofSolid);
+    for (size_t i = 0; !isInCells && i < values; ++i)
+        temperatures[i] += form.warmer * double(i / size_t(count + 1) % (layers + 1));
+    Nodes fields{location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", temperatures)};
     if (isFluid)
         fields.push_back(array("Pressure", Reals(values, 5)));
     return with(zone(name, {count + 1, layers + 1, rows + 1, count, layers, rows, 0, 0, 0},
@@ -171,6 +174,31 @@ TEST_F(RoundJoints, AreWhereTheirRadiusIsAlsoWhereTheyBendOrTheirCellsTurn) {
     writeFile(path, {base("Base", 3, {makeRing("Gas", 1, 0, 12, true, false, 1, forms[1])})});
     run("> load filename=" + path + "\n");
     EXPECT_EQ(countTaps(forms[1], radius, ofFluid), 24) << "a pipe without its metal";
+}
+
+// The flat faces of a flow around a pin cut into that, and points on it lie in cells.
+TEST_F(RoundJoints, OfPinsHaveTheirOwnValuesInAThermalLayer) {
+    const Form form{"", 12, 0, 0, 2, 100}, evenly{"", 12};
+    const std::string path = folder + "joint.cgns";
+    for (const bool hasMetal : {false, true}) {
+        SCOPED_TRACE(hasMetal ? "metal" : "alone");
+        Nodes zones{makeRing("Gas", radius, 0, form.around, true, false, 1, form)};
+        if (hasMetal)
+            zones.push_back(makeRing("Metal", radius - 1, 0, form.around, false, false, 1, evenly));
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\n");
+        const auto evaluateAt = [&](double r, double share) { // of the way from one mesh line to the next
+            const auto [x, y, z] = form.getPlace(r, 2 * std::numbers::pi * (5 + share) / form.around, 0.7);
+            run("POINT: Tap\n  Point = " + std::to_string(x) + ", " + std::to_string(y) + ", " + std::to_string(z) +
+                "\nEND\n");
+            return evaluate("probe(Temperature)@Tap");
+        };
+        for (const double share : {0., 0.1, 0.3, 0.5})
+            EXPECT_NEAR(evaluateAt(radius, share), ofFluid, 1) << share;
+        const double inCell = (radius + 0.25) / std::cos(std::numbers::pi / form.around) - radius;
+        EXPECT_NEAR(evaluateAt(radius + 0.25, 0.5), ofFluid + 3 * inCell * form.warmer, 0.1) << "in the flow";
+        EXPECT_NEAR(evaluateAt(radius + 0.95, 0), ofFluid + 2.85 * form.warmer, 0.1) << "before the wall around it";
+    }
 }
 
 TEST_F(RoundJoints, OfFineAndCoarseMeshesAreCutOnce) {

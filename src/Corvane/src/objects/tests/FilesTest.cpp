@@ -69,6 +69,26 @@ TEST_F(ObjectFilesTest, VariablesOfAFileGoWithIt) {
     EXPECT_FALSE(hasObject("/SCALAR VARIABLE:Wear on Read"));
 }
 
+TEST_F(ObjectFilesTest, FunctionsTellWhatAFileHasNoValuesFor) {
+    write("surface.csv", std::string(exported) + "\n[Faces]\n0, 1, 2, 3\n");
+    write("beside.csv", "X, Y, Z, Load [ Pa ]\n0.5, 0, 0, 1\n0.5, 1, 0, 2\n0.5, 1, 5, 3\n0.5, 0, 5, 4\n"
+                        "\n[Faces]\n0, 1, 2, 3\n");
+    for (const char* name : {"surface", "beside"})
+        run("USER SURFACE:" + std::string(name) + "\n  Input File = " + folder + name + ".csv\nEND\n");
+    run("USER SCALAR VARIABLE:Off\n  Expression = Load on surface - Pressure\nEND\n");
+    warnings.clear();
+    for (const char* expression : {"areaAve(Load on surface)", "areaInt(Off)", "ave(2 * Load on surface)"}) {
+        evaluate(std::string(expression) + "@surface");
+        ASSERT_EQ(warnings.size(), 1u) << expression;
+        EXPECT_NE(warnings[0].find("has no value at 25% of the points of 'surface'"), std::string::npos) << warnings[0];
+        warnings.clear();
+    }
+    evaluate("maxVal(Load on surface)@surface + areaAve(Pressure)@surface");
+    evaluate("areaAve(Load on beside)@beside");
+    evaluate("areaAve(Pressure)@beside"); // half of it lies outside the duct
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
+}
+
 // Also when nobody names it again. What is gone from the disk stays in the scene.
 TEST_F(ObjectFilesTest, AReplacedFileIsReadWithTheNextCommand) {
     write("surface.csv", std::string(exported) + "\n[Faces]\n0, 1, 2, 3\n");
