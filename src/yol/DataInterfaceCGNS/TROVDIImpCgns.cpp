@@ -241,6 +241,8 @@ void TROVDIImpCgns::describeBoundaries() {
             boundary.solverName = patch.name;
             boundary.type = patch.type;
             boundary.isUnknown = patch.source == CgnsZone::Patch::Source::remainingFaces;
+            if (const std::optional<size_t> donor = donorOf(zone, patch))
+                boundary.domainsBeyond = {domainPaths_[*donor]};
             trovdi::DIBoundaryGeometryInfo& geometry = boundaryGeometries_[path];
             geometry.name = path;
             geometry.domains.insert(domainPaths_[z]);
