@@ -49,6 +49,7 @@ struct DIBoundaryInfo {
     bool isPermeable = false;
     bool isUnknown = false; // the results say nothing of these faces; other domains may touch them
     std::vector<std::string> regions;
+    std::set<std::string> domainsBeyond; // of a joint: those on its other side
 };
 
 struct DIBoundaryGeometryInfo {

@@ -4,6 +4,7 @@
 #include "yol/Utilities/NameParseUtilities.h"
 
 #include <algorithm>
+#include <array>
 
 namespace yol {
 
@@ -291,6 +292,8 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             pressures_.insert(parts.begin(), parts.end());
         else if (kind == "Velocity" || kind == "Momentum")
             velocities_.insert(parts.begin(), parts.end());
+        else if (kind.starts_with("Turbulence") || kind == "Eddy Viscosity")
+            turbulence_.insert(parts.begin(), parts.end());
 
         Entry& entry = entries_[name];
         entry.fields = parts;
@@ -379,27 +382,100 @@ bool CgnsVariables::isSolid(const CgnsZone& zone) const {
            std::ranges::none_of(velocities_.empty() ? ofFlows_ : velocities_, isThere);
 }
 
-CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone
-        return zone.findSolution(field, false, step) || zone.findSolution(field, true, step);
-    };
-    const auto fits = [&](const std::string& field, const auto& test) {
+namespace {
+
+bool isZero(const FieldValues& values) {
+    return std::ranges::all_of(values, [](float value) { return value == 0; });
+}
+
+bool isConstant(const FieldValues& values) {
+    return std::ranges::all_of(values, [&](float value) { return value == values[0]; });
+}
+
+// Whether test(values) holds for all that a zone has of some fields, at its vertices and in its cells.
+template <class Test>
+bool fit(const std::set<std::string>& fields, const CgnsFile& file, const CgnsZone& zone, size_t step, Test test) {
+    return std::ranges::all_of(fields, [&](const std::string& field) {
         return std::ranges::all_of(std::array{false, true}, [&](bool atCells) {
             const CgnsZone::Solution* solution = zone.findSolution(field, atCells, step);
             return !solution || test(zone.readField(file, *solution, *solution->field(field)));
         });
+    });
+}
+
+// The directions of a velocity: how much it has along its second axis and its third, as shares of its square.
+struct Directions {
+    double second = 0, third = 0;
+
+    explicit Directions(const std::array<FieldValues, 3>& velocity) {
+        double xx = 0, yy = 0, zz = 0, xy = 0, yz = 0, zx = 0;
+        const auto get = [&](size_t c, size_t i) { return i < velocity[c].size() ? double(velocity[c][i]) : 0.; };
+        for (size_t i = 0; i < velocity[0].size(); ++i) {
+            const double x = get(0, i), y = get(1, i), z = get(2, i);
+            xx += x * x;
+            yy += y * y;
+            zz += z * z;
+            xy += x * y;
+            yz += y * z;
+            zx += z * x;
+        }
+        const double whole = xx + yy + zz;
+        if (!(whole > 0))
+            return;
+        for (double* sum : {&xx, &yy, &zz, &xy, &yz, &zx})
+            *sum /= whole;
+        second = xx * yy - xy * xy + yy * zz - yz * yz + zz * xx - zx * zx;
+        const double all = xx * (yy * zz - yz * yz) - xy * (xy * zz - yz * zx) + zx * (xy * yz - yy * zx);
+        third = second > 0 ? all / second : 0;
+    }
+};
+
+} // namespace
+
+// Whether the velocity turns about one axis. As seen from a rotor, so does that of a fluid at rest.
+bool CgnsVariables::turns(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    constexpr double leastTurn = 1e-6, rounding = 1e-8;
+    for (const std::string& field : velocities_) {
+        Component component(field);
+        component.tryNumbers(field, [&](const std::string& name) { return velocities_.contains(name); });
+        if (component.all.empty() || component.all[0] != field || field.starts_with(ofRotor))
+            continue;
+        for (const bool atCells : {false, true}) {
+            std::array<FieldValues, 3> velocity;
+            for (size_t c = 0; c < 3; ++c)
+                if (const auto* solution = zone.findSolution(component.all[c], atCells, step))
+                    velocity[c] = zone.readField(file, *solution, *solution->field(component.all[c]));
+            if (const Directions found(velocity); found.second > leastTurn)
+                return found.third < rounding;
+        }
+    }
+    return false;
+}
+
+CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone
+        return zone.findSolution(field, false, step) || zone.findSolution(field, true, step);
     };
-    const auto isZero = [](const auto& values) { return std::ranges::all_of(values, [](float v) { return v == 0; }); };
     bool hasPressure = false;
-    const auto isOnePressure = [&](const auto& values) {
+    const auto isOnePressure = [&](const FieldValues& values) {
         hasPressure |= !values.empty() && values[0] != 0;
-        return std::ranges::all_of(values, [&](float value) { return value == values[0]; });
+        return isConstant(values);
     };
     if (std::ranges::none_of(temperatures_, isTold) || std::ranges::none_of(velocities_, isTold) ||
-        !std::ranges::all_of(pressures_, [&](const std::string& field) { return fits(field, isOnePressure); }) ||
-        !std::ranges::all_of(velocities_, [&](const std::string& field) { return fits(field, isZero); }))
+        !fit(pressures_, file, zone, step, isOnePressure))
         return Flow::Some;
-    return hasPressure ? Flow::Rest : Flow::None;
+    if (fit(velocities_, file, zone, step, isZero))
+        return hasPressure ? Flow::Rest : Flow::None;
+    if (pressures_.empty() || isTurbulent(file, zone, step))
+        return Flow::Some;
+    if (turns(file, zone, step)) // no fluid can without differences of pressure
+        return Flow::Turns;
+    const bool mayGlide = !hasPressure && std::ranges::any_of(turbulence_, isTold);
+    return mayGlide && fit(velocities_, file, zone, step, isConstant) ? Flow::Glides : Flow::Some;
+}
+
+bool CgnsVariables::isTurbulent(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    return !fit(turbulence_, file, zone, step, isZero);
 }
 
 void CgnsVariables::updateUnits() {

@@ -35,21 +35,26 @@ class CgnsVariables {
     // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
     bool isSolid(const CgnsZone&) const;
     // Some writers give all zones the same fields. None: a temperature, but zeros for pressure and velocity. Rest: the
-    // velocity is zero and the pressure the same all over, as in a solid that bears that of its surroundings.
-    enum class Flow : char { None, Rest, Some };
+    // velocity is zero and the pressure the same all over, as in a solid that bears that of its surroundings. Turns and
+    // Glides: these are bodies that move, if other zones have a flow, and for one that glides, turbulence.
+    enum class Flow : char { None, Rest, Turns, Glides, Some };
     Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
+    bool isTurbulent(const CgnsFile&, const CgnsZone&, size_t step) const;
     bool tellsFlow(const std::string& field) const { return ofFlows_.contains(field); }
+    bool tellsVelocity(const std::string& field) const { return velocities_.contains(field); }
     void updateUnits();
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 
   private:
     void makeVelocity(bool hasRotor);
     void completeFrames(const std::string& inRotor);
+    bool turns(const CgnsFile&, const CgnsZone&, size_t step) const;
 
     std::map<std::string, Entry> entries_;
     std::map<std::string, trovdi::DIVariableInfo> infos_;
     std::map<std::string, std::string> renamed_;
-    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_; // fields, by their names in the file
+    // Fields, by their names in the file.
+    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_;
 };
 
 } // namespace yol

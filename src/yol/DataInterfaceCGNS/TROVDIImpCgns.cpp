@@ -14,6 +14,7 @@
 #include <tbb/task_arena.h>
 
 #include <algorithm>
+#include <atomic>
 #include <fstream>
 #include <functional>
 #include <new>
@@ -248,6 +249,8 @@ void TROVDIImpCgns::describeBoundaries() {
             boundary.solverName = patch.name;
             boundary.type = patch.type;
             boundary.isUnknown = patch.source == CgnsZone::Patch::Source::remainingFaces;
+            if (const std::optional<size_t> donor = donorOf(zone, patch))
+                boundary.domainsBeyond = {domainPaths_[*donor]};
             trovdi::DIBoundaryGeometryInfo& geometry = boundaryGeometries_[path];
             geometry.name = path;
             geometry.domains.insert(domainPaths_[z]);
@@ -656,9 +659,10 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
                 values[i * components + c] = component[i];
         });
     }
-    if (variables_.tellsFlow(fields[0]) && std::ranges::all_of(values, [](float value) { return value == 0; }) &&
-        isSolid(zone))
-        return {}; // they would count in means and ranges
+    const auto isZero = [&] { return std::ranges::all_of(values, [](float value) { return value == 0; }); };
+    if ((variables_.tellsVelocity(fields[0]) && flowIn(zone) == Flow::Turns) ||
+        (variables_.tellsFlow(fields[0]) && isZero() && isSolid(zone)))
+        return {}; // they would count in means and ranges, and lines of the flow would go on there
     units_.toBase(entry.dimensions).apply(values);
     if (zone.isLayer() && !atCells) {
         values.resize(2 * count * components);
@@ -766,7 +770,7 @@ CgnsVariables::Flow TROVDIImpCgns::flowIn(const CgnsZone& zone) const {
 }
 
 bool TROVDIImpCgns::isSolid(const CgnsZone& zone) const {
-    return flowIn(zone) == Flow::None;
+    return flowIn(zone) == Flow::None || flowIn(zone) == Flow::Turns;
 }
 
 std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
@@ -780,14 +784,30 @@ std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
     // In the end the fans may stand still.
     for (const size_t step : std::set<size_t, std::greater<>>{lastStep, lastStep / 2}) {
         std::vector<Flow> now = byFields;
-        parallelFor(zones.size(), 1, [&](size_t z, size_t) {
-            try {
-                if (isSome(now[z]) && zones.size() > 1)
-                    now[z] = variables_.findFlow(file_, zones[z], step);
-            } catch (const trovdi::DIFailure&) {
-                // Who asks for these values is told; all others can do without them.
-            }
+        std::atomic<bool> isTurbulent = false;
+        const auto look = [&](auto work) {
+            parallelFor(zones.size(), 1, [&](size_t z, size_t) {
+                try {
+                    work(z);
+                } catch (const trovdi::DIFailure&) {
+                    // Who asks for these values is told; all others can do without them.
+                }
+            });
+        };
+        look([&](size_t z) {
+            if (isSome(now[z]) && zones.size() > 1)
+                now[z] = variables_.findFlow(file_, zones[z], step);
         });
+        if (std::ranges::find(now, Flow::Glides) != now.end())
+            look([&](size_t z) {
+                if (isSome(now[z]) && !isTurbulent)
+                    isTurbulent = variables_.isTurbulent(file_, zones[z], step);
+            });
+        std::ranges::replace(now, Flow::Glides, isTurbulent ? Flow::Turns : Flow::Some);
+        if (std::ranges::none_of(now, isSome)) { // in still air the metal may go on for a while
+            const bool isInStillAir = std::ranges::find(now, Flow::None) != now.end();
+            std::ranges::replace(now, Flow::Turns, isInStillAir ? Flow::None : Flow::Some);
+        }
         if (std::ranges::all_of(now, [](Flow flow) { return flow == Flow::None; }))
             continue;
         flows = now;

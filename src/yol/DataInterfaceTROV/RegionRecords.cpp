@@ -256,6 +256,10 @@ void RegionRecords::readInterfaces(OpenCase& open) {
             record.axisFrom[i] = lengths(float(source.axis[i]));
             record.axisTo[i] = lengths(float(source.axis[i + 3]));
         }
+        for (const auto& [side, other] : {std::pair(&record.side1, &record.side2), {&record.side2, &record.side1}})
+            for (const std::string& boundary : *side)
+                for (const std::string& beyond : *other)
+                    boundaries[boundary].domainsBeyond.merge(std::set(boundaryGeometries[beyond].domains));
         interfaces.push_back(std::move(record));
     }
 }

@@ -1,6 +1,7 @@
 // The exports that are rows of values: which variables each kind takes.
 #include "Corvane/src/exchange/DataPointWriter.h"
 #include "Corvane/src/exchange/ExportKinds.h"
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterface/TROVDI.h"
@@ -142,7 +143,7 @@ void checkSides(const std::vector<GeometricZAQObject*>& surfaces, const Names& v
     for (const GeometricZAQObject* surface : surfaces) {
         if (hasPhases(*surface, PhaseKind::solid))
             solidSides.push_back(surface->getName());
-        hasFluidWall |= surface->getType() == "BOUNDARY" && surface->getValue("Boundary Type") == "WALL" &&
+        hasFluidWall |= surface->getType() == "BOUNDARY" && RegionUtilities::isWall(*surface) &&
                         hasPhases(*surface, PhaseKind::fluid);
     }
     if (hasFluidWall && contains(variables, "Temperature"))

@@ -269,6 +269,21 @@ ParamMap describe(const Component& component) {
 
 } // namespace
 
+bool RegionUtilities::isWall(const ZAQObject& boundary) {
+    const std::string type = boundary.getValue("Boundary Type");
+    TROVDIImp* const results = type == "INTERFACE" ? OpenCases::getDI(boundary.getPath(), "") : nullptr;
+    if (!results)
+        return type == "WALL";
+    const auto& infos = results->getBoundaryInfoMap();
+    const auto& geometries = results->getBoundaryGeometryInfoMap(false);
+    const auto info = infos.find(boundary.getPath());
+    const auto geometry = geometries.find(boundary.getPath());
+    const auto isMetal = [&](const std::string& domain) { return results->mayBeSolid(domain); };
+    return info != infos.end() && geometry != geometries.end() && !info->second.domainsBeyond.empty() &&
+           std::ranges::all_of(info->second.domainsBeyond, isMetal) &&
+           std::ranges::none_of(geometry->second.domains, isMetal);
+}
+
 std::set<std::string> RegionUtilities::findMetal(const std::set<std::string>& domains) {
     Names fluids(domains.begin(), domains.end());
     const Names solids = takeSolids(fluids);

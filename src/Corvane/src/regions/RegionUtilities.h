@@ -38,6 +38,9 @@ class RegionUtilities {
     static bool findRotationAngle(const Geometry& from, const Geometry& to, const Triplet& axisFrom,
                                   const Triplet& axisTo, double& angle);
 
+    // Whether a fluid ends at a boundary that is a wall, or a joint with metal. Each side of a joint is one boundary,
+    // and files need not name the wall there as well. Planes of symmetry are no walls.
+    static bool isWall(const ZAQObject& boundary);
     // The solid ones of the domains of a case, if gas or liquid flows in others: casings, discs and blades of metal are
     // no components of a machine, whatever their walls are called. A machine that is all of metal has its walls there.
     static std::set<std::string> findMetal(const std::set<std::string>& domains);

@@ -72,7 +72,7 @@ std::optional<GeomTransformer> getBoundaryTransform(const GeometricZAQObject& bo
 // The passages of a blade row that changes in time differ, so lines go on in the copy beside them.
 void describe(const GeometricZAQObject& boundary, bool isBladeRow, StreamBoundary& meaning) {
     const std::string type = boundary.getValue("Boundary Type");
-    if (type == "WALL" || type == "SYMMETRY") {
+    if (RegionUtilities::isWall(boundary) || type == "SYMMETRY") {
         meaning.kind = StreamBoundary::Kind::closed;
     } else if (type == "PERIODIC" || (type == "INTERFACE" && boundary.getValue("Interface Type") == "Periodic")) {
         meaning.kind = isBladeRow ? StreamBoundary::Kind::domainInterface : StreamBoundary::Kind::periodic;

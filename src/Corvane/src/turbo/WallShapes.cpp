@@ -3,7 +3,6 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
-#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -128,27 +127,6 @@ class WallsBeside {
     const CTransformImp_XYZ2ART& axis_;
 };
 
-// The boundaries behind which the file tells of metal.
-std::set<std::string> findJointsWithMetal(TROVDIImp& results) {
-    std::set<std::string> domains, joints;
-    for (const auto& [path, info] : results.getDomainInfoMap())
-        domains.insert(path);
-    const std::set<std::string> metal = RegionUtilities::findMetal(domains);
-    if (metal.empty())
-        return {};
-    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
-    const auto isOfMetal = [&](const std::string& boundary) {
-        const auto found = boundaries.find(boundary);
-        return found != boundaries.end() &&
-               std::ranges::any_of(found->second.domains, [&](const auto& domain) { return metal.contains(domain); });
-    };
-    for (const trovdi::DIDomainInterfaceInfo& joint : results.getPeriodicInfo())
-        for (const auto& [side, other] : {std::pair(&joint.side1, &joint.side2), {&joint.side2, &joint.side1}})
-            if (!joint.isPeriodic && std::ranges::any_of(*other, isOfMetal))
-                joints.insert(side->begin(), side->end());
-    return joints;
-}
-
 std::vector<GeometricZAQObject*> findBoundaries(const std::string& anyBlock) {
     std::vector<GeometricZAQObject*> found;
     const std::string ofCase = ObjectDB::instance()->getObjectByPath(anyBlock)->getParentPath();
@@ -185,12 +163,11 @@ std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const st
                             const CTransformImp_XYZ2ART& axis) {
     std::vector<Wall> walls;
     std::map<std::string, NamedWalls> named;
-    const std::set<std::string> withMetal = findJointsWithMetal(*OpenCases::getDI(radii.begin()->first, ""));
     for (GeometricZAQObject* boundary : findBoundaries(radii.begin()->first)) {
-        const bool isJoint = withMetal.contains(boundary->getPath());
+        const bool isJoint = boundary->getValue("Boundary Type") == "INTERFACE";
         const auto chosen = known.find(boundary->getPath());
         const bool isKnown = chosen != known.end();
-        if (!isKnown && !isJoint && boundary->getValue("Boundary Type") != "WALL")
+        if (!isKnown && !RegionUtilities::isWall(*boundary))
             continue;
         Wall wall{boundary, {}, "", isKnown, {}};
         WallShape shape;

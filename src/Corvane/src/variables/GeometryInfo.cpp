@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/GeometryInfo.h"
 
 #include "Corvane/src/regions/RegionBuilder.h"
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -54,9 +55,8 @@ std::string getUnits(const std::string& name, const ZAQObject* object) {
 
 // Nothing flows through it, whatever the cells behind it have.
 bool isClosed(const ZAQObject& boundary) {
-    const std::string type = boundary.getValue("Boundary Type");
-    return (type == "WALL" || type == "SYMMETRY") && !boundary.getBoolValue("Is Immersed Object") &&
-           !boundary.getBoolValue("Is Permeable");
+    return (RegionUtilities::isWall(boundary) || boundary.getValue("Boundary Type") == "SYMMETRY") &&
+           !boundary.getBoolValue("Is Immersed Object") && !boundary.getBoolValue("Is Permeable");
 }
 
 } // namespace

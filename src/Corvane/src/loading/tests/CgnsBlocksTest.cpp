@@ -446,23 +446,85 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
     }
 }
 
+// Solvers also write how metal moves. The fluid rubs along it, whether or not the file names a wall at their joint.
+TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
+    using Field = std::function<double(double y, double z)>;
+    struct Way {
+        const char* name;
+        Field pressure, velocityY, velocityZ;
+        double turbulence;
+        bool isSolid;
+    };
+    const auto constant = [](double value) { return [value](double, double) { return value; }; };
+    const Field none = constant(0), turnY = [](double, double z) { return 4 - 4 * z; },
+                turnZ = [](double y, double) { return 4 * y - 4; },
+                ofVortex = [](double y, double z) { return 8 * (std::pow(y - 1, 2) + std::pow(z - 1, 2)); };
+    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid] :
+         {Way{"a disc", none, turnY, turnZ, 0, true},
+          {"a disc that bears the pressure around it", constant(5), turnY, turnZ, 0, true},
+          {"a fluid that turns", ofVortex, turnY, turnZ, 0, false},
+          {"a belt", none, constant(2), none, 0, true},
+          {"a stream", none, constant(2), none, 1, false},
+          {"a fluid between plates", none, [](double, double z) { return z; }, none, 0, false}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location("CellCenter")};
+                    const auto add = [&](const char* field, const Field& inFirst, const Field& inSecond) {
+                        Reals values;
+                        for (int cell = 0; cell < 27; ++cell)
+                            values.push_back((side == 0 ? inFirst : inSecond)(cell / 3 % 3 + 0.5, cell / 9 + 0.5));
+                        part.children.push_back(array(field, values));
+                    };
+                    add("Temperature", constant(300), constant(400));
+                    add("Density", constant(1), constant(8));
+                    add("Pressure", ofVortex, pressure);
+                    add("VelocityX", none, none);
+                    add("VelocityY", constant(1), velocityY);
+                    add("VelocityZ", none, velocityZ);
+                    add("TurbulentEnergyKinetic", constant(1), constant(turbulence));
+                    add("SkinFrictionY", constant(3), constant(3));
+                    add("SkinFrictionX", none, none);
+                    add("SkinFrictionZ", none, none);
+                }
+        writeFile(folder + "moves.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "moves.cgns\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isSolid ? "Solid" : "Fluid"});
+        EXPECT_NEAR(calculate("maxVal", "Block 1 to Block 2", "Temperature"), isSolid ? 300 : 350, 1e-3);
+        EXPECT_NEAR(calculate("force_y", "Block 1 to Block 2"), isSolid ? 27 : 0, 1e-4);
+    }
+}
+
 TEST_F(CgnsBlocks, AreSolidAlsoWhereTheFlowStopsInTheEnd) {
     constexpr int steps = 3;
-    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .steps = steps}.makeZones();
-    for (const size_t side : {0u, 1u}) {
-        int step = 0;
-        for (Node& part : zones[side].children)
-            if (part.label == "FlowSolution_t") {
-                const bool flows = side == 0 && ++step < steps;
-                part.children = {location("CellCenter"), array("Temperature", Reals(27, side == 0 ? 300 : 400)),
-                                 array("Pressure", Reals(27, flows ? 5 : 0)),
-                                 array("VelocityX", Reals(27, flows ? 1 : 0))};
-            }
+    for (const double turn : {0., 1.}) { // a disc may go on
+        SCOPED_TRACE(turn);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .steps = steps}.makeZones();
+        for (const size_t side : {0u, 1u}) {
+            int step = 0;
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    const bool flows = side == 0 && ++step < steps;
+                    Reals y(27), z(27);
+                    for (int cell = 0; cell < 27 && side == 1; ++cell) {
+                        y[size_t(cell)] = turn * (cell / 9 - 1);
+                        z[size_t(cell)] = turn * (1 - cell / 3 % 3);
+                    }
+                    part.children = {location("CellCenter"),
+                                     array("Temperature", Reals(27, side == 0 ? 300 : 400)),
+                                     array("Pressure", Reals(27, flows ? 5 : 0)),
+                                     array("VelocityX", Reals(27, flows ? 1 : 0)),
+                                     array("VelocityY", y),
+                                     array("VelocityZ", z)};
+                }
+        }
+        zones.push_back({"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", Reals{1, 2, 3})}});
+        writeFile(folder + "stops.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "stops.cgns\n> load timestep=1\n");
+        EXPECT_EQ(calculate("minVal", "CASE:stops.", "Pressure"), 5);
     }
-    zones.push_back({"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", Reals{1, 2, 3})}});
-    writeFile(folder + "stops.cgns", {base("Base", 3, zones)});
-    run("> load filename=" + folder + "stops.cgns\n> load timestep=1\n");
-    EXPECT_EQ(calculate("minVal", "CASE:stops.", "Pressure"), 5);
 }
 
 TEST_F(CgnsBlocks, AreSolidAlsoBesideARotor) {
