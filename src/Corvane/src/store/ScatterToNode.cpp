@@ -6,11 +6,13 @@
 #include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/ThinSector.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/DIRind.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
@@ -144,6 +146,7 @@ void ScatterToNode::scatter() {
         if (!ignoresFaceValues)
             addBoundaries(domain);
     combineSharedNodes();
+    turnWithinThinSectors();
     forDomains([&](Domain& domain) {
         writeValues(domain);
         turnIntoPlanes(domain, results_.needsWallNormalRemoval(domain.mesh->getName()));
@@ -343,6 +346,36 @@ void ScatterToNode::combineSharedNodes() {
         if (hanging[i].neighbour >= domains.size() && beyond[i].weight > 0) // whose values are given
             mean = {};
         mean += beyond[i];
+    }
+}
+
+// Both of its planes lie beside the same cells, half a sector away.
+void ScatterToNode::turnWithinThinSectors() {
+    if (domains_.empty() || !isCgns(results_) || !domains_.begin()->second.variable->isVector() ||
+        isSpread(domains_.begin()->second.variable->getName()))
+        return;
+    const auto sectors = ThinSector::find(getMeshes(), results_);
+    size_t number = 0;
+    for (auto& [path, domain] : domains_) {
+        const std::optional<ThinSector>& sector = (*sectors)[number++];
+        if (!sector || domain.variable->getElementSetNames().empty())
+            continue;
+        const Turn back = sector->turnBy(-0.5), on = sector->turnBy(0.5);
+        const TripletYOLVector& vertices = domain.mesh->getVertices();
+        const float rounding = PointNumbers::toleranceIn(domain.mesh->getExtents());
+        parallelFor(sector->nodes.size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const auto [a, b] = sector->nodes[i];
+                Triplet &first = domain.means[size_t(a)].mean, &second = domain.means[size_t(b)].mean;
+                const Triplet middle = (first + second) * 0.5;
+                if ((vertices[size_t(a)] - vertices[size_t(b)]).length() > rounding) {
+                    first = back.value(middle);
+                    second = on.value(middle);
+                } else { // all directions around the axis meet there
+                    first = second = Triplet(sector->axis * sector->axis.dot(TripletD(middle)));
+                }
+            }
+        });
     }
 }
 

@@ -54,6 +54,7 @@ class ScatterToNode {
     static void turnIntoSymmetryPlanes(Domain& domain);
     void addBoundaries(Domain& domain) const;
     void combineSharedNodes();
+    void turnWithinThinSectors();
     static void writeValues(Domain& domain);
     static void turnIntoPlanes(const Domain& domain, bool areWallsToo);
 

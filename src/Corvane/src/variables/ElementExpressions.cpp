@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/ElementExpressions.h"
 
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/Turn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/parallelFor.h"
@@ -14,6 +15,7 @@ struct Input {
     const Variable* values = nullptr;
     int component = -1;              // of `values`, where the name stands for one
     std::unique_ptr<Variable> own{}; // it is an expression, too
+    const Turn* turn = nullptr;      // of its vectors
 
     bool hasValues() const { return values && !values->getLists().empty(); }
     bool isInElements() const { return !values->getElementSetNames().empty(); }
@@ -43,7 +45,7 @@ class Middles : public ExpressionDataIF {
         const Input& input = inputs_.at(name);
         const auto part = static_cast<size_t>(std::max({component, input.component, 0}));
         const std::vector<float>& values =
-            columns_.emplace_back(input.isInElements() ? read(*input.values, part) : average(*input.values, part));
+            columns_.emplace_back(input.isInElements() ? read(input, part) : average(input, part));
         column = {values.data(), 1, size_};
         return true;
     }
@@ -63,12 +65,22 @@ class Middles : public ExpressionDataIF {
     }
 
   private:
-    std::vector<float> read(const Variable& variable, size_t component) const {
-        const SetValues given(variable, where_.location, where_.set);
+    std::vector<float> read(const Input& input, size_t component) const {
+        const SetValues given(*input.values, where_.location, where_.set);
         std::vector<float> values(size_);
         for (size_t i = 0; i < size_; ++i)
-            values[i] = given[i][component];
+            values[i] = (input.turn ? input.turn->value(given[i]) : given[i])[component];
         return values;
+    }
+
+    std::vector<float> average(const Input& input, size_t component) const {
+        if (!input.turn)
+            return average(*input.values, component);
+        const std::vector<float> x = average(*input.values, 0), y = average(*input.values, 1);
+        std::vector<float> means = average(*input.values, 2);
+        for (size_t i = 0; i < size_; ++i)
+            means[i] = input.turn->value({x[i], y[i], means[i]})[component];
+        return means;
     }
 
     std::vector<float> average(const Variable& variable, size_t component) const {
@@ -106,7 +118,8 @@ class Middles : public ExpressionDataIF {
 
 class Evaluation {
   public:
-    Evaluation(DomainGeometry& mesh, TROVDIImp& results) : mesh_(mesh), results_(results) {}
+    Evaluation(DomainGeometry& mesh, TROVDIImp& results, const Turn* turn = nullptr)
+        : mesh_(mesh), results_(results), turn_(turn) {}
 
     std::unique_ptr<Variable> evaluate(const std::string& name) {
         const std::vector<std::string> texts = Geometry::getGeometryInfo()->getVariableExpressions(name);
@@ -142,8 +155,10 @@ class Evaluation {
         const auto* scalar = dynamic_cast<const ScalarVariable*>(variable);
         const bool isComponent = scalar && scalar->isComponent() && !scalar->getVectorName().empty();
         std::unique_ptr<Variable> own = evaluate(isComponent ? scalar->getVectorName() : name);
+        if (!own && turn_ && isComponent)
+            return {mesh_.getVariable(scalar->getVectorName()), scalar->getComponent(), {}, turn_};
         if (!own)
-            return {variable};
+            return {variable, -1, {}, variable && variable->isVector() ? turn_ : nullptr};
         return {own.get(), isComponent ? scalar->getComponent() : -1, std::move(own)};
     }
 
@@ -161,7 +176,13 @@ class Evaluation {
                     if (name.size() != 1 || name[0] < 'X' || name[0] > 'Z')
                         return {};
                     const Triplet* const centres = mesh_.getElementCenters().data() + first;
-                    return {reinterpret_cast<const float*>(centres) + (name[0] - 'X'), 3, count};
+                    const auto component = size_t(name[0] - 'X');
+                    if (!turn_)
+                        return {reinterpret_cast<const float*>(centres) + component, 3, count};
+                    std::vector<float>& turned = turnedPlaces_.emplace_back(count);
+                    for (size_t i = 0; i < count; ++i)
+                        turned[i] = Triplet(turn_->place(TripletD(centres[i])))[component];
+                    return {turned.data(), 1, count};
                 }};
     }
 
@@ -176,6 +197,8 @@ class Evaluation {
 
     DomainGeometry& mesh_;
     TROVDIImp& results_;
+    const Turn* const turn_; // may be null
+    std::vector<std::vector<float>> turnedPlaces_;
     std::set<std::string> underWay_; // an expression may replace a variable that it names
 };
 
@@ -184,6 +207,12 @@ class Evaluation {
 std::unique_ptr<Variable> evaluateInElements(const std::string& variable, DomainGeometry& mesh, TROVDIImp& results) {
     const ExpressionScope scope(mesh.getDomain());
     return Evaluation(mesh, results).evaluate(variable);
+}
+
+std::unique_ptr<Variable> evaluateTurned(const std::string& variable, DomainGeometry& mesh, TROVDIImp& results,
+                                         const Turn& turn) {
+    const ExpressionScope scope(mesh.getDomain());
+    return Evaluation(mesh, results, &turn).evaluate(variable);
 }
 
 } // namespace yol

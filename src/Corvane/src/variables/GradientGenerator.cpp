@@ -13,6 +13,7 @@
 #include "Corvane/src/variables/JointRims.h"
 #include "Corvane/src/variables/MeshSides.h"
 #include "Corvane/src/variables/PlateSlopes.h"
+#include "Corvane/src/variables/SectorCopies.h"
 #include "Corvane/src/variables/SideSlopes.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -152,6 +153,7 @@ struct Source {
             // At the outer vertices, values that have come from the elements are too flat.
             evaluated = evaluateInElements(name, domain, results);
             inElements = evaluated.get();
+            whole = name;
         } else
             inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
     }
@@ -176,6 +178,26 @@ struct Source {
     auto readElements() const {
         return [values = ElementValues(*inElements, *mesh), place = size_t(std::max(component, 0))](
                    const Shape& element) { return values.has(element) ? values[element][place] : UNDEFINED; };
+    }
+
+    // What the same flow has behind a side, turned.
+    void readTurned(const Turn& turn, TROVDIImp& results, std::span<float> values) const {
+        const std::unique_ptr<Variable> other = evaluated ? evaluateTurned(whole, *mesh, results, turn) : nullptr;
+        const Variable& given = other ? *other : *inElements;
+        const bool turns = !other && given.isVector();
+        const ElementValues ofElements(given, *mesh);
+        const auto place = size_t(std::max(component, 0));
+        size_t first = 0;
+        for (const ShapeSet* set : mesh->getElementSets()) {
+            parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i) {
+                    const Shape element = (*set)[i];
+                    const Triplet value = ofElements.has(element) ? ofElements[element] : Triplet::undefined();
+                    values[first + i] = (turns ? turn.value(value) : value)[place];
+                }
+            });
+            first += set->size();
+        }
     }
 
     void extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results) {
@@ -224,6 +246,7 @@ struct Source {
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
     const Variable* inElements = nullptr;
     std::unique_ptr<Variable> evaluated;
+    std::string whole;                          // which that is of: a vector, where the scalar is a component of it
     std::vector<SideSlopes::FaceValue> onFaces; // known once the gradient has been extended
     int component = -1;
 };
@@ -575,6 +598,56 @@ void extendFromElementsAtRims(const JointRims& rims, const std::vector<std::uniq
     findSides(rims.getMesh(), rims.getOpenNodes(), places)->extend(gradients, rims.getMesh(), read, onFaces);
 }
 
+// Finding the sectors and making their copies takes as long as a gradient: the last ones are kept while the meshes stay
+// as they are. Null when there are none.
+std::shared_ptr<const SectorCopies> findCopies(const std::vector<DomainGeometry*>& meshes,
+                                               const std::vector<std::unique_ptr<Source>>& sources,
+                                               const Joints& joints, TROVDIImp& results) {
+    struct Known {
+        std::vector<uint64_t> revisions; // 0 for domains that have no part in it
+        std::shared_ptr<const SharedNodes> joints;
+        std::shared_ptr<const SectorCopies> copies;
+    };
+    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
+    std::vector<uint64_t> revisions;
+    for (size_t i = 0; i < meshes.size(); ++i)
+        revisions.push_back(sources[i] && sources[i]->isInElementsAlone() ? meshes[i]->getRevision() : 0);
+    if (!mayTouch(results) || std::ranges::count(revisions, 0u) == int64_t(revisions.size()))
+        return nullptr;
+    const auto isSame = [&](const Known& each) {
+        return each.revisions == revisions && each.joints == joints.getNodes();
+    };
+    if (!isSame(known[0]))
+        std::swap(known[0], known[1]);
+    if (!isSame(known[0])) {
+        const std::vector<const DomainGeometry*> all(meshes.begin(), meshes.end());
+        std::vector<std::optional<ThinSector>> sectors = *ThinSector::find(all, results);
+        for (size_t i = 0; i < meshes.size(); ++i)
+            if (revisions[i] == 0)
+                sectors[i].reset();
+        known[0] = {revisions, joints.getNodes(),
+                    std::make_shared<const SectorCopies>(all, sectors, joints.getNodes().get())};
+    }
+    return known[0].copies->empty() ? nullptr : known[0].copies;
+}
+
+// The gradients in the domains that have copies.
+void calculateWithCopies(const SectorCopies& copies, const std::vector<std::unique_ptr<Source>>& sources,
+                         TROVDIImp& results, std::vector<TripletYOLVector>& gradients) {
+    std::vector<float> values(copies.getMesh().getNumElements());
+    for (const auto& [domain, turn, first] : copies.getParts())
+        sources[domain]->readTurned(turn.value_or(Turn()), results,
+                                    std::span(values).subspan(first, sources[domain]->mesh->getNumElements()));
+    TripletYOLVector slopes = calcScalarGradientElementLS(values, copies.getMesh());
+    const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
+        for (size_t i = 0; i < numbers.size(); ++i)
+            found[i] = values[numbers[i]];
+    };
+    findSides(copies.getMesh(), copies.getOpenNodes(), MeshSides::Values::inElements)
+        ->extend(slopes, copies.getMesh(), read);
+    copies.spread(slopes, gradients);
+}
+
 using Components = std::array<const FloatYOLVector*, 3>;
 
 // The gradients of three quantities in all domains that have them.
@@ -624,12 +697,15 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
             sources[i]->collectSamples(results, joints.ofMeshes[i]);
     });
     joints.addUp(&JointSums::samples);
+    const bool isUsualMethod = !usesLeastSquares && !usesGreenGauss && !usesElementGradients();
+    const std::shared_ptr<const SectorCopies> copies =
+        isUsualMethod ? findCopies(meshes, sources, joints, results) : nullptr;
     forMeshes(meshes, [&](size_t i) {
-        if (sources[i])
+        if (sources[i] && !(copies && copies->has(i)))
             gradients[i] = sources[i]->calculate(results, joints.ofMeshes[i]);
     });
     joints.writeTo(gradients);
-    if (!usesLeastSquares && !usesGreenGauss && !usesElementGradients()) {
+    if (isUsualMethod) {
         std::vector<bool> haveValues(meshes.size());
         std::vector<const FloatYOLVector*> atVertices(meshes.size());
         for (size_t i = 0; i < meshes.size(); ++i) {
@@ -647,6 +723,8 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
                     extendFromVerticesAtRims(rims, atVertices, slopes);
             });
     }
+    if (copies)
+        calculateWithCopies(*copies, sources, results, gradients);
     completePlates(name, meshes, sources, joints, results, gradients);
     return gradients;
 }

@@ -432,8 +432,8 @@ TripletYOLVector calcScalarGradientElement(const Variable& variable, int compone
 namespace {
 
 // Calls visit(node, offset from there to the element's centre, value) for the nodes of an element that has a value.
-template <class F>
-void visitNodes(const Shape& element, const ElementSource& values, const TripletYOLVector& vertices,
+template <class Values, class F>
+void visitNodes(const Shape& element, const Values& values, const TripletYOLVector& vertices,
                 const UndefinedVertices& undefined, F visit) {
     const float value = values[element];
     const std::span<const int> nodes = nodesOf(element);
@@ -576,20 +576,41 @@ void collectSamples(const Variable& variable, int component, const DomainGeometr
                 visitNodes((*set)[i], values, mesh.getVertices(), undefined, add);
 }
 
-TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
-                                             TROVDIImp& results, JointSums& joints) {
-    const ElementSource values(variable, component, mesh, results);
-    const TripletYOLVector& vertices = mesh.getVertices();
+namespace {
+
+// One in each element.
+class ListedValues {
+  public:
+    ListedValues(std::span<const float> values, const Geometry& mesh) : values_(values) {
+        size_t first = 0;
+        for (const ShapeSet* set : mesh.getElementSets()) {
+            firsts_.resize(size_t(set->getSetNumber()) + 1);
+            firsts_.back() = first;
+            first += set->size();
+        }
+    }
+    float operator[](const Shape& element) const {
+        return values_[firsts_[size_t(element.getSet()->getSetNumber())] + element.getIndex()];
+    }
+
+  private:
+    const std::span<const float> values_;
+    std::vector<size_t> firsts_; // by number of the set
+};
+
+template <class Values>
+SharedArray<Sample> sumSamples(const Values& values, const Geometry& mesh) {
     const UndefinedVertices undefined(mesh);
-    const auto collect = [&](const Shape& element, size_t, size_t, VertexSums<Sample>& sums) {
-        visitNodes(element, values, vertices, undefined,
+    return sumAtVertices<Sample>(mesh, [&](const Shape& element, size_t, size_t, VertexSums<Sample>& sums) {
+        visitNodes(element, values, mesh.getVertices(), undefined,
                    [&](int node, const TripletD& offset, float value) { sums[node].add(offset, value); });
-    };
-    SharedArray<Sample> samples = sumAtVertices<Sample>(mesh, collect);
-    for (size_t i = 0; i < joints.samples.size(); ++i)
-        samples[static_cast<size_t>(joints.nodes[i])] = joints.samples[i];
-    if (!variable.getFaceSetNames().empty())
-        takeBoundaryValues(values, vertices, samples);
+    });
+}
+
+// The slopes between the samples, which become means.
+template <class Values>
+TripletYOLVector findSlopes(const Values& values, const Geometry& mesh, SharedArray<Sample>& samples,
+                            JointSums& joints) {
     parallelFor(samples.size(), 1 << 14, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (Sample& sample = samples[i]; sample.weight > 0) {
@@ -603,7 +624,7 @@ TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int compo
         if (!isDefined(values[element]))
             return;
         double share = 1;
-        const TripletD slope = findSlope(element, vertices, samples, share);
+        const TripletD slope = findSlope(element, mesh.getVertices(), samples, share);
         if (const std::optional<Quadratic> field = layers.find(element, valueOf))
             take([&](int node,
                      const TripletD& way) { return slope + (field->slopeAt(way) - slope) * layers.shareAt(node); },
@@ -611,6 +632,26 @@ TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int compo
         else
             take([&](int, const TripletD&) { return slope; }, share);
     });
+}
+
+} // namespace
+
+TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
+                                             TROVDIImp& results, JointSums& joints) {
+    const ElementSource values(variable, component, mesh, results);
+    SharedArray<Sample> samples = sumSamples(values, mesh);
+    for (size_t i = 0; i < joints.samples.size(); ++i)
+        samples[static_cast<size_t>(joints.nodes[i])] = joints.samples[i];
+    if (!variable.getFaceSetNames().empty())
+        takeBoundaryValues(values, mesh.getVertices(), samples);
+    return findSlopes(values, mesh, samples, joints);
+}
+
+TripletYOLVector calcScalarGradientElementLS(std::span<const float> values, const Geometry& mesh) {
+    const ListedValues listed(values, mesh);
+    SharedArray<Sample> samples = sumSamples(listed, mesh);
+    JointSums none;
+    return findSlopes(listed, mesh, samples, none);
 }
 
 } // namespace yol

@@ -4,6 +4,7 @@
 #include "yol/DataHandling/TripletYOLVector.h"
 
 #include <array>
+#include <span>
 
 namespace yol {
 
@@ -33,6 +34,8 @@ TripletYOLVector calcScalarGradientElement(const Variable& variable, int compone
 // there are any, have the values on all sides.
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
                                              TROVDIImp& results, JointSums& joints);
+// The same for one value in each element, in the order of all sets, of a mesh that touches no others.
+TripletYOLVector calcScalarGradientElementLS(std::span<const float> values, const Geometry& mesh);
 void collectSamples(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
                     JointSums& joints); // on this side
 
