@@ -1,5 +1,6 @@
 #include "Corvane/src/store/ElementsBesideJoint.h"
 
+#include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/JointFaces.h"
@@ -52,6 +53,7 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
     const std::string& name = variable.getName();
     const auto joints =
         JointFaces::find(meshes, SharedNodes::find(meshes, *results, name, SharedNodes::Common::values), *results);
+    const Conductivities conductivities(meshes, *results, name);
 
     struct Beyond {
         std::vector<int> elements;
@@ -61,11 +63,13 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
     std::map<uint32_t, Beyond> ofMeshes;
     for (size_t i = 0; i < size(); ++i)
         for (const JointFaces::Contact& contact : joints->getContacts(mesh, uint32_t(getElements()[i]), sides_[i])) {
-            const double ways = double(contact.way) + double(contact.otherWay);
+            const double ratio = conductivities.findRatio({uint32_t(mesh), contact.node},
+                                                          {contact.otherMesh, contact.otherNode}),
+                         way = ratio * contact.way, ways = way + contact.otherWay;
             Beyond& beyond = ofMeshes[contact.otherMesh];
             beyond.elements.push_back(int(contact.otherElement));
             beyond.faces.push_back(i);
-            beyond.shares.push_back(ways > 0 ? contact.part * double(contact.way) / ways : 0);
+            beyond.shares.push_back(ways > 0 ? contact.part * way / ways : 0);
         }
     const std::vector<float> behind = values;
     for (auto& [otherMesh, beyond] : ofMeshes) {

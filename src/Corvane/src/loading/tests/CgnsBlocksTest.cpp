@@ -397,7 +397,14 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             forNodes("Temperature", collectAtJoint(temperatures));
             forNodes("Slope X", collectAtJoint(slopes));
             forNodes("ThermalConductivity", collectAtJoint(conductivities));
-            EXPECT_EQ(temperatures, haveOneTemperature ? std::set<long>{2775} : std::set<long>({2500, 3050}));
+            const std::set<long> expected = !haveOneTemperature ? std::set<long>({2500, 3050})
+                                            : haveOneSlope      ? std::set<long>{2775}
+                                                                : std::set<long>{3000}; // the heat is the same
+            EXPECT_EQ(temperatures, expected);
+            std::set<long> onSides;
+            for (const char* side : {"Block 1 to Block 2", "Block 2 to Block 1"})
+                onSides.insert(std::lround(100 * calculate("areaAve", side, "Temperature")));
+            EXPECT_EQ(onSides, expected);
             EXPECT_EQ(conductivities, haveOneSlope ? std::set<long>{550} : std::set<long>({100, 1000}));
             if (haveOneSlope)
                 EXPECT_EQ(slopes.size(), 1u);
