@@ -19,11 +19,10 @@ class ElementInterpolant : public Interpolant {
   protected:
     ElementInterpolant(const char* ownName, const std::string& domain, std::vector<int> elements)
         : Interpolant(ownName, domain), elements_(std::move(elements)) {}
-
-  private:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
 
+  private:
     std::vector<int> elements_;
 };
 

@@ -375,6 +375,13 @@ class PointSearch {
         return length;
     }
 
+    static double getHeight(const Shape& element, const TripletYOLVector& vertices) {
+        double largest = 0;
+        for (int side = 0; side < element.getNumFaces(); ++side)
+            largest = std::max<double>(largest, element.getAreaVectorForFace(side, vertices).length());
+        return largest > 0 ? std::abs(element.volume(vertices)) / largest : 0;
+    }
+
     bool isAtSide(const Triplet& point, const Nearest& nearest, size_t domain, const std::vector<float>& weights,
                   Range& range) const {
         constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
@@ -383,6 +390,9 @@ class PointSearch {
         // Flat faces cut off part of a curved side.
         const bool isAtCurvedSides = outside_ != Undefined;
         const double length = isAtCurvedSides ? getLengthOfFace(domain, element, weights) : 0;
+        if (outside_ == AtSidesOfParts)
+            return nearest.distance <= greatestPart * getHeight(element, domains_[domain]->getVertices()) ||
+                   (nearest.distance <= mostBulge * length && isInBulge(point, nearest, domain, weights, range));
         const bool isClose = isAtCurvedSides && nearest.distance <= greatestPart * length;
         const bool isInRoundSide = isAtCurvedSides && !isClose && nearest.distance <= mostBulge * length &&
                                    isInBulge(point, nearest, domain, weights, range);

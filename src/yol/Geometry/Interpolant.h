@@ -187,8 +187,9 @@ class ExternalInterpolant : public HybridInterpolant {
   public:
     // With `AtCurvedSides`, points beside a domain count as on its side if that is no farther than the flat faces of a
     // curved side lie off. With `AtMovedSides` so they do beside a thin film, too: other results may have a thicker
-    // one, and pressure taps are known to a millimetre.
-    enum class Outside { Undefined, NearestBoundary, AtCurvedSides, AtMovedSides };
+    // one, and pressure taps are known to a millimetre. With `AtSidesOfParts` the way must be short for the
+    // thinnest elements, too, unless the side is round: the part may end there.
+    enum class Outside { Undefined, NearestBoundary, AtCurvedSides, AtMovedSides, AtSidesOfParts };
 
     // So many domains are fluids, and those after them solids. A point in the joint of both lies in the fluid, also
     // when its digits carry it over. Surfaces that were drawn around a solid lie further beside the mesh: their points

@@ -211,9 +211,10 @@ std::unique_ptr<HybridInterpolant> findInside(const TripletYOLVector& points, co
 
 // For points that lie a little outside the other mesh: they get the values of its nearest face. Flat faces cut off part
 // of a curved wall, and those of a wheel that has turned cut off another part.
-std::unique_ptr<HybridInterpolant> findAtWall(const TripletYOLVector& points, const std::string& ofDomain) {
-    return ExternalInterpolant::make(points, {DataStorage::instance()->getGeometry(ofDomain)},
-                                     ExternalInterpolant::Outside::AtMovedSides);
+std::unique_ptr<HybridInterpolant>
+findAtWall(const TripletYOLVector& points, const std::string& ofDomain,
+           ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::AtMovedSides) {
+    return ExternalInterpolant::make(points, {DataStorage::instance()->getGeometry(ofDomain)}, outside);
 }
 
 bool isFound(const HybridInterpolant* way, size_t point) {
@@ -302,6 +303,13 @@ std::unique_ptr<HybridInterpolant> findBeyond(const TripletYOLVector& points, co
     return all;
 }
 
+// Where such a part ends, the fluid begins, as in a hole that is wider there: what is near isn't in its place.
+bool isPartInFluid(const std::string& domain) {
+    return PostGeometryVariableProvider::isSolid(domain) &&
+           !std::ranges::all_of(getAvailableDomains(comparedCaseAliasOfPath(domain)),
+                                PostGeometryVariableProvider::isSolid);
+}
+
 // Points in or at the twin domain get its values, though other domains reach there too, as at the rim of a rotor.
 // Points beyond its end get those of its neighbours.
 std::unique_ptr<HybridInterpolant> findInOthers(const TripletYOLVector& points, const Names& domains,
@@ -312,8 +320,12 @@ std::unique_ptr<HybridInterpolant> findInOthers(const TripletYOLVector& points, 
         way = complete(std::move(way), points, [&](const TripletYOLVector& left) {
             return findBeyond(left, domains.front(), {domains.begin() + 1, domains.end()});
         });
-    for (const std::string& domain : domains) // the first one within reach needn't be the nearest
-        way = complete(std::move(way), points, [&](const TripletYOLVector& left) { return findAtWall(left, domain); });
+    using enum ExternalInterpolant::Outside;
+    const bool isInAir = !domains.empty() && isPartInFluid(domains.front());
+    for (const std::string& domain : isInAir ? Names(domains.begin(), domains.begin() + ptrdiff_t(first)) : domains)
+        way = complete(std::move(way), points, [&](const TripletYOLVector& left) { // the first needn't be the nearest
+            return findAtWall(left, domain, isInAir ? AtSidesOfParts : AtMovedSides);
+        });
     return way;
 }
 

@@ -4,6 +4,7 @@
 #include "Corvane/src/regions/NodeNumbers.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementsBesideJoint.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataHandling/SetNames.h"
@@ -99,16 +100,16 @@ Parts findParts(TROVDIImp& results, const ZAQObject& region, const std::string& 
 }
 
 // What a region's faces have besides the values at its vertices.
-enum class FaceValues { none, own, ofElements };
+enum class FaceValues { none, own, ofElements, ofElementsOnBothSides };
 
 FaceValues findFaceValues(const TROVDIImp& results, const DomainGeometry& mesh, const ZAQObject& region,
                           const Parts& parts) {
     if (results.getInterfaceType() == trovdi::DIInterfaceType::drelin)
         return region.getType() == "BOUNDARY" && !usesNodesOnly ? FaceValues::own : FaceValues::none;
-    const bool isSurface = parts.elementSets.empty() && parts.elements.empty(),
-               isJoint = region.getValue("Boundary Type") == "INTERFACE"; // whose vertices have the mean of both sides
-    return isSurface && !isJoint && mesh.getVariableSearchLocation() == VarLocation::Element ? FaceValues::ofElements
-                                                                                             : FaceValues::none;
+    const bool isSurface = parts.elementSets.empty() && parts.elements.empty();
+    if (!isSurface || mesh.getVariableSearchLocation() != VarLocation::Element)
+        return FaceValues::none;
+    return region.getValue("Boundary Type") == "INTERFACE" ? FaceValues::ofElementsOnBothSides : FaceValues::ofElements;
 }
 
 // Puts a region together, its faces first.
@@ -125,7 +126,7 @@ class RegionMesh {
     GeometryAutoPtr finish();
     std::unique_ptr<FaceToFaceInterpolant> makeFaceInterpolant() const;
     // Null when some faces lie between two elements.
-    std::unique_ptr<ElementsBehindFaces> findElementsBehind() const;
+    std::unique_ptr<ElementsBehindFaces> findElementsBehind(bool isJoint) const;
 
   private:
     std::vector<int> countElements() const;
@@ -293,14 +294,18 @@ std::unique_ptr<FaceToFaceInterpolant> RegionMesh::makeFaceInterpolant() const {
     return interpolant;
 }
 
-std::unique_ptr<ElementsBehindFaces> RegionMesh::findElementsBehind() const {
+std::unique_ptr<ElementsBehindFaces> RegionMesh::findElementsBehind(bool isJoint) const {
     if (hasInnerFaces_)
         return nullptr;
     const std::vector<int> before = countElements();
-    std::vector<int> elements;
+    std::vector<int> elements, sides;
     for (const auto& faces : origins_)
-        for (const auto& [set, element, face] : faces)
+        for (const auto& [set, element, face] : faces) {
             elements.push_back(before[static_cast<size_t>(set)] + element);
+            sides.push_back(face);
+        }
+    if (isJoint)
+        return std::make_unique<ElementsBesideJoint>(mesh_.getName(), std::move(elements), std::move(sides));
     return std::make_unique<ElementsBehindFaces>(mesh_.getName(), std::move(elements));
 }
 
@@ -345,8 +350,8 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
                 geometry->addInterpolant(builder.makeFaceInterpolant());
                 geometry->setHasFaceData(true);
             }
-            if (geometry && faceValues == FaceValues::ofElements)
-                geometry->addInterpolant(builder.findElementsBehind());
+            if (geometry && faceValues >= FaceValues::ofElements)
+                geometry->addInterpolant(builder.findElementsBehind(faceValues == FaceValues::ofElementsOnBothSides));
         }
     });
     for (size_t i = 0; i < wanted.size(); ++i)

@@ -1,5 +1,6 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
+#include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/isCgns.h"
@@ -319,6 +320,7 @@ void ScatterToNode::combineSharedNodes() {
         const SetValues& values = finished_[place.mesh - domains.size()].values;
         return values.has(place.vertex) ? WeightedMean(values[place.vertex], 1) : WeightedMean();
     };
+    const Conductivities conductivities(getMeshes(), results_, domains_.begin()->second.variable->getName());
     const std::vector<HangingNode>& hanging = shared->getHanging();
     std::vector<WeightedMean> beyond(hanging.size()); // before these means change
     for (size_t i = 0; i < hanging.size(); ++i)
@@ -329,10 +331,11 @@ void ScatterToNode::combineSharedNodes() {
             signed char best = -1;
             for (const SharedNodes::Place& place : (*shared)[group])
                 best = std::max(best, levelOf(place));
+            const bool isOfHeat = conductivities.areKnown((*shared)[group]);
             WeightedMean mean;
             for (const SharedNodes::Place& place : (*shared)[group])
                 if (levelOf(place) == best)
-                    mean += meanOf(place);
+                    mean += meanOf(place) * (isOfHeat ? conductivities[place] : 1);
             for (const auto& [domain, node] : (*shared)[group])
                 if (domain < domains.size() && hasValues[domain])
                     domains[domain]->means[node] = mean;
@@ -345,7 +348,7 @@ void ScatterToNode::combineSharedNodes() {
         WeightedMean& mean = domains[domain]->means[node];
         if (hanging[i].neighbour >= domains.size() && beyond[i].weight > 0) // whose values are given
             mean = {};
-        mean += beyond[i];
+        mean += beyond[i] * conductivities.findRatio(hanging[i].place, {hanging[i].neighbour, hanging[i].nodes[0]});
     }
 }
 

@@ -1,6 +1,7 @@
 #include "Corvane/src/store/SharedNodes.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SelfTouching.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataHandling/FaceKey.h"
@@ -453,6 +454,15 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
             last.kinds[{kind, true}] = std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame);
     }
     return choose();
+}
+
+std::vector<const DomainGeometry*> SharedNodes::findMeshes(const TROVDIImp& results) {
+    std::vector<const DomainGeometry*> meshes;
+    for (const auto& [path, info] : results.getDomainInfoMap())
+        if (const DomainGeometry* mesh =
+                ResGeometricZAQObject::findReady(path) ? DataStorage::instance()->getDomainGeometry(path) : nullptr)
+            meshes.push_back(mesh);
+    return meshes;
 }
 
 void SharedNodes::unite(const std::vector<Values>& ofMeshes) const {

@@ -26,6 +26,9 @@ class SharedNodes : public SharedVertices {
     static std::shared_ptr<const SharedNodes> find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
                                                    const std::string& variable, Common common);
 
+    // All domains of the case that are there.
+    static std::vector<const DomainGeometry*> findMeshes(const TROVDIImp& results);
+
     // Gives the nodes in each group the mean of what the domains have there, or else what stands there for good.
     struct Values { // of one of the meshes
         TripletYOLVector* made = nullptr;

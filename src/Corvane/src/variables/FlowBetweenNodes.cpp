@@ -5,7 +5,6 @@
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/ElementsAround.h"
@@ -112,7 +111,7 @@ class FlowAroundNodes {
                     const FlowVariables& names)
         : nodes_(std::move(nodes)) {
         TROVDIImp& results = *OpenCases::getDI(domains.front(), "");
-        const std::vector<const DomainGeometry*> meshes = findMeshes(results);
+        const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
         const auto shared = SharedNodes::find(meshes, results, names.density, SharedNodes::Common::values);
         const std::vector<size_t> frames = StationaryFrame::isSeenFromDomain(names.velocity)
                                                ? StationaryFrame::findFrames(meshes, results)
@@ -240,15 +239,6 @@ class FlowAroundNodes {
       private:
         std::vector<const HangingNode*> nodes_;
     };
-
-    static std::vector<const DomainGeometry*> findMeshes(const TROVDIImp& results) {
-        std::vector<const DomainGeometry*> meshes;
-        for (const auto& [path, info] : results.getDomainInfoMap())
-            if (const DomainGeometry* mesh =
-                    ResGeometricZAQObject::findReady(path) ? DataStorage::instance()->getDomainGeometry(path) : nullptr)
-                meshes.push_back(mesh);
-        return meshes;
-    }
 
     std::vector<std::vector<int>> nodes_; // in each domain, ascending
     std::vector<size_t> firsts_;          // of these in more_

@@ -397,7 +397,14 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             forNodes("Temperature", collectAtJoint(temperatures));
             forNodes("Slope X", collectAtJoint(slopes));
             forNodes("ThermalConductivity", collectAtJoint(conductivities));
-            EXPECT_EQ(temperatures, haveOneTemperature ? std::set<long>{2775} : std::set<long>({2500, 3050}));
+            const std::set<long> expected = !haveOneTemperature ? std::set<long>({2500, 3050})
+                                            : haveOneSlope      ? std::set<long>{2775}
+                                                                : std::set<long>{3000}; // the heat is the same
+            EXPECT_EQ(temperatures, expected);
+            std::set<long> onSides;
+            for (const char* side : {"Block 1 to Block 2", "Block 2 to Block 1"})
+                onSides.insert(std::lround(100 * calculate("areaAve", side, "Temperature")));
+            EXPECT_EQ(onSides, expected);
             EXPECT_EQ(conductivities, haveOneSlope ? std::set<long>{550} : std::set<long>({100, 1000}));
             if (haveOneSlope)
                 EXPECT_EQ(slopes.size(), 1u);
@@ -1244,6 +1251,43 @@ TEST_F(CgnsBlocks, DifferPartByPart) {
                                                        : std::abs(shown[i] - sign * differences[i]) < 1e-3)
                     << shown[i] << " at " << i;
         }
+    }
+}
+
+// A hot coat of thin cells, which begins a little later in the second design: there the air isn't as hot as the coat's
+// nearest place, nor is the metal below.
+TEST_F(CgnsBlocks, DifferNowhereBesideAThinPart) {
+    const auto write = [&](const char* name, double start, double more) {
+        Nodes zones = BlockGrid{.blocks = {1, 1, 3}, .cells = {3, 3, 3}}.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i) {
+            std::erase_if(zones[i].children, [](const Node& node) { return node.label == "FlowSolution_t"; });
+            Reals temperature;
+            for (Node& part : zones[i].children)
+                if (part.label == "GridCoordinates_t") {
+                    for (double& x : std::get<Reals>(part.children[0].data))
+                        x = i == 1 ? start + x * (3 - start) / 3 : x;
+                    for (double& z : std::get<Reals>(part.children[2].data)) {
+                        z = i == 1 ? 3 + (z - 3) / 10 : i == 2 ? z - 2.7 : z;
+                        temperature.push_back(1000 + 500 * z + more);
+                    }
+                }
+            Node fields = solution("Values", {array("Temperature", temperature)});
+            if (i == 2)
+                fields.children.push_back(array("Pressure", Reals(64, 5)));
+            zones[i].name = std::array{"Metal", "Coat", "Gas"}[i];
+            zones[i].children.push_back(fields);
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+    };
+    for (const auto& [start, count] : {std::pair{0.001, 64}, {0.03, 48}}) {
+        write("first", 0, 0);
+        write("second", start, 15);
+        run("> close\n> load filename=" + folder + "first.cgns\n> load filename=" + folder +
+            "second.cgns, multifile=append\nDATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case first\n"
+            "    Case Name 2 = Case second\n    Mode Is Active = On\n  END\nEND\n");
+        EXPECT_NEAR(evaluate("minVal(Temperature.Difference)@CASE:first.Coat"), -15, 0.01);
+        EXPECT_NEAR(evaluate("maxVal(Temperature.Difference)@CASE:first.Coat"), -15, 0.01);
+        EXPECT_EQ(evaluate("countTrue(Temperature.Difference < 0 [K])@CASE:first.Coat"), count);
     }
 }
 

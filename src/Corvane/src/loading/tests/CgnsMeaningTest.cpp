@@ -267,6 +267,72 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
     EXPECT_NEAR(evaluate("sum(Area)@Whole"), 40, 1e-4) << "of the whole box";
 }
 
+// A hole of 2 x 2 cubes ends in the bottom of a plenum, whose cells are twice as high. Around its mouth all is at rest.
+TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
+    enum class Joint { Listed, BySide, WithWall, Unequal };
+    const auto box = [](const char* name, const char* neighbour, int first, int last, Joint kind) {
+        const bool isHole = first == 0;
+        const int step = kind == Joint::Unequal && !isHole ? 2 : 1, cells = (last - first) / step, nodes = cells + 1;
+        Nodes grid = lattice(nodes, nodes, 3);
+        for (double& x : std::get<Reals>(grid[0].data))
+            x = first + step * x;
+        for (double& y : std::get<Reals>(grid[1].data))
+            y = first + step * y;
+        for (double& z : std::get<Reals>(grid[2].data))
+            z = isHole ? z - 2 : 2 * z;
+        Reals pressure, speed, density;
+        for (int cell = 0; cell < 2 * cells * cells; ++cell) {
+            const double x = first + step * (cell % cells + 0.5), y = first + step * (cell / cells % cells + 0.5),
+                         layer = cell / (cells * cells), z = isHole ? layer - 1.5 : 2 * layer + 1;
+            const bool flows = x > 0 && x < 2 && y > 0 && y < 2;
+            pressure.push_back(flows ? 100 + 10 * z : 5000);
+            speed.push_back(flows ? 10 : 0);
+            density.push_back(1.5);
+        }
+        const int low = isHole ? 1 : 1 - first / step, high = isHole ? nodes : low + 2 / step, side = isHole ? 3 : 1;
+        const auto range = [](const char* called, int from, int to, int k) {
+            return Node{called, "IndexRange_t", Ints{from, from, k, to, to, k}};
+        };
+        Node joint{
+            "Mouth",
+            "GridConnectivity_t",
+            neighbour,
+            {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"}, range("PointRange", low, high, side)}};
+        if (kind == Joint::Listed)
+            joint = {joint.name,
+                     "GridConnectivity1to1_t",
+                     neighbour,
+                     {range("PointRange", low, high, side),
+                      isHole ? range("PointRangeDonor", 3, 5, 1) : range("PointRangeDonor", 1, 3, 3),
+                      {"Transform", "\"int[IndexDimension]\"", Ints{1, 2, 3}}}};
+        Nodes walls;
+        if (kind == Joint::WithWall)
+            walls.push_back({"Lid", "BC_t", "BCWall", {range("PointRange", low, high, side)}});
+        return with(zone(name, {nodes, nodes, 3, cells, cells, 2, 0, 0, 0}, grid),
+                    {solution("Values", {location("CellCenter"), array("Pressure", pressure), array("Density", density),
+                                         array("VelocityX", Reals(speed.size(), 0)),
+                                         array("VelocityY", Reals(speed.size(), 0)), array("VelocityZ", speed)}),
+                     {"Joints", "ZoneGridConnectivity_t", {}, {joint}},
+                     {"Conditions", "ZoneBC_t", {}, walls}});
+    };
+    struct Way {
+        const char* name;
+        Joint joint;
+        double inHole, inPlenum; // the pressure on each side
+    };
+    for (const auto& [name, kind, inHole, inPlenum] : {Way{"faces that are listed", Joint::Listed, 100, 100},
+                                                       {"faces in one place", Joint::BySide, 100, 100},
+                                                       {"a lid", Joint::WithWall, 95, 110},
+                                                       {"larger faces beyond", Joint::Unequal, 100, 100}}) {
+        SCOPED_TRACE(name);
+        open({base("Base", 3, {box("Hole", "Plenum", 0, 2, kind), box("Plenum", "Hole", -2, 4, kind)})});
+        for (const auto& [side, pressure] : {std::pair{"Hole Mouth", inHole}, {"Plenum Mouth", inPlenum}}) {
+            EXPECT_NEAR(calculate("areaAve", side, "Pressure"), pressure, 1e-4) << side;
+            EXPECT_NEAR(std::abs(calculate("massFlow", side)), 1.5 * 10 * 4, 1e-4) << side;
+        }
+    }
+}
+
 TEST_F(CgnsWriters, KeepTheCellsOfNeighboursInARind) {
     const auto rind = [](int before, int after) { return Node{"Rind", "Rind_t", Ints{before, after}}; };
     Nodes grid = lattice(2, 2, 3);

@@ -1,0 +1,192 @@
+#include "Corvane/src/store/JointFaces.h"
+
+#include "Corvane/src/store/JointSurface.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "yol/DataHandling/FaceKey.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/parallel_sort.h>
+
+namespace yol {
+
+namespace {
+
+using Contact = JointFaces::Contact;
+using ElementFace = DomainGeometry::ElementFace;
+using FaceSets = std::map<std::string, std::set<int>>; // by domain
+
+struct Face {
+    uint64_t key; // of the points that its corners share
+    uint32_t mesh, element;
+    int side;
+    uint32_t node;
+    float way;
+    bool isWall;
+    auto place() const { return std::tuple(key, mesh, element, side); }
+};
+
+class Elements {
+  public:
+    explicit Elements(const DomainGeometry& mesh) : mesh_(mesh), centres_(mesh.getElementCenters()) {
+        for (const ShapeSet* set : mesh.getElementSets())
+            firsts_.push_back(firsts_.back() + uint32_t(set->size()));
+    }
+    uint32_t numberOf(const Shape& element) const {
+        return firsts_[size_t(element.getSet()->getSetNumber())] + uint32_t(element.getIndex());
+    }
+    float findWay(const ElementFace& face) const {
+        const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
+                                  mesh_.getVertices().data());
+        const TripletD way = TripletD(centres_[numberOf(face.element)]) - polygon.centreOfArea();
+        return float(std::abs(way.dot(polygon.normal().value_or(TripletD()))));
+    }
+
+  private:
+    const DomainGeometry& mesh_;
+    const TripletYOLVector& centres_;
+    std::vector<uint32_t> firsts_{0}; // element of each set
+};
+
+bool contains(const FaceSets& sets, const std::string& domain, int set) {
+    const auto own = sets.find(domain);
+    return own != sets.end() && own->second.contains(set);
+}
+
+// Those that the results list, among them all at which a mesh ends.
+std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const SharedNodes& shared,
+                            const FaceSets& walls) {
+    std::vector<Face> faces;
+    if (shared.getVertices(number).empty())
+        return faces;
+    const Elements elements(mesh);
+    std::vector<int64_t> points;
+    for (int set = 1; set <= int(mesh.getDIFaceSetVec().size()); ++set) {
+        const bool isWall = contains(walls, mesh.getName(), set);
+        JointSurface::forFaces(mesh, {set}, [&](const ElementFace& face, const std::vector<int>& nodes) {
+            points.clear();
+            for (const int node : nodes)
+                if (points.push_back(shared.findGroup({number, uint32_t(node)})); points.back() < 0)
+                    return;
+            faces.push_back({makeFaceKey(points), number, elements.numberOf(face.element), face.side,
+                             uint32_t(nodes[0]), elements.findWay(face), isWall});
+        });
+    }
+    return faces;
+}
+
+void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared, const FaceSets& walls,
+                   std::vector<std::vector<Contact>>& contacts) {
+    std::vector<std::vector<Face>> ofMeshes(meshes.size());
+    parallelFor(meshes.size(), 1,
+                [&](size_t m, size_t) { ofMeshes[m] = findFaces(*meshes[m], uint32_t(m), shared, walls); });
+    std::vector<Face> all;
+    for (const std::vector<Face>& faces : ofMeshes)
+        all.insert(all.end(), faces.begin(), faces.end());
+    tbb::parallel_sort(all, [](const Face& a, const Face& b) { return a.place() < b.place(); });
+    const auto add = [&](const Face& face, const Face& other) {
+        contacts[face.mesh].push_back(
+            {face.element, face.side, other.mesh, other.element, face.way, other.way, face.node, other.node});
+    };
+    std::vector<Face> here;
+    for (size_t i = 0; i < all.size();) {
+        here.clear(); // several parts of a boundary may list a face
+        bool isWall = false;
+        const uint64_t key = all[i].key;
+        for (; i < all.size() && all[i].key == key; ++i) {
+            isWall |= all[i].isWall;
+            if (here.empty() || here.back().place() != all[i].place())
+                here.push_back(all[i]);
+        }
+        if (here.size() == 2 && !isWall) {
+            add(here[0], here[1]);
+            add(here[1], here[0]);
+        }
+    }
+}
+
+// Of faces that don't match, each part next to a corner takes the element that lies beyond its middle.
+std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainGeometry*>& meshes,
+                                                 const SharedNodes& shared, const FaceSets& walls,
+                                                 const std::vector<trovdi::DIJoints::Side>& sides,
+                                                 const JointFaces& equalOnes) {
+    std::vector<std::vector<Contact>> found(meshes.size());
+    std::set<std::pair<size_t, size_t>> touching;
+    for (const HangingNode& node : shared.getHanging()) {
+        touching.emplace(node.place.mesh, node.neighbour);
+        touching.emplace(node.neighbour, node.place.mesh);
+    }
+    for (const auto& [own, other] : touching) {
+        const DomainGeometry &mesh = *meshes[own], &neighbour = *meshes[other];
+        const auto findSets = [&](const DomainGeometry& from, const DomainGeometry& to) {
+            std::vector<int> sets;
+            for (const trovdi::DIJoints::Side& side : sides)
+                if (side.domain == from.getName() && side.otherDomain == to.getName() &&
+                    !contains(walls, side.domain, side.faceSet))
+                    sets.push_back(side.faceSet);
+            return sets;
+        };
+        const JointSurface surface(neighbour, findSets(neighbour, mesh));
+        const Elements elements(mesh), others(neighbour);
+        JointSurface::forFaces(mesh, findSets(mesh, neighbour), [&](const ElementFace& face, const auto& nodes) {
+            const uint32_t element = elements.numberOf(face.element);
+            if (!equalOnes.getContacts(own, element, face.side).empty())
+                return;
+            Triplet middle;
+            for (const int node : nodes)
+                middle += mesh.getVertices()[size_t(node)] * (1 / float(nodes.size()));
+            for (const int node : nodes)
+                if (const auto place = surface.find((middle + mesh.getVertices()[size_t(node)]) * 0.5f))
+                    found[own].push_back({element, face.side, uint32_t(other), others.numberOf(place->face.element),
+                                          elements.findWay(face), others.findWay(place->face), uint32_t(node),
+                                          place->nodes[0], 1 / float(nodes.size())});
+        });
+    }
+    return found;
+}
+
+std::pair<uint32_t, int> faceOf(const Contact& contact) {
+    return {contact.element, contact.side};
+}
+
+} // namespace
+
+std::shared_ptr<const JointFaces> JointFaces::find(const std::vector<const DomainGeometry*>& meshes,
+                                                   const std::shared_ptr<const SharedNodes>& shared,
+                                                   const TROVDIImp& results) {
+    struct Known {
+        std::weak_ptr<const SharedNodes> shared; // others, once a mesh is another
+        std::shared_ptr<const JointFaces> faces;
+    };
+    static std::vector<Known> known; // of several kinds of variables, and cases that are compared
+    std::erase_if(known, [](const Known& each) { return each.shared.expired(); });
+    for (const Known& each : known)
+        if (each.shared.lock() == shared)
+            return each.faces;
+
+    const trovdi::DIJoints joints = results.getJoints();
+    FaceSets walls;
+    for (const auto& [domain, faceSet] : joints.walls)
+        walls[domain].insert(faceSet);
+    auto made = std::make_shared<JointFaces>();
+    made->ofMeshes_.resize(meshes.size());
+    addEqualFaces(meshes, *shared, walls, made->ofMeshes_);
+    for (std::vector<Contact>& contacts : made->ofMeshes_)
+        std::ranges::sort(contacts, {}, faceOf);
+    const std::vector<std::vector<Contact>> others = findOtherFaces(meshes, *shared, walls, joints.sides, *made);
+    for (size_t m = 0; m < meshes.size(); ++m) {
+        std::vector<Contact>& contacts = made->ofMeshes_[m];
+        contacts.insert(contacts.end(), others[m].begin(), others[m].end());
+        std::ranges::sort(contacts, {}, faceOf);
+    }
+    known.push_back({shared, made});
+    return made;
+}
+
+std::span<const Contact> JointFaces::getContacts(size_t mesh, uint32_t element, int side) const {
+    const auto found = std::ranges::equal_range(ofMeshes_[mesh], std::pair(element, side), {}, faceOf);
+    return {found.begin(), found.end()};
+}
+
+} // namespace yol

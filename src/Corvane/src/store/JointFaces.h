@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Corvane/src/store/DomainGeometry.h"
+
+#include <span>
+
+namespace yol {
+
+class SharedNodes;
+
+// Where a face of one element lies upon those of others, in the joint of two domains or of one with itself.
+class JointFaces {
+  public:
+    struct Contact {
+        uint32_t element; // of the mesh, counted through all sets
+        int side;
+        uint32_t otherMesh, otherElement;
+        float way, otherWay;      // from the face to the middle of each element
+        uint32_t node, otherNode; // a corner of each
+        float part = 1;           // of the face
+    };
+    // As far as nodes are shared, and no walls. The last ones are kept while these nodes are in use.
+    static std::shared_ptr<const JointFaces> find(const std::vector<const DomainGeometry*>& meshes,
+                                                  const std::shared_ptr<const SharedNodes>& shared,
+                                                  const TROVDIImp& results);
+    std::span<const Contact> getContacts(size_t mesh, uint32_t element, int side) const; // none of other faces
+
+  private:
+    std::vector<std::vector<Contact>> ofMeshes_; // in the order of their elements and sides
+};
+
+} // namespace yol

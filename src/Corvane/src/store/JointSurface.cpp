@@ -1,0 +1,55 @@
+#include "Corvane/src/store/JointSurface.h"
+
+#include "yol/Geometry/ShapeWeights.h"
+
+#include <cfloat>
+
+namespace yol {
+
+JointSurface::JointSurface(const DomainGeometry& mesh, const std::vector<int>& faceSets)
+    : vertices_(mesh.getVertices()), triangles_(ShapeType::Triangle, 0) {
+    std::vector<std::array<int, 3>> all;
+    forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+        for (size_t i = 2; i < nodes.size(); ++i)
+            all.push_back({nodes[0], nodes[i - 1], nodes[i]});
+        faces_.resize(all.size(), {face, getArea(mesh, face)});
+    });
+    triangles_.resize(all.size());
+    for (size_t i = 0; i < all.size(); ++i)
+        for (int corner = 0; corner < 3; ++corner)
+            triangles_[i].setVertex(corner, all[i][size_t(corner)]);
+    tree_.emplace(std::vector<const ShapeSet*>{&triangles_}, vertices_);
+}
+
+std::optional<JointSurface::Place> JointSurface::find(const Triplet& point) const {
+    constexpr double farthest = 0.25; // of the size of a face: rounded joints gape where the faces differ
+    const TripletD p(point);
+    double nearest = DBL_MAX;
+    Place place{};
+    tree_->visitNearest(
+        nearest, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
+        [&](const BoxTree::Item& item) {
+            const Shape triangle = tree_->getShape(item);
+            double weights[3], height = 0;
+            if (findFaceWeights(triangle, p, vertices_.data(), weights, height) > 1)
+                return nearest;
+            limitWeights(weights, 3);
+            TripletD away = -p;
+            for (int corner = 0; corner < 3; ++corner)
+                away += TripletD(vertices_[size_t(triangle.getVertex(corner))]) * weights[corner];
+            if (away.dot(away) >= nearest)
+                return nearest;
+            nearest = away.dot(away);
+            place.face = faces_[item.element].face;
+            place.area = faces_[item.element].area;
+            for (size_t corner = 0; corner < 3; ++corner) {
+                place.nodes[corner] = uint32_t(triangle.getVertex(int(corner)));
+                place.weights[corner] = weights[corner];
+            }
+            return nearest;
+        });
+    return nearest < DBL_MAX && nearest < farthest * farthest * double(place.area) ? std::optional(place)
+                                                                                   : std::nullopt;
+}
+
+} // namespace yol

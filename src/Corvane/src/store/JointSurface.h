@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Corvane/src/store/DomainGeometry.h"
+#include "yol/Geometry/BoxTree.h"
+
+#include <array>
+#include <optional>
+
+namespace yol {
+
+// One side of a joint, on which the faces of the other side may lie otherwise.
+class JointSurface {
+  public:
+    JointSurface(const DomainGeometry& mesh, const std::vector<int>& faceSets);
+
+    struct Place {
+        DomainGeometry::ElementFace face;
+        float area; // of the face
+        std::array<uint32_t, 3> nodes;
+        std::array<double, 3> weights;
+    };
+    // The nearest place; none where this side doesn't reach. Good for many threads.
+    std::optional<Place> find(const Triplet& point) const;
+
+    // Calls visit(face, nodes) for each face of a mesh.
+    template <class F>
+    static void forFaces(const DomainGeometry& mesh, const std::vector<int>& faceSets, F visit) {
+        std::vector<int> nodes;
+        for (const int faceSet : faceSets) {
+            const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec().at(size_t(faceSet) - 1);
+            for (size_t i = 0; i < size_t(faces.count); ++i) {
+                const DomainGeometry::ElementFace face = mesh.getFace(faces, i);
+                if (!face.element)
+                    continue;
+                nodes.clear();
+                for (const LocalNode node : face.element.getFace(face.side))
+                    nodes.push_back(face.element.getVertex(node));
+                visit(face, nodes);
+            }
+        }
+    }
+    static float getArea(const DomainGeometry& mesh, const DomainGeometry::ElementFace& face) {
+        return face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length();
+    }
+
+  private:
+    struct Face {
+        DomainGeometry::ElementFace face;
+        float area;
+    };
+
+    const TripletYOLVector& vertices_;
+    ShapeSet triangles_;
+    std::vector<Face> faces_; // of which these are parts
+    std::optional<BoxTree> tree_;
+};
+
+} // namespace yol
