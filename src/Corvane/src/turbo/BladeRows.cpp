@@ -3,11 +3,14 @@
 #include "Corvane/src/objects/MeshBlocks.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <numeric>
@@ -133,37 +136,69 @@ void BladeRows::arrange(const std::vector<const ZAQObject*>& domains, const CTra
         rows_[row].blocks.push_back(domain->getPath());
         rows_[row].isLeftOut = isLeftOut(*domain);
         rowOf_[domain->getPath()] = row;
-        for (const ComponentSettings& settings : ComponentSettings::of(*domain))
-            for (const char* kind : {"Hub", "Shroud", "Blade", "Inlet", "Outlet"})
+        for (const ComponentSettings& settings : ComponentSettings::of(*domain)) {
+            for (const char* kind : {"Hub", "Shroud", "Blade"})
                 if (!settings.getObjects(kind).empty())
                     rows_[row].kinds.insert(kind);
+            for (const char* kind : {"Inlet", "Outlet"})
+                if (std::ranges::any_of(settings.getObjects(kind),
+                                        [&](const std::string& region) { return leadsOut(region, domain->getPath()); }))
+                    rows_[row].ends.insert(kind);
+        }
     }
     for (const auto& [path, text] : settings_)
         rows_[rowOf_[path]].description += text;
     markWhatIsBesideFlow(neighbours);
 }
 
+// Joints may be called inlet or outlet. Where the meshes match there, it is known what they are.
+bool BladeRows::leadsOut(const std::string& region, const std::string& domain) const {
+    const ZAQObject* joint = ObjectDB::instance()->getObjectByPath(region);
+    if (!joint || joint->getValue("Boundary Type") != "INTERFACE")
+        return true;
+    const Names opposite = StringUtilities::stringToVector(joint->getValue("Opposite Boundary List"), ',');
+    const auto isKnown = [&](const std::string& other) {
+        return isMetal(other) || std::ranges::any_of(std::array{&cuts_, &planes_, &openings_}, [&](const auto* pairs) {
+                   return pairs->contains({domain, other}) || pairs->contains({other, domain});
+               });
+    };
+    return !std::ranges::any_of(opposite, [&](const std::string& path) {
+        const GeometricZAQObject* side = GeometricZAQObject::find(path);
+        return side && std::ranges::any_of(side->getDomainNameList(), isKnown);
+    });
+}
+
 // Air may pass through a wall on its way from one row to another, so there may be several flow paths.
 void BladeRows::markWhatIsBesideFlow(const PathPairs& neighbours) {
     std::vector<std::set<size_t>> beside(rows_.size());
+    std::vector<size_t> paths(rows_.size()); // of rows that the flow passes one after the other
+    std::iota(paths.begin(), paths.end(), 0);
     for (const auto& [one, other] : neighbours)
         if (const size_t a = rowOf_[one], b = rowOf_[other]; a != b) {
             beside[a].insert(b);
             beside[b].insert(a);
+            std::ranges::replace(paths, size_t(paths[a]), size_t(paths[b]));
         }
-    const auto isFlowPath = [&](size_t row) {
-        return beside[row].size() + rows_[row].kinds.count("Inlet") + rows_[row].kinds.count("Outlet") > 1;
-    };
-    std::vector<size_t> networks(rows_.size()); // of rows that openings join
-    std::iota(networks.begin(), networks.end(), 0);
-    std::set<size_t> flowPaths;
+    std::vector<size_t> networks = paths; // of paths that openings join
     for (const auto& [one, other] : openings_)
         std::ranges::replace(networks, size_t(networks[rowOf_[one]]), size_t(networks[rowOf_[other]]));
+
+    enum Flow : uint8_t { none, throughRow, throughAll };  // as far as the ends are known
+    std::vector<std::set<std::string>> ends(rows_.size()); // of each path
+    std::vector<Flow> flows(rows_.size(), none), strongest = flows;
+    for (size_t row = 0; row < rows_.size(); ++row) {
+        ends[paths[row]].insert(rows_[row].ends.begin(), rows_[row].ends.end());
+        if (beside[row].size() + rows_[row].ends.size() > 1)
+            flows[paths[row]] = throughRow;
+    }
+    for (size_t row = 0; row < rows_.size(); ++row) {
+        Flow& flow = flows[paths[row]];
+        if (ends[paths[row]].size() > 1)
+            flow = throughAll;
+        strongest[networks[row]] = std::max(strongest[networks[row]], flow);
+    }
     for (size_t row = 0; row < rows_.size(); ++row)
-        if (isFlowPath(row))
-            flowPaths.insert(networks[row]);
-    for (size_t row = 0; row < rows_.size(); ++row)
-        rows_[row].isBesideFlow = !isFlowPath(row) && flowPaths.contains(networks[row]);
+        rows_[row].isBesideFlow = flows[paths[row]] < strongest[networks[row]];
 }
 
 bool BladeRows::know(const ZAQObject& domain) const {
@@ -183,8 +218,7 @@ bool BladeRows::has(const std::string& domain, const std::string& kind) const {
 
 bool BladeRows::isOutside(const std::string& domain) const {
     const auto row = rowOf_.find(domain);
-    return row != rowOf_.end() && !rows_[row->second].isBetweenWalls() &&
-           (isMetal(domain) || (isBlock(domain) && std::ranges::any_of(rows_, &Row::isBetweenWalls)));
+    return row != rowOf_.end() && !rows_[row->second].isBetweenWalls() && (isMetal(domain) || isCgns(domain));
 }
 
 bool BladeRows::isBesideFlow(const std::string& domain) const {
