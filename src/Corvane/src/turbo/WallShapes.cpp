@@ -1,6 +1,7 @@
 #include "Corvane/src/turbo/WallShapes.h"
 
 #include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/regions/TurboRegionMatching.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -29,29 +30,30 @@ class WallShape {
   public:
     void add(const Geometry& part, double radiusOfMesh, const CTransformImp_XYZ2ART& axis) {
         const TripletYOLVector& centres = part.getFaceCenters();
-        double around = 0, across = 0;
+        double area = 0, around = 0, across = 0;
         for (size_t face = 0; face < centres.size(); ++face) {
-            around += std::abs(part.getFaceNormals()[face].dot(axis.getThetaDirection(centres[face])));
-            across += std::abs(part.getFaceNormals()[face].dot(axis.getRadialDirection(centres[face])));
+            const Triplet& vector = part.getFaceAreaVectors()[face];
+            area += vector.length();
+            around += std::abs(vector.dot(axis.getThetaDirection(centres[face])));
+            across += std::abs(vector.dot(axis.getRadialDirection(centres[face])));
         }
-        const auto count = static_cast<double>(centres.size());
-        count_ += count;
+        area_ += area;
         around_ += around;
-        if (across >= limit * count)
-            outwards_ += count * (findMeanRadius(part, axis) - radiusOfMesh);
+        if (across >= limit * area)
+            outwards_ += area * (findMeanRadius(part, axis) - radiusOfMesh);
     }
 
     // "" when it tells nothing.
     std::string findKind() const {
-        if (around_ >= limit * count_)
-            return count_ > 0 ? "Blade Region" : "";
+        if (around_ >= limit * area_)
+            return area_ > 0 ? "Blade Region" : "";
         return outwards_ < 0 ? "Hub Region" : outwards_ > 0 ? "Shroud Region" : "";
     }
 
   private:
     static constexpr double limit = 0.2; // of a normal's part: facets and fillets have some around the axis
 
-    double count_ = 0, around_ = 0;
+    double area_ = 0, around_ = 0;
     double outwards_ = 0; // from the middle of the mesh
 };
 
@@ -59,7 +61,8 @@ struct Wall {
     GeometricZAQObject* object;
     std::vector<std::string> blocks; // of the row, that it touches
     std::string kind;
-    bool isKnown;           // it is chosen already
+    std::string before;     // the kind that it is chosen for already
+    bool isOpen;            // its name leaves that to its shape
     BlockJoints::Ends ends; // in the meridional plane: the points farthest from each other
 };
 
@@ -192,7 +195,7 @@ std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const st
         const bool isKnown = chosen != known.end();
         if (!isKnown && !isJoint && boundary->getValue("Boundary Type") != "WALL")
             continue;
-        Wall wall{boundary, {}, "", isKnown, {}};
+        Wall wall{boundary, {}, "", isKnown ? chosen->second : "", false, {}};
         WallShape shape;
         for (const std::string& block : boundary->getDomainNameList())
             if (const Geometry* part = radii.contains(block) ? boundary->getGeometry(block) : nullptr;
@@ -201,9 +204,13 @@ std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const st
                 shape.add(*part, radii.at(block), axis);
                 wall.blocks.push_back(block);
             }
-        wall.kind = isKnown ? chosen->second : shape.findKind();
         if (wall.blocks.empty())
             continue;
+        const std::set<std::string> named = findWallsThatNameMayMean(boundary->getName());
+        wall.isOpen = !named.empty();
+        wall.kind = isKnown && !wall.isOpen ? wall.before : shape.findKind();
+        if (wall.isOpen && !named.contains(wall.kind))
+            wall.kind = wall.before;
         findEnds(wall, axis);
         walls.push_back(std::move(wall));
     }
@@ -228,16 +235,27 @@ void findKindsOfDiscs(std::vector<Wall>& walls, const WallsBeside& beside) {
                 wall.kind = hasHub ? "Shroud Region" : "Hub Region";
 }
 
+bool isOfUser(const DomainGeometricZAQObject& domain, const std::string& parameter) {
+    const std::string value = domain.getValue(parameter);
+    const auto told = domain.getResultsSettings().find(parameter);
+    return !value.empty() && (told == domain.getResultsSettings().end() || told->second != value);
+}
+
 // The user's choice stays.
 bool assign(const Wall& wall) {
     bool isAssigned = false;
     for (const std::string& block : wall.blocks) {
         auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(block));
-        const std::string before = domain.getValue(wall.kind), path = wall.object->getPath();
-        const auto told = domain.getResultsSettings().find(wall.kind);
-        if (!before.empty() && (told == domain.getResultsSettings().end() || told->second != before))
+        if (isOfUser(domain, wall.kind) || (!wall.before.empty() && isOfUser(domain, wall.before)))
             continue;
-        domain.setFromResults(wall.kind, before.empty() ? path : before + "," + path);
+        const std::string path = wall.object->getPath();
+        if (!wall.before.empty()) {
+            Names others = StringUtilities::stringToVector(domain.getValue(wall.before), ',');
+            std::erase(others, path);
+            domain.setFromResults(wall.before, StringUtilities::vectorToString(others, ','));
+        }
+        const std::string others = domain.getValue(wall.kind);
+        domain.setFromResults(wall.kind, others.empty() ? path : others + "," + path);
         isAssigned = true;
     }
     return isAssigned;
@@ -245,10 +263,17 @@ bool assign(const Wall& wall) {
 
 } // namespace
 
+std::set<std::string> findBlocksWithOpenNames(const std::string& anyBlock) {
+    std::set<std::string> blocks;
+    for (const GeometricZAQObject* boundary : findBoundaries(anyBlock))
+        if (!findWallsThatNameMayMean(boundary->getName()).empty())
+            for (const std::string& block : boundary->getDomainNameList())
+                blocks.insert(block);
+    return blocks;
+}
+
 bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformImp_XYZ2ART& axis,
                       const std::set<std::string>& wanted, const std::vector<BlockJoints::Ends>& openings) {
-    if (wanted.empty() && openings.empty())
-        return false;
     std::map<std::string, std::string> known; // kinds by path
     std::map<std::string, double> radii;      // of the meshes
     for (const std::string& block : blocks) {
@@ -268,8 +293,8 @@ bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformIm
     findKindsOfDiscs(walls, beside);
     bool hasFound = false;
     for (const Wall& wall : walls)
-        if (!wall.isKnown &&
-            (wanted.contains(wall.kind) || (!wall.kind.empty() && beside.findKindBehindOpenings(wall) == wall.kind)))
+        if (!wall.kind.empty() && wall.kind != wall.before &&
+            (wall.isOpen || wanted.contains(wall.kind) || beside.findKindBehindOpenings(wall) == wall.kind))
             hasFound |= assign(wall);
     return hasFound;
 }

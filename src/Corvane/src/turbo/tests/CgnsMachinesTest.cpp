@@ -35,6 +35,15 @@ std::string numberStator(const std::string& name) {
     return name.starts_with("Stator") ? number(name) : shorten(name);
 }
 
+// The last word, or none, tells what a wall is; of some only the shape does.
+std::string nameAsInTrade(const std::string& name) {
+    const std::map<std::string, std::string> walls = {
+        {"Stator Hub", "Inner Shroud"},  {"Stator Shroud", "Vane Outer Platform"}, {"Stator Blade", "Hub Vane"},
+        {"Rotor Hub", "Blade Platform"}, {"Rotor Shroud", "Blade Tip Shroud"},     {"Rotor Blade", "Blade Outer Side"}};
+    const auto wall = walls.find(name);
+    return wall == walls.end() ? shorten(name) : wall->second;
+}
+
 // Between two angles in degree about z, 1.2 m thick; i counts outwards.
 cgnsNodes::Node makeSector(const char* name, double inside, double first, double last, const char* field) {
     using namespace cgnsNodes;
@@ -123,7 +132,10 @@ TEST_F(CgnsMachines, GiveTheNumbersOfTheSolversOwn) {
         for (const auto& [name, isOther] : cuts) {
             machine.blockOf = [&isOther = isOther](const Element& e) { return e.domain + (isOther(e) ? " A" : " B"); };
             machine.place = name == "one block" ? [](const Triplet& p) { return Triplet(p.z(), p.x(), p.y()); } : slant;
-            machine.nameOf = name == "one block" ? number : name == "side by side" ? numberStator : shorten;
+            machine.nameOf = name == "one block"           ? number
+                             : name == "side by side"      ? numberStator
+                             : name == "behind each other" ? nameAsInTrade
+                                                           : shorten;
             machine.write(folder + name + ".cgns", caseName);
         }
         for (const auto& [name, isOther] : cuts) {
@@ -227,6 +239,14 @@ TEST_F(CgnsMachines, MayHaveMoreThanBladeRows) {
     EXPECT_EQ(evaluate("maxVal(Streamwise Location)@Rotor"), 1);
     run("> turbo init=Stator\n");
     EXPECT_TRUE(wasTold("Domain 'Stator' can't be initialized"));
+    cgnsNodes::writeFile(folder + "duct.cgns",
+                         {cgnsNodes::base("Base", 3, {makeSector("Duct", 1.5, 40, 70, "VelocityZ")})});
+    run("> load filename=" + folder + "duct.cgns\n");
+    errors.clear();
+    run("> turbo init\n");
+    EXPECT_EQ(errors, Names());
+    EXPECT_TRUE(wasTold("'Duct' has no hub or no shroud"));
+    EXPECT_NEAR(evaluate("minVal(Radius)@Duct"), 1.5, 1e-5);
 }
 
 // Air that enters through a hole or a gap in a wall has its own pressure and reaches beyond hub and shroud.
@@ -426,7 +446,8 @@ TEST_F(CgnsMachines, CountThetaFromTheirRows) {
     }
 }
 
-// Flat walls run round the axis on either side: the one that isn't the shroud is the hub, also beyond a slot.
+// Flat walls run round the axis on either side: the one that isn't the shroud is the hub, also beyond a slot. Air comes
+// out of that, whatever the joint is called and though it passes by a rotor.
 TEST_F(CgnsMachines, FollowFlatWallsOfWhichNamesTellSome) {
     using namespace cgnsNodes;
     const auto makeRing = [](const char* name, int inside, int outside, int front, int back, Nodes conditions) {
@@ -461,14 +482,32 @@ TEST_F(CgnsMachines, FollowFlatWallsOfWhichNamesTellSome) {
                      {bound("Outlet", "BCOutflow", {1, 1, 1, 1, 7, 4}),
                       bound("Inlet", "BCInflow", {13, 1, 1, 13, 7, 4}), bound(plate, "BCWall", {1, 1, 1, end, 7, 1}),
                       bound(disc, "BCWall", {8, 1, 1, 13, 7, 1}), bound(cover, "BCWall", {1, 1, 4, 13, 7, 4})})};
-        if (hasSlot)
+        if (hasSlot) {
+            const Nodes sides{bound("Inside", "BCWall", {1, 1, 1, 1, 7, 4}),
+                              bound("Outside", "BCWall", {3, 1, 1, 3, 7, 4})};
+            const Node mouth{"Well Exit",
+                             "GridConnectivity1to1_t",
+                             "Gas",
+                             {{"PointRange", "IndexRange_t", Ints{1, 1, 4, 3, 7, 4}},
+                              {"PointRangeDonor", "IndexRange_t", Ints{6, 1, 1, 8, 7, 1}}}};
             zones.push_back(
-                makeRing("Well", 15, 17, -3, 0,
-                         {bound("Inside", "BCWall", {1, 1, 1, 1, 7, 4}), bound("Outside", "BCWall", {3, 1, 1, 3, 7, 4}),
-                          bound("Bottom", "BCWall", {1, 1, 1, 3, 7, 1})}));
+                with(makeRing("Well", 15, 17, -3, 0, sides), {{"Joints", "ZoneGridConnectivity_t", {}, {mouth}}}));
+            Nodes ofChamber = sides;
+            ofChamber.push_back(bound("Feed Inlet", "BCInflow", {1, 1, 1, 3, 7, 1}));
+            zones.push_back(
+                with(makeRing("Chamber", 15, 17, -6, -3, ofChamber),
+                     {{"RotatingCoordinates",
+                       "RotatingCoordinates_t",
+                       {},
+                       {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 9})}}}));
+        }
         writeFile(folder + "flat.cgns", {base("Base", 3, std::move(zones))});
         run("> load filename=" + folder + "flat.cgns\n> turbo init\n");
-        EXPECT_TRUE(!hasSlot || wasTold("'Well' opens into the flow path"));
+        EXPECT_EQ(std::ranges::count_if(warnings,
+                                        [](const std::string& warning) {
+                                            return warning.find("opens into the flow path") != std::string::npos;
+                                        }),
+                  hasSlot ? 2 : 0);
         EXPECT_NEAR(evaluate(std::string("maxVal(Span Normalized)@") + plate), 0, 1e-5);
         EXPECT_NEAR(evaluate(std::string("maxVal(Span Normalized)@") + disc), 0, 1e-5);
         EXPECT_NEAR(evaluate(std::string("minVal(Span Normalized)@") + cover), 1, 1e-5);
