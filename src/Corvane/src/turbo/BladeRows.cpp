@@ -66,6 +66,11 @@ struct Block {
     }
 };
 
+bool isJoint(const std::string& region) {
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(region);
+    return object && object->getValue("Boundary Type") == "INTERFACE";
+}
+
 } // namespace
 
 static std::string describeBlock(const ZAQObject& domain) {
@@ -99,6 +104,28 @@ void BladeRows::findJoints(const std::vector<const ZAQObject*>& domains, const C
     for (const auto& [one, other] : joints.openings)
         openings_.emplace(meshes[one]->getName(), meshes[other]->getName());
     endsOfOpenings_ = joints.endsOfOpenings;
+
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    const auto findDomains = [&](const Names& side) {
+        std::set<std::string> found;
+        for (const std::string& path : side)
+            if (const auto boundary = boundaries.find(path); boundary != boundaries.end())
+                found.insert(boundary->second.domains.begin(), boundary->second.domains.end());
+        std::erase_if(found, [&](const std::string& domain) { return isMetal(domain); });
+        return found;
+    };
+    for (const trovdi::DIDomainInterfaceInfo& joint : results.getPeriodicInfo())
+        if (!joint.isPeriodic)
+            for (const std::string& one : findDomains(joint.side1))
+                for (const std::string& other : findDomains(joint.side2))
+                    if (one != other && !match(one, other))
+                        slidingJoints_.emplace(one, other);
+}
+
+bool BladeRows::match(const std::string& one, const std::string& other) const {
+    return std::ranges::any_of(std::array{&cuts_, &planes_, &openings_}, [&](const PathPairs* pairs) {
+        return pairs->contains({one, other}) || pairs->contains({other, one});
+    });
 }
 
 void BladeRows::arrange(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis) {
@@ -141,9 +168,12 @@ void BladeRows::arrange(const std::vector<const ZAQObject*>& domains, const CTra
                 if (!settings.getObjects(kind).empty())
                     rows_[row].kinds.insert(kind);
             for (const char* kind : {"Inlet", "Outlet"})
-                if (std::ranges::any_of(settings.getObjects(kind),
-                                        [&](const std::string& region) { return leadsOut(region, domain->getPath()); }))
-                    rows_[row].ends.insert(kind);
+                for (const std::string& region : settings.getObjects(kind)) {
+                    if (!isJoint(region))
+                        rows_[row].outerEnds.insert(kind);
+                    if (!isJoint(region) || leadsOn(region, domain->getPath()))
+                        rows_[row].ends.insert(kind);
+                }
         }
     }
     for (const auto& [path, text] : settings_)
@@ -152,16 +182,10 @@ void BladeRows::arrange(const std::vector<const ZAQObject*>& domains, const CTra
 }
 
 // Joints may be called inlet or outlet. Where the meshes match there, it is known what they are.
-bool BladeRows::leadsOut(const std::string& region, const std::string& domain) const {
-    const ZAQObject* joint = ObjectDB::instance()->getObjectByPath(region);
-    if (!joint || joint->getValue("Boundary Type") != "INTERFACE")
-        return true;
-    const Names opposite = StringUtilities::stringToVector(joint->getValue("Opposite Boundary List"), ',');
-    const auto isKnown = [&](const std::string& other) {
-        return isMetal(other) || std::ranges::any_of(std::array{&cuts_, &planes_, &openings_}, [&](const auto* pairs) {
-                   return pairs->contains({domain, other}) || pairs->contains({other, domain});
-               });
-    };
+bool BladeRows::leadsOn(const std::string& joint, const std::string& domain) const {
+    const Names opposite = StringUtilities::stringToVector(
+        ObjectDB::instance()->getObjectByPath(joint)->getValue("Opposite Boundary List"), ',');
+    const auto isKnown = [&](const std::string& other) { return isMetal(other) || match(domain, other); };
     return !std::ranges::any_of(opposite, [&](const std::string& path) {
         const GeometricZAQObject* side = GeometricZAQObject::find(path);
         return side && std::ranges::any_of(side->getDomainNameList(), isKnown);
@@ -199,6 +223,30 @@ void BladeRows::markWhatIsBesideFlow(const PathPairs& neighbours) {
     }
     for (size_t row = 0; row < rows_.size(); ++row)
         rows_[row].isBesideFlow = flows[paths[row]] < strongest[networks[row]];
+    markWhatSlidesBesideFlow(networks);
+}
+
+// A rotor's meshes may have turned on, so that none matches behind it. What joins nothing but wells there is one, too.
+void BladeRows::markWhatSlidesBesideFlow(const std::vector<size_t>& networks) {
+    std::map<size_t, std::set<std::string>> ends;
+    for (size_t row = 0; row < rows_.size(); ++row)
+        ends[networks[row]].insert(rows_[row].outerEnds.begin(), rows_[row].outerEnds.end());
+    std::map<size_t, std::set<size_t>> behind; // the rows, by the network that slides on them
+    for (const auto& [one, other] : slidingJoints_)
+        if (const auto a = rowOf_.find(one), b = rowOf_.find(other); a != rowOf_.end() && b != rowOf_.end())
+            if (const size_t from = networks[a->second], to = networks[b->second]; from != to) {
+                behind[from].insert(b->second);
+                behind[to].insert(a->second);
+            }
+    for (bool mayFindMore = true; mayFindMore;) {
+        mayFindMore = false;
+        for (const auto& [network, others] : behind)
+            if (ends[network].size() < 2 &&
+                std::ranges::all_of(others, [&](size_t row) { return rows_[row].isBesideFlow; }))
+                for (size_t row = 0; row < rows_.size(); ++row)
+                    if (networks[row] == network && !rows_[row].isBesideFlow)
+                        rows_[row].isBesideFlow = mayFindMore = true;
+    }
 }
 
 bool BladeRows::know(const ZAQObject& domain) const {

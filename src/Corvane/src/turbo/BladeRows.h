@@ -45,8 +45,9 @@ class BladeRows {
     struct Row {
         Names blocks;
         std::string description;
-        std::set<std::string> kinds; // of its walls
-        std::set<std::string> ends;  // "Inlet" and "Outlet", if the flow comes from elsewhere or goes there
+        std::set<std::string> kinds;     // of its walls
+        std::set<std::string> ends;      // "Inlet" and "Outlet", if the flow comes from elsewhere or goes there
+        std::set<std::string> outerEnds; // those of them that are no joints
         bool isBesideFlow = false, isLeftOut = false;
 
         bool isBetweenWalls() const { return kinds.contains("Hub") && kinds.contains("Shroud"); }
@@ -54,12 +55,15 @@ class BladeRows {
     using PathPairs = std::set<std::pair<std::string, std::string>>;
 
     void findJoints(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis);
-    bool leadsOut(const std::string& region, const std::string& domain) const;
+    bool match(const std::string& one, const std::string& other) const; // do their meshes, where they touch?
+    bool leadsOn(const std::string& joint, const std::string& domain) const;
     void markWhatIsBesideFlow(const PathPairs& neighbours);
+    void markWhatSlidesBesideFlow(const std::vector<size_t>& networks);
 
-    PathPairs cuts_;     // through what moves alike
-    PathPairs planes_;   // through which the flow goes from one row to another that turns
-    PathPairs openings_; // in walls
+    PathPairs cuts_;          // through what moves alike
+    PathPairs planes_;        // through which the flow goes from one row to another that turns
+    PathPairs openings_;      // in walls
+    PathPairs slidingJoints_; // that the file names, where no meshes match
     std::vector<BlockJoints::Ends> endsOfOpenings_;
     std::vector<Row> rows_;
     std::map<std::string, size_t> rowOf_;

@@ -450,12 +450,13 @@ TEST_F(CgnsMachines, CountThetaFromTheirRows) {
 // out of that, whatever the joint is called and though it passes by a rotor.
 TEST_F(CgnsMachines, FollowFlatWallsOfWhichNamesTellSome) {
     using namespace cgnsNodes;
-    const auto makeRing = [](const char* name, int inside, int outside, int front, int back, Nodes conditions) {
+    const auto makeRing = [](const char* name, int inside, int outside, int front, int back, Nodes conditions,
+                             double turn = 0) {
         const int64_t ni = outside - inside + 1, nj = 7, nk = back - front + 1;
         Nodes places = lattice(int(ni), int(nj), int(nk));
         Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
         for (size_t i = 0; i < x.size(); ++i) {
-            const double radius = 0.1 * (inside + x[i]), angle = y[i] / 12;
+            const double radius = 0.1 * (inside + x[i]), angle = turn + y[i] / 12;
             x[i] = radius * std::cos(angle);
             y[i] = radius * std::sin(angle);
             std::get<Reals>(places[2].data)[i] = 0.1 * (front + std::get<Reals>(places[2].data)[i]);
@@ -470,11 +471,12 @@ TEST_F(CgnsMachines, FollowFlatWallsOfWhichNamesTellSome) {
     const struct {
         const char *plate, *disc, *cover; // inside of a slot, outside of it and opposite to both
         bool hasSlot;
+        double turn = 0; // of the rotor behind the slot: then no meshes match there
     } machines[] = {{"Plate", "Hub", "Shroud", true},
                     {"Plate", "Disc", "Shroud", true},
-                    {"Plate", "Hub", "Cover", true},
+                    {"Plate", "Hub", "Cover", true, 0.03},
                     {"Plate", "Disc", "Shroud", false}};
-    for (const auto& [plate, disc, cover, hasSlot] : machines) {
+    for (const auto& [plate, disc, cover, hasSlot, turn] : machines) {
         SCOPED_TRACE(std::string(disc) + " and " + cover);
         const int end = hasSlot ? 6 : 8;
         Nodes zones = {
@@ -485,18 +487,24 @@ TEST_F(CgnsMachines, FollowFlatWallsOfWhichNamesTellSome) {
         if (hasSlot) {
             const Nodes sides{bound("Inside", "BCWall", {1, 1, 1, 1, 7, 4}),
                               bound("Outside", "BCWall", {3, 1, 1, 3, 7, 4})};
-            const Node mouth{"Well Exit",
-                             "GridConnectivity1to1_t",
-                             "Gas",
-                             {{"PointRange", "IndexRange_t", Ints{1, 1, 4, 3, 7, 4}},
-                              {"PointRangeDonor", "IndexRange_t", Ints{6, 1, 1, 8, 7, 1}}}};
+            const auto joinTop = [](const char* name, const char* other, const Ints& theirs) {
+                return Node{"Joints",
+                            "ZoneGridConnectivity_t",
+                            {},
+                            {{name,
+                              "GridConnectivity1to1_t",
+                              other,
+                              {{"PointRange", "IndexRange_t", Ints{1, 1, 4, 3, 7, 4}},
+                               {"PointRangeDonor", "IndexRange_t", theirs}}}}};
+            };
             zones.push_back(
-                with(makeRing("Well", 15, 17, -3, 0, sides), {{"Joints", "ZoneGridConnectivity_t", {}, {mouth}}}));
+                with(makeRing("Well", 15, 17, -3, 0, sides), {joinTop("Well Exit", "Gas", {6, 1, 1, 8, 7, 1})}));
             Nodes ofChamber = sides;
             ofChamber.push_back(bound("Feed Inlet", "BCInflow", {1, 1, 1, 3, 7, 1}));
             zones.push_back(
-                with(makeRing("Chamber", 15, 17, -6, -3, ofChamber),
-                     {{"RotatingCoordinates",
+                with(makeRing("Chamber", 15, 17, -6, -3, ofChamber, turn),
+                     {joinTop("Chamber Exit", "Well", {1, 1, 1, 3, 7, 1}),
+                      {"RotatingCoordinates",
                        "RotatingCoordinates_t",
                        {},
                        {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 9})}}}));
