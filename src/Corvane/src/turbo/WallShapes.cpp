@@ -6,6 +6,7 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
+#include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
@@ -166,21 +167,32 @@ class NamedWalls {
     explicit NamedWalls(const std::string& block) {
         for (GeometricZAQObject* boundary : findBoundaries(block))
             if (boundary->getValue("Boundary Type") == "WALL")
-                for (const int node : getNodes(boundary->getGeometry(block)))
-                    nodes_.insert(node);
+                for (const uint64_t face : getFaces(boundary->getGeometry(block)))
+                    faces_.insert(face);
     }
     bool have(const Geometry* joint) const {
-        return std::ranges::all_of(getNodes(joint), [&](int node) { return nodes_.contains(node); });
+        return std::ranges::all_of(getFaces(joint), [&](uint64_t face) { return faces_.contains(face); });
     }
 
   private:
-    static std::span<const int> getNodes(const Geometry* part) {
-        const auto* nodes = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
-        return nodes ? std::span<const int>(nodes->getNodes().begin(), nodes->getNodes().end())
-                     : std::span<const int>();
+    // Keys of them, by their nodes in the block.
+    static std::vector<uint64_t> getFaces(const Geometry* part) {
+        std::vector<uint64_t> faces;
+        const auto* known = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
+        if (!known)
+            return faces;
+        std::vector<int> nodes;
+        for (const ShapeSet* set : part->getFaceSets())
+            for (size_t i = 0; i < set->size(); ++i) {
+                nodes.clear();
+                for (const int vertex : set->getVertices(i))
+                    nodes.push_back(known->getNodes()[vertex]);
+                faces.push_back(makeFaceKey(nodes));
+            }
+        return faces;
     }
 
-    std::unordered_set<int> nodes_;
+    std::unordered_set<uint64_t> faces_;
 };
 
 // Of the blocks with these mean radii. Of some the kind is known.

@@ -550,6 +550,37 @@ TEST_F(CgnsMachines, AreNotMisledByNamesOfJoints) {
     }
 }
 
+// Bare metal between named walls is a part of the hub, also where it is so narrow that all its nodes are theirs.
+TEST_F(CgnsMachines, HaveMetalBetweenNamedWalls) {
+    using namespace cgnsNodes;
+    const auto range = [](const char* name, const Ints& ends) { return Node{name, "IndexRange_t", ends}; };
+    const auto wall = [&](const char* name, const Ints& ends) {
+        return Node{name, "BC_t", "BCWall", {range("PointRange", ends)}};
+    };
+    const auto join = [&](const char* other, const Ints& own, const Ints& theirs) {
+        return Node{
+            "Joints",
+            "ZoneGridConnectivity_t",
+            {},
+            {{"Bare", "GridConnectivity1to1_t", other, {range("PointRange", own), range("PointRangeDonor", theirs)}}}};
+    };
+    const Ints inside{1, 1, 6, 1, 13, 7}, outside{13, 1, 6, 13, 13, 7};
+    const Node walls{"Conditions",
+                     "ZoneBC_t",
+                     {},
+                     {wall("Front", {1, 1, 1, 1, 13, 6}), wall("Back", {1, 1, 7, 1, 13, 13}),
+                      wall("Casing", {13, 1, 1, 13, 13, 13})}};
+    writeFile(folder + "strip.cgns",
+              {base("Base", 3,
+                    {with(makeSector("Gas", 1.5, 40, 70, "VelocityZ"), {join("Disc", inside, outside), walls}),
+                     with(makeSector("Disc", 0.3, 40, 70, "Conductivity"), {join("Gas", outside, inside)})})});
+    loadFile("strip.cgns");
+    caseName = "Case strip";
+    const std::string hub = value(domain("Gas"), "Hub Region");
+    for (const char* const part : {"Front", "Bare", "Back"})
+        EXPECT_NE(hub.find(part), std::string::npos) << hub;
+}
+
 // A domain of another case may be called what a joint is.
 TEST_F(CgnsMachines, KeepTheirInletBesideAnotherCase) {
     using namespace cgnsNodes;
