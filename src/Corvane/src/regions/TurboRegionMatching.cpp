@@ -15,6 +15,12 @@ namespace yol {
 
 namespace {
 
+Names getWordsOfUser(const std::string& kind) {
+    const std::string words = Preferences::instance()->getPrefValue(kind + " Names");
+    return StringUtilities::stringSetToStringVector(
+        StringUtilities::stringToSet(StringUtilities::toLowerCase(words), ','));
+}
+
 Names getWords(const std::string& kind) {
     static const std::map<std::string, std::string> builtIn = {{"Blade Region", "blade"},
                                                                {"Hub Region", "hub"},
@@ -23,8 +29,10 @@ Names getWords(const std::string& kind) {
                                                                {"Outlet Region", "outflow,outlet"},
                                                                {"Periodic 1 Region", "per1,periodic1,periodica"},
                                                                {"Periodic 2 Region", "per2,periodic2,periodicb"}};
-    const std::string ofUser = StringUtilities::toLowerCase(Preferences::instance()->getPrefValue(kind + " Names"));
-    return StringUtilities::stringSetToStringVector(StringUtilities::stringToSet(builtIn.at(kind) + "," + ofUser, ','));
+    const Names ofUser = getWordsOfUser(kind);
+    std::set<std::string> words = StringUtilities::stringToSet(builtIn.at(kind), ',');
+    words.insert(ofUser.begin(), ofUser.end());
+    return {words.begin(), words.end()};
 }
 
 // "in" and "out" are parts of too many words.
@@ -58,6 +66,12 @@ std::string findTellingName(const ZAQObject& region) {
     return name;
 }
 
+// The wall at an end of the blades bears their name: "Vane Platform".
+bool isAtEndOfBlades(const std::string& name) {
+    static const Names words = {"platform", "endwall", "end wall", "end_wall", "end-wall"};
+    return std::ranges::any_of(words, [&](const std::string& word) { return name.find(word) != std::string::npos; });
+}
+
 Names findRegionsByName(const std::string& kind, const RegionsOfDomain& regions, const Names& words) {
     const bool isBlade = kind == "Blade Region", mayGoOn = isCgns(regions.domain);
     // What a joint is called after may lie behind it, as the shroud of the vanes behind their hub.
@@ -70,6 +84,7 @@ Names findRegionsByName(const std::string& kind, const RegionsOfDomain& regions,
         for (const ZAQObject* object : objects) {
             const std::string name = StringUtilities::toLowerCase(object->getName());
             if (isNamed(name) && !(isBlade && name.find("blade tip") != std::string::npos) &&
+                !(isBlade && mayGoOn && isAtEndOfBlades(name)) &&
                 (!type.starts_with("COMPOSITE") || StringUtilities::isInList(object->getValue("Dimensions"), "2")) &&
                 (mayGoOn ? (mayBeJoint || object->getValue("Boundary Type") != "INTERFACE") &&
                                isNamed(findTellingName(*object))
@@ -133,12 +148,17 @@ Names findBoundariesByType(const std::string& type, const RegionsOfDomain& regio
     return paths;
 }
 
-Names findOtherwise(const std::string& kind, const RegionsOfDomain& regions) {
+const std::map<std::string, Names>& getFurtherWords() {
     static const std::map<std::string, Names> words = {{"Blade Region", {"vane", "airfoil", "aerofoil"}},
                                                        {"Hub Region", {"inner", "root"}},
                                                        {"Shroud Region", {"casing", "outer"}},
                                                        {"Inlet Region", {"entry"}},
                                                        {"Outlet Region", {"exit"}}};
+    return words;
+}
+
+Names findOtherwise(const std::string& kind, const RegionsOfDomain& regions) {
+    const std::map<std::string, Names>& words = getFurtherWords();
     if (kind.starts_with("Periodic"))
         return findPeriodicBoundaries(kind.starts_with("Periodic 2"), regions);
     const auto known = words.find(kind);
@@ -160,6 +180,24 @@ RegionsOfDomain::RegionsOfDomain(const std::string& path) : domain(path) {
         for (const ZAQObject* region : ObjectDB::instance()->getAllObjectsByType(type))
             if (std::ranges::count(getDomains(*region), domain) > 0)
                 regions.push_back(region);
+}
+
+std::set<std::string> findWallsThatNameMayMean(const std::string& region) {
+    const std::string name = StringUtilities::toLowerCase(region);
+    const auto holdsAny = [&](const Names& words) {
+        return std::ranges::any_of(words, [&](const std::string& word) { return holdsWord(name, word); });
+    };
+    std::set<std::string> kinds;
+    for (const std::string kind : {"Hub Region", "Shroud Region", "Blade Region"}) {
+        if (holdsAny(getWordsOfUser(kind)))
+            return {};
+        if (holdsAny(getWords(kind)) || holdsAny(getFurtherWords().at(kind)))
+            kinds.insert(kind);
+    }
+    if (!isAtEndOfBlades(name))
+        return kinds.size() > 1 ? kinds : std::set<std::string>();
+    kinds.erase("Blade Region");
+    return kinds.empty() ? std::set<std::string>{"Hub Region", "Shroud Region"} : kinds;
 }
 
 std::set<std::string> matchTurboRegions(const std::string& kind, const RegionsOfDomain& regions,

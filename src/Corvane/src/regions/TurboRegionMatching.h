@@ -32,4 +32,9 @@ struct RegionsOfDomain {
 std::set<std::string> matchTurboRegions(const std::string& kind, const RegionsOfDomain&,
                                         const std::set<std::string>& components, const std::set<std::string>& assigned);
 
+// Some names leave the shape of a wall to tell which it is: a "Blade Platform" lies at the hub or the shroud, a "Hub
+// Blade" is a blade or the hub beside it. Gives the kinds, such as "Hub Region"; none where the name is clear or tells
+// nothing.
+std::set<std::string> findWallsThatNameMayMean(const std::string& region);
+
 } // namespace yol

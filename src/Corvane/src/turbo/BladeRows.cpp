@@ -3,11 +3,14 @@
 #include "Corvane/src/objects/MeshBlocks.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <numeric>
@@ -63,6 +66,11 @@ struct Block {
     }
 };
 
+bool isJoint(const std::string& region) {
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(region);
+    return object && object->getValue("Boundary Type") == "INTERFACE";
+}
+
 } // namespace
 
 static std::string describeBlock(const ZAQObject& domain) {
@@ -96,6 +104,28 @@ void BladeRows::findJoints(const std::vector<const ZAQObject*>& domains, const C
     for (const auto& [one, other] : joints.openings)
         openings_.emplace(meshes[one]->getName(), meshes[other]->getName());
     endsOfOpenings_ = joints.endsOfOpenings;
+
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    const auto findDomains = [&](const Names& side) {
+        std::set<std::string> found;
+        for (const std::string& path : side)
+            if (const auto boundary = boundaries.find(path); boundary != boundaries.end())
+                found.insert(boundary->second.domains.begin(), boundary->second.domains.end());
+        std::erase_if(found, [&](const std::string& domain) { return isMetal(domain); });
+        return found;
+    };
+    for (const trovdi::DIDomainInterfaceInfo& joint : results.getPeriodicInfo())
+        if (!joint.isPeriodic)
+            for (const std::string& one : findDomains(joint.side1))
+                for (const std::string& other : findDomains(joint.side2))
+                    if (one != other && !match(one, other))
+                        slidingJoints_.emplace(one, other);
+}
+
+bool BladeRows::match(const std::string& one, const std::string& other) const {
+    return std::ranges::any_of(std::array{&cuts_, &planes_, &openings_}, [&](const PathPairs* pairs) {
+        return pairs->contains({one, other}) || pairs->contains({other, one});
+    });
 }
 
 void BladeRows::arrange(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis) {
@@ -133,37 +163,90 @@ void BladeRows::arrange(const std::vector<const ZAQObject*>& domains, const CTra
         rows_[row].blocks.push_back(domain->getPath());
         rows_[row].isLeftOut = isLeftOut(*domain);
         rowOf_[domain->getPath()] = row;
-        for (const ComponentSettings& settings : ComponentSettings::of(*domain))
-            for (const char* kind : {"Hub", "Shroud", "Blade", "Inlet", "Outlet"})
+        for (const ComponentSettings& settings : ComponentSettings::of(*domain)) {
+            for (const char* kind : {"Hub", "Shroud", "Blade"})
                 if (!settings.getObjects(kind).empty())
                     rows_[row].kinds.insert(kind);
+            for (const char* kind : {"Inlet", "Outlet"})
+                for (const std::string& region : settings.getObjects(kind)) {
+                    if (!isJoint(region))
+                        rows_[row].outerEnds.insert(kind);
+                    if (!isJoint(region) || leadsOn(region, domain->getPath()))
+                        rows_[row].ends.insert(kind);
+                }
+        }
     }
     for (const auto& [path, text] : settings_)
         rows_[rowOf_[path]].description += text;
     markWhatIsBesideFlow(neighbours);
 }
 
+// Joints may be called inlet or outlet. Where the meshes match there, it is known what they are.
+bool BladeRows::leadsOn(const std::string& joint, const std::string& domain) const {
+    const Names opposite = StringUtilities::stringToVector(
+        ObjectDB::instance()->getObjectByPath(joint)->getValue("Opposite Boundary List"), ',');
+    const auto isKnown = [&](const std::string& other) { return isMetal(other) || match(domain, other); };
+    return !std::ranges::any_of(opposite, [&](const std::string& path) {
+        const GeometricZAQObject* side = GeometricZAQObject::find(path);
+        return side && std::ranges::any_of(side->getDomainNameList(), isKnown);
+    });
+}
+
 // Air may pass through a wall on its way from one row to another, so there may be several flow paths.
 void BladeRows::markWhatIsBesideFlow(const PathPairs& neighbours) {
     std::vector<std::set<size_t>> beside(rows_.size());
+    std::vector<size_t> paths(rows_.size()); // of rows that the flow passes one after the other
+    std::iota(paths.begin(), paths.end(), 0);
     for (const auto& [one, other] : neighbours)
         if (const size_t a = rowOf_[one], b = rowOf_[other]; a != b) {
             beside[a].insert(b);
             beside[b].insert(a);
+            std::ranges::replace(paths, size_t(paths[a]), size_t(paths[b]));
         }
-    const auto isFlowPath = [&](size_t row) {
-        return beside[row].size() + rows_[row].kinds.count("Inlet") + rows_[row].kinds.count("Outlet") > 1;
-    };
-    std::vector<size_t> networks(rows_.size()); // of rows that openings join
-    std::iota(networks.begin(), networks.end(), 0);
-    std::set<size_t> flowPaths;
+    std::vector<size_t> networks = paths; // of paths that openings join
     for (const auto& [one, other] : openings_)
         std::ranges::replace(networks, size_t(networks[rowOf_[one]]), size_t(networks[rowOf_[other]]));
+
+    enum Flow : uint8_t { none, throughRow, throughAll };  // as far as the ends are known
+    std::vector<std::set<std::string>> ends(rows_.size()); // of each path
+    std::vector<Flow> flows(rows_.size(), none), strongest = flows;
+    for (size_t row = 0; row < rows_.size(); ++row) {
+        ends[paths[row]].insert(rows_[row].ends.begin(), rows_[row].ends.end());
+        if (beside[row].size() + rows_[row].ends.size() > 1)
+            flows[paths[row]] = throughRow;
+    }
+    for (size_t row = 0; row < rows_.size(); ++row) {
+        Flow& flow = flows[paths[row]];
+        if (ends[paths[row]].size() > 1)
+            flow = throughAll;
+        strongest[networks[row]] = std::max(strongest[networks[row]], flow);
+    }
     for (size_t row = 0; row < rows_.size(); ++row)
-        if (isFlowPath(row))
-            flowPaths.insert(networks[row]);
+        rows_[row].isBesideFlow = flows[paths[row]] < strongest[networks[row]];
+    markWhatSlidesBesideFlow(networks);
+}
+
+// A rotor's meshes may have turned on, so that none matches behind it. What joins nothing but wells there is one, too.
+void BladeRows::markWhatSlidesBesideFlow(const std::vector<size_t>& networks) {
+    std::map<size_t, std::set<std::string>> ends;
     for (size_t row = 0; row < rows_.size(); ++row)
-        rows_[row].isBesideFlow = !isFlowPath(row) && flowPaths.contains(networks[row]);
+        ends[networks[row]].insert(rows_[row].outerEnds.begin(), rows_[row].outerEnds.end());
+    std::map<size_t, std::set<size_t>> behind; // the rows, by the network that slides on them
+    for (const auto& [one, other] : slidingJoints_)
+        if (const auto a = rowOf_.find(one), b = rowOf_.find(other); a != rowOf_.end() && b != rowOf_.end())
+            if (const size_t from = networks[a->second], to = networks[b->second]; from != to) {
+                behind[from].insert(b->second);
+                behind[to].insert(a->second);
+            }
+    for (bool mayFindMore = true; mayFindMore;) {
+        mayFindMore = false;
+        for (const auto& [network, others] : behind)
+            if (ends[network].size() < 2 &&
+                std::ranges::all_of(others, [&](size_t row) { return rows_[row].isBesideFlow; }))
+                for (size_t row = 0; row < rows_.size(); ++row)
+                    if (networks[row] == network && !rows_[row].isBesideFlow)
+                        rows_[row].isBesideFlow = mayFindMore = true;
+    }
 }
 
 bool BladeRows::know(const ZAQObject& domain) const {
@@ -183,8 +266,7 @@ bool BladeRows::has(const std::string& domain, const std::string& kind) const {
 
 bool BladeRows::isOutside(const std::string& domain) const {
     const auto row = rowOf_.find(domain);
-    return row != rowOf_.end() && !rows_[row->second].isBetweenWalls() &&
-           (isMetal(domain) || (isBlock(domain) && std::ranges::any_of(rows_, &Row::isBetweenWalls)));
+    return row != rowOf_.end() && !rows_[row->second].isBetweenWalls() && (isMetal(domain) || isCgns(domain));
 }
 
 bool BladeRows::isBesideFlow(const std::string& domain) const {

@@ -27,7 +27,7 @@ class BladeRows {
 
     // The paths of all domains in its row, itself among them.
     Names getBlocks(const std::string& domain) const;
-    // Does any of them have regions of this kind, such as "Hub"?
+    // Does any of them have walls of this kind, such as "Hub"?
     bool has(const std::string& domain, const std::string& kind) const;
     bool isMetal(const std::string& domain) const { return metal_.contains(domain); }
     // Cooling air, plenums and wells open into the flow path, and it has its inlet and outlet elsewhere.
@@ -35,8 +35,8 @@ class BladeRows {
     // Is it worth looking for hub, shroud and blades? Not there, nor in metal, nor where the user wants no component.
     bool mayHaveWalls(const std::string& domain) const;
     const std::vector<BlockJoints::Ends>& getEndsOfOpenings() const { return endsOfOpenings_; } // in all walls
-    // Ducts and volutes have no hub or no shroud. They are no rows where another domain is one. Of metal, only the user
-    // can tell which walls these are.
+    // Ducts and volutes have no hub or no shroud. They are no rows. Of metal, only the user can tell which walls these
+    // are.
     bool isOutside(const std::string& domain) const;
     // All that the coordinates of several blocks are made from, but for the axis.
     std::string describe(const std::string& domain) const;
@@ -45,7 +45,9 @@ class BladeRows {
     struct Row {
         Names blocks;
         std::string description;
-        std::set<std::string> kinds; // of its regions
+        std::set<std::string> kinds;     // of its walls
+        std::set<std::string> ends;      // "Inlet" and "Outlet", if the flow comes from elsewhere or goes there
+        std::set<std::string> outerEnds; // those of them that are no joints
         bool isBesideFlow = false, isLeftOut = false;
 
         bool isBetweenWalls() const { return kinds.contains("Hub") && kinds.contains("Shroud"); }
@@ -53,11 +55,15 @@ class BladeRows {
     using PathPairs = std::set<std::pair<std::string, std::string>>;
 
     void findJoints(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis);
+    bool match(const std::string& one, const std::string& other) const; // do their meshes, where they touch?
+    bool leadsOn(const std::string& joint, const std::string& domain) const;
     void markWhatIsBesideFlow(const PathPairs& neighbours);
+    void markWhatSlidesBesideFlow(const std::vector<size_t>& networks);
 
-    PathPairs cuts_;     // through what moves alike
-    PathPairs planes_;   // through which the flow goes from one row to another that turns
-    PathPairs openings_; // in walls
+    PathPairs cuts_;          // through what moves alike
+    PathPairs planes_;        // through which the flow goes from one row to another that turns
+    PathPairs openings_;      // in walls
+    PathPairs slidingJoints_; // that the file names, where no meshes match
     std::vector<BlockJoints::Ends> endsOfOpenings_;
     std::vector<Row> rows_;
     std::map<std::string, size_t> rowOf_;

@@ -139,6 +139,7 @@ void CTransform::updateRows(const ZAQObject& object) {
     rows_.emplace(domains, metal, *axis);
     if (isCgns("", caseName_)) {
         bool hasChanged = false;
+        const std::set<std::string> open = findBlocksWithOpenNames(object.getPath());
         for (ZAQObject* domain : present) {
             if (rows_->isBesideFlow(domain->getPath()))
                 hasChanged |= forgetWalls(*domain);
@@ -149,7 +150,9 @@ void CTransform::updateRows(const ZAQObject& object) {
             for (const std::string kind : {"Hub", "Shroud", "Blade"})
                 if (!rows_->has(blocks.front(), kind))
                     missing.insert(kind + " Region");
-            hasChanged |= findWallsByShape(blocks, *axis, missing, rows_->getEndsOfOpenings());
+            if (!missing.empty() || !rows_->getEndsOfOpenings().empty() ||
+                std::ranges::any_of(blocks, [&](const std::string& block) { return open.contains(block); }))
+                hasChanged |= findWallsByShape(blocks, *axis, missing, rows_->getEndsOfOpenings());
         }
         if (hasChanged)
             rows_->arrange(domains, *axis);

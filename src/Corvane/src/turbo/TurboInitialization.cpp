@@ -150,11 +150,11 @@ Changes changes;
 // Domains that were no components, with their former "Components to Initialize".
 using Newcomers = std::vector<std::pair<GenericZAQObject*, std::string>>;
 
-// Metal, plenums, ducts and what the user leaves out are looked at round the axis of the machine beside them.
-bool isBesideMachine(const std::string& domain) {
+// Metal, plenums, ducts and what the user leaves out are looked at round the axis all the same.
+bool hasAxisOnly(const std::string& domain) {
     const CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain);
     return transform.isInitialized(domain, CTransform::ConversionType::Cylindrical) &&
-           transform.isInitialized("", CTransform::ConversionType::Turbo);
+           (transform.isOutside(domain) || transform.isInitialized("", CTransform::ConversionType::Turbo));
 }
 
 // Where nothing could be made, the domain is as it was. Only the list of what has failed stays, for the window.
@@ -163,7 +163,7 @@ void giveUp(const Newcomers& domains) {
     for (const auto& [domain, before] : domains) {
         failed.emplace_back(domain, domain->getValue("Failed Components"));
         set(*domain, "Components to Initialize", before);
-        if (isBesideMachine(domain->getPath()))
+        if (hasAxisOnly(domain->getPath()))
             set(*domain, "Do Cylindrical Initialization", true);
         set(*domain, "Domain Type", "Normal");
     }

@@ -1,9 +1,11 @@
 #include "Corvane/src/turbo/WallShapes.h"
 
 #include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/regions/TurboRegionMatching.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
+#include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
@@ -28,29 +30,30 @@ class WallShape {
   public:
     void add(const Geometry& part, double radiusOfMesh, const CTransformImp_XYZ2ART& axis) {
         const TripletYOLVector& centres = part.getFaceCenters();
-        double around = 0, across = 0;
+        double area = 0, around = 0, across = 0;
         for (size_t face = 0; face < centres.size(); ++face) {
-            around += std::abs(part.getFaceNormals()[face].dot(axis.getThetaDirection(centres[face])));
-            across += std::abs(part.getFaceNormals()[face].dot(axis.getRadialDirection(centres[face])));
+            const Triplet& vector = part.getFaceAreaVectors()[face];
+            area += vector.length();
+            around += std::abs(vector.dot(axis.getThetaDirection(centres[face])));
+            across += std::abs(vector.dot(axis.getRadialDirection(centres[face])));
         }
-        const auto count = static_cast<double>(centres.size());
-        count_ += count;
+        area_ += area;
         around_ += around;
-        if (across >= limit * count)
-            outwards_ += count * (findMeanRadius(part, axis) - radiusOfMesh);
+        if (across >= limit * area)
+            outwards_ += area * (findMeanRadius(part, axis) - radiusOfMesh);
     }
 
     // "" when it tells nothing.
     std::string findKind() const {
-        if (around_ >= limit * count_)
-            return count_ > 0 ? "Blade Region" : "";
+        if (around_ >= limit * area_)
+            return area_ > 0 ? "Blade Region" : "";
         return outwards_ < 0 ? "Hub Region" : outwards_ > 0 ? "Shroud Region" : "";
     }
 
   private:
     static constexpr double limit = 0.2; // of a normal's part: facets and fillets have some around the axis
 
-    double count_ = 0, around_ = 0;
+    double area_ = 0, around_ = 0;
     double outwards_ = 0; // from the middle of the mesh
 };
 
@@ -58,7 +61,8 @@ struct Wall {
     GeometricZAQObject* object;
     std::vector<std::string> blocks; // of the row, that it touches
     std::string kind;
-    bool isKnown;           // it is chosen already
+    std::string before;     // the kind that it is chosen for already
+    bool isOpen;            // its name leaves that to its shape
     BlockJoints::Ends ends; // in the meridional plane: the points farthest from each other
 };
 
@@ -141,21 +145,32 @@ class NamedWalls {
     explicit NamedWalls(const std::string& block) {
         for (GeometricZAQObject* boundary : findBoundaries(block))
             if (boundary->getValue("Boundary Type") == "WALL")
-                for (const int node : getNodes(boundary->getGeometry(block)))
-                    nodes_.insert(node);
+                for (const uint64_t face : getFaces(boundary->getGeometry(block)))
+                    faces_.insert(face);
     }
     bool have(const Geometry* joint) const {
-        return std::ranges::all_of(getNodes(joint), [&](int node) { return nodes_.contains(node); });
+        return std::ranges::all_of(getFaces(joint), [&](uint64_t face) { return faces_.contains(face); });
     }
 
   private:
-    static std::span<const int> getNodes(const Geometry* part) {
-        const auto* nodes = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
-        return nodes ? std::span<const int>(nodes->getNodes().begin(), nodes->getNodes().end())
-                     : std::span<const int>();
+    // Keys of them, by their nodes in the block.
+    static std::vector<uint64_t> getFaces(const Geometry* part) {
+        std::vector<uint64_t> faces;
+        const auto* known = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
+        if (!known)
+            return faces;
+        std::vector<int> nodes;
+        for (const ShapeSet* set : part->getFaceSets())
+            for (size_t i = 0; i < set->size(); ++i) {
+                nodes.clear();
+                for (const int vertex : set->getVertices(i))
+                    nodes.push_back(known->getNodes()[vertex]);
+                faces.push_back(makeFaceKey(nodes));
+            }
+        return faces;
     }
 
-    std::unordered_set<int> nodes_;
+    std::unordered_set<uint64_t> faces_;
 };
 
 // Of the blocks with these mean radii. Of some the kind is known.
@@ -169,7 +184,7 @@ std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const st
         const bool isKnown = chosen != known.end();
         if (!isKnown && !RegionUtilities::isWall(*boundary))
             continue;
-        Wall wall{boundary, {}, "", isKnown, {}};
+        Wall wall{boundary, {}, "", isKnown ? chosen->second : "", false, {}};
         WallShape shape;
         for (const std::string& block : boundary->getDomainNameList())
             if (const Geometry* part = radii.contains(block) ? boundary->getGeometry(block) : nullptr;
@@ -178,9 +193,13 @@ std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const st
                 shape.add(*part, radii.at(block), axis);
                 wall.blocks.push_back(block);
             }
-        wall.kind = isKnown ? chosen->second : shape.findKind();
         if (wall.blocks.empty())
             continue;
+        const std::set<std::string> named = findWallsThatNameMayMean(boundary->getName());
+        wall.isOpen = !named.empty();
+        wall.kind = isKnown && !wall.isOpen ? wall.before : shape.findKind();
+        if (wall.isOpen && !named.contains(wall.kind))
+            wall.kind = wall.before;
         findEnds(wall, axis);
         walls.push_back(std::move(wall));
     }
@@ -205,16 +224,27 @@ void findKindsOfDiscs(std::vector<Wall>& walls, const WallsBeside& beside) {
                 wall.kind = hasHub ? "Shroud Region" : "Hub Region";
 }
 
+bool isOfUser(const DomainGeometricZAQObject& domain, const std::string& parameter) {
+    const std::string value = domain.getValue(parameter);
+    const auto told = domain.getResultsSettings().find(parameter);
+    return !value.empty() && (told == domain.getResultsSettings().end() || told->second != value);
+}
+
 // The user's choice stays.
 bool assign(const Wall& wall) {
     bool isAssigned = false;
     for (const std::string& block : wall.blocks) {
         auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(block));
-        const std::string before = domain.getValue(wall.kind), path = wall.object->getPath();
-        const auto told = domain.getResultsSettings().find(wall.kind);
-        if (!before.empty() && (told == domain.getResultsSettings().end() || told->second != before))
+        if (isOfUser(domain, wall.kind) || (!wall.before.empty() && isOfUser(domain, wall.before)))
             continue;
-        domain.setFromResults(wall.kind, before.empty() ? path : before + "," + path);
+        const std::string path = wall.object->getPath();
+        if (!wall.before.empty()) {
+            Names others = StringUtilities::stringToVector(domain.getValue(wall.before), ',');
+            std::erase(others, path);
+            domain.setFromResults(wall.before, StringUtilities::vectorToString(others, ','));
+        }
+        const std::string others = domain.getValue(wall.kind);
+        domain.setFromResults(wall.kind, others.empty() ? path : others + "," + path);
         isAssigned = true;
     }
     return isAssigned;
@@ -222,10 +252,17 @@ bool assign(const Wall& wall) {
 
 } // namespace
 
+std::set<std::string> findBlocksWithOpenNames(const std::string& anyBlock) {
+    std::set<std::string> blocks;
+    for (const GeometricZAQObject* boundary : findBoundaries(anyBlock))
+        if (!findWallsThatNameMayMean(boundary->getName()).empty())
+            for (const std::string& block : boundary->getDomainNameList())
+                blocks.insert(block);
+    return blocks;
+}
+
 bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformImp_XYZ2ART& axis,
                       const std::set<std::string>& wanted, const std::vector<BlockJoints::Ends>& openings) {
-    if (wanted.empty() && openings.empty())
-        return false;
     std::map<std::string, std::string> known; // kinds by path
     std::map<std::string, double> radii;      // of the meshes
     for (const std::string& block : blocks) {
@@ -245,8 +282,8 @@ bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformIm
     findKindsOfDiscs(walls, beside);
     bool hasFound = false;
     for (const Wall& wall : walls)
-        if (!wall.isKnown &&
-            (wanted.contains(wall.kind) || (!wall.kind.empty() && beside.findKindBehindOpenings(wall) == wall.kind)))
+        if (!wall.kind.empty() && wall.kind != wall.before &&
+            (wall.isOpen || wanted.contains(wall.kind) || beside.findKindBehindOpenings(wall) == wall.kind))
             hasFound |= assign(wall);
     return hasFound;
 }

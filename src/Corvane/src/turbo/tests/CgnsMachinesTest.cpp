@@ -35,6 +35,15 @@ std::string numberStator(const std::string& name) {
     return name.starts_with("Stator") ? number(name) : shorten(name);
 }
 
+// The last word, or none, tells what a wall is; of some only the shape does.
+std::string nameAsInTrade(const std::string& name) {
+    const std::map<std::string, std::string> walls = {
+        {"Stator Hub", "Inner Shroud"},  {"Stator Shroud", "Vane Outer Platform"}, {"Stator Blade", "Hub Vane"},
+        {"Rotor Hub", "Blade Platform"}, {"Rotor Shroud", "Blade Tip Shroud"},     {"Rotor Blade", "Blade Outer Side"}};
+    const auto wall = walls.find(name);
+    return wall == walls.end() ? shorten(name) : wall->second;
+}
+
 // Between two angles in degree about z, 1.2 m thick; i counts outwards.
 cgnsNodes::Node makeSector(const char* name, double inside, double first, double last, const char* field) {
     using namespace cgnsNodes;
@@ -123,7 +132,10 @@ TEST_F(CgnsMachines, GiveTheNumbersOfTheSolversOwn) {
         for (const auto& [name, isOther] : cuts) {
             machine.blockOf = [&isOther = isOther](const Element& e) { return e.domain + (isOther(e) ? " A" : " B"); };
             machine.place = name == "one block" ? [](const Triplet& p) { return Triplet(p.z(), p.x(), p.y()); } : slant;
-            machine.nameOf = name == "one block" ? number : name == "side by side" ? numberStator : shorten;
+            machine.nameOf = name == "one block"           ? number
+                             : name == "side by side"      ? numberStator
+                             : name == "behind each other" ? nameAsInTrade
+                                                           : shorten;
             machine.write(folder + name + ".cgns", caseName);
         }
         for (const auto& [name, isOther] : cuts) {
@@ -227,6 +239,14 @@ TEST_F(CgnsMachines, MayHaveMoreThanBladeRows) {
     EXPECT_EQ(evaluate("maxVal(Streamwise Location)@Rotor"), 1);
     run("> turbo init=Stator\n");
     EXPECT_TRUE(wasTold("Domain 'Stator' can't be initialized"));
+    cgnsNodes::writeFile(folder + "duct.cgns",
+                         {cgnsNodes::base("Base", 3, {makeSector("Duct", 1.5, 40, 70, "VelocityZ")})});
+    run("> load filename=" + folder + "duct.cgns\n");
+    errors.clear();
+    run("> turbo init\n");
+    EXPECT_EQ(errors, Names());
+    EXPECT_TRUE(wasTold("'Duct' has no hub or no shroud"));
+    EXPECT_NEAR(evaluate("minVal(Radius)@Duct"), 1.5, 1e-5);
 }
 
 // Air that enters through a hole or a gap in a wall has its own pressure and reaches beyond hub and shroud.
@@ -426,15 +446,17 @@ TEST_F(CgnsMachines, CountThetaFromTheirRows) {
     }
 }
 
-// Flat walls run round the axis on either side: the one that isn't the shroud is the hub, also beyond a slot.
+// Flat walls run round the axis on either side: the one that isn't the shroud is the hub, also beyond a slot. Air comes
+// out of that, whatever the joint is called and though it passes by a rotor.
 TEST_F(CgnsMachines, FollowFlatWallsOfWhichNamesTellSome) {
     using namespace cgnsNodes;
-    const auto makeRing = [](const char* name, int inside, int outside, int front, int back, Nodes conditions) {
+    const auto makeRing = [](const char* name, int inside, int outside, int front, int back, Nodes conditions,
+                             double turn = 0) {
         const int64_t ni = outside - inside + 1, nj = 7, nk = back - front + 1;
         Nodes places = lattice(int(ni), int(nj), int(nk));
         Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
         for (size_t i = 0; i < x.size(); ++i) {
-            const double radius = 0.1 * (inside + x[i]), angle = y[i] / 12;
+            const double radius = 0.1 * (inside + x[i]), angle = turn + y[i] / 12;
             x[i] = radius * std::cos(angle);
             y[i] = radius * std::sin(angle);
             std::get<Reals>(places[2].data)[i] = 0.1 * (front + std::get<Reals>(places[2].data)[i]);
@@ -449,11 +471,12 @@ TEST_F(CgnsMachines, FollowFlatWallsOfWhichNamesTellSome) {
     const struct {
         const char *plate, *disc, *cover; // inside of a slot, outside of it and opposite to both
         bool hasSlot;
+        double turn = 0; // of the rotor behind the slot: then no meshes match there
     } machines[] = {{"Plate", "Hub", "Shroud", true},
                     {"Plate", "Disc", "Shroud", true},
-                    {"Plate", "Hub", "Cover", true},
+                    {"Plate", "Hub", "Cover", true, 0.03},
                     {"Plate", "Disc", "Shroud", false}};
-    for (const auto& [plate, disc, cover, hasSlot] : machines) {
+    for (const auto& [plate, disc, cover, hasSlot, turn] : machines) {
         SCOPED_TRACE(std::string(disc) + " and " + cover);
         const int end = hasSlot ? 6 : 8;
         Nodes zones = {
@@ -461,14 +484,38 @@ TEST_F(CgnsMachines, FollowFlatWallsOfWhichNamesTellSome) {
                      {bound("Outlet", "BCOutflow", {1, 1, 1, 1, 7, 4}),
                       bound("Inlet", "BCInflow", {13, 1, 1, 13, 7, 4}), bound(plate, "BCWall", {1, 1, 1, end, 7, 1}),
                       bound(disc, "BCWall", {8, 1, 1, 13, 7, 1}), bound(cover, "BCWall", {1, 1, 4, 13, 7, 4})})};
-        if (hasSlot)
+        if (hasSlot) {
+            const Nodes sides{bound("Inside", "BCWall", {1, 1, 1, 1, 7, 4}),
+                              bound("Outside", "BCWall", {3, 1, 1, 3, 7, 4})};
+            const auto joinTop = [](const char* name, const char* other, const Ints& theirs) {
+                return Node{"Joints",
+                            "ZoneGridConnectivity_t",
+                            {},
+                            {{name,
+                              "GridConnectivity1to1_t",
+                              other,
+                              {{"PointRange", "IndexRange_t", Ints{1, 1, 4, 3, 7, 4}},
+                               {"PointRangeDonor", "IndexRange_t", theirs}}}}};
+            };
             zones.push_back(
-                makeRing("Well", 15, 17, -3, 0,
-                         {bound("Inside", "BCWall", {1, 1, 1, 1, 7, 4}), bound("Outside", "BCWall", {3, 1, 1, 3, 7, 4}),
-                          bound("Bottom", "BCWall", {1, 1, 1, 3, 7, 1})}));
+                with(makeRing("Well", 15, 17, -3, 0, sides), {joinTop("Well Exit", "Gas", {6, 1, 1, 8, 7, 1})}));
+            Nodes ofChamber = sides;
+            ofChamber.push_back(bound("Feed Inlet", "BCInflow", {1, 1, 1, 3, 7, 1}));
+            zones.push_back(
+                with(makeRing("Chamber", 15, 17, -6, -3, ofChamber, turn),
+                     {joinTop("Chamber Exit", "Well", {1, 1, 1, 3, 7, 1}),
+                      {"RotatingCoordinates",
+                       "RotatingCoordinates_t",
+                       {},
+                       {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 9})}}}));
+        }
         writeFile(folder + "flat.cgns", {base("Base", 3, std::move(zones))});
         run("> load filename=" + folder + "flat.cgns\n> turbo init\n");
-        EXPECT_TRUE(!hasSlot || wasTold("'Well' opens into the flow path"));
+        EXPECT_EQ(std::ranges::count_if(warnings,
+                                        [](const std::string& warning) {
+                                            return warning.find("opens into the flow path") != std::string::npos;
+                                        }),
+                  hasSlot ? 2 : 0);
         EXPECT_NEAR(evaluate(std::string("maxVal(Span Normalized)@") + plate), 0, 1e-5);
         EXPECT_NEAR(evaluate(std::string("maxVal(Span Normalized)@") + disc), 0, 1e-5);
         EXPECT_NEAR(evaluate(std::string("minVal(Span Normalized)@") + cover), 1, 1e-5);
@@ -501,6 +548,37 @@ TEST_F(CgnsMachines, AreNotMisledByNamesOfJoints) {
         EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Casing"), 1, 1e-3);
         EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Gas To " + std::string(metal)), 0, 1e-3);
     }
+}
+
+// Bare metal between named walls is a part of the hub, also where it is so narrow that all its nodes are theirs.
+TEST_F(CgnsMachines, HaveMetalBetweenNamedWalls) {
+    using namespace cgnsNodes;
+    const auto range = [](const char* name, const Ints& ends) { return Node{name, "IndexRange_t", ends}; };
+    const auto wall = [&](const char* name, const Ints& ends) {
+        return Node{name, "BC_t", "BCWall", {range("PointRange", ends)}};
+    };
+    const auto join = [&](const char* other, const Ints& own, const Ints& theirs) {
+        return Node{
+            "Joints",
+            "ZoneGridConnectivity_t",
+            {},
+            {{"Bare", "GridConnectivity1to1_t", other, {range("PointRange", own), range("PointRangeDonor", theirs)}}}};
+    };
+    const Ints inside{1, 1, 6, 1, 13, 7}, outside{13, 1, 6, 13, 13, 7};
+    const Node walls{"Conditions",
+                     "ZoneBC_t",
+                     {},
+                     {wall("Front", {1, 1, 1, 1, 13, 6}), wall("Back", {1, 1, 7, 1, 13, 13}),
+                      wall("Casing", {13, 1, 1, 13, 13, 13})}};
+    writeFile(folder + "strip.cgns",
+              {base("Base", 3,
+                    {with(makeSector("Gas", 1.5, 40, 70, "VelocityZ"), {join("Disc", inside, outside), walls}),
+                     with(makeSector("Disc", 0.3, 40, 70, "Conductivity"), {join("Gas", outside, inside)})})});
+    loadFile("strip.cgns");
+    caseName = "Case strip";
+    const std::string hub = value(domain("Gas"), "Hub Region");
+    for (const char* const part : {"Front", "Bare", "Back"})
+        EXPECT_NE(hub.find(part), std::string::npos) << hub;
 }
 
 // A domain of another case may be called what a joint is.
