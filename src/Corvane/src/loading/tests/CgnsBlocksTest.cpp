@@ -1383,7 +1383,7 @@ TEST_F(CgnsBlocks, TurnAboutTheAxisOfTheirPeriodicSidesInAnyUnits) {
     for (const trovdi::DIDomainInterfaceInfo& sides : TROVDI::instance()->getImp(domains()[0], "")->getPeriodicInfo()) {
         EXPECT_FLOAT_EQ(sides.axisFrom[0], 300);
         EXPECT_FLOAT_EQ(sides.axisTo[1], 100);
-        EXPECT_FLOAT_EQ(sides.axisTo[2], 1);
+        EXPECT_GT(sides.axisTo[2], 100); // a nearer point would be rounded onto another line
     }
 }
 

@@ -445,6 +445,7 @@ TEST_F(TurboCoordinates, HaveWholeIsosurfacesWhereAnAxisRunsThroughCells) {
 TEST_F(TurboCoordinates, PassOverADomainThatOnlyAStateNames) {
     initAnnulus();
     run("DATA READER:\n  CASE:Case gone\n    DOMAIN:Rotor\n    END\n  END\nEND\n");
+    EXPECT_FALSE(std::exchange(warnings, {}).empty()) << "it isn't loaded";
     EXPECT_NO_THROW(run("> turbo init\n"));
     EXPECT_TRUE(exists("/SCALAR VARIABLE:Span Normalized"));
 }
