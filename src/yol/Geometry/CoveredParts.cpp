@@ -202,6 +202,8 @@ Rest uncover(const Geometry& surface, std::span<const int> corners, const std::v
         return {{}, true};
     Corners face = makeCorners(vertices, corners);
     const TripletD normal = areaOf(face);
+    if (!(normal.length() > 0)) // cuts leave such along edges
+        return {{std::move(face)}};
     const double farthest = flat * size + slack;
     RoundSurface round(surface, middle, normal / normal.length());
     Rest rest{{std::move(face)}};

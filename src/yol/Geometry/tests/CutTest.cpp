@@ -126,6 +126,11 @@ TEST(Cut, APlaceBelongsToOneOfSeveralSurfaces) {
     for (Triplet& vertex : other.getVertices())
         vertex += Triplet(1, 0, 0); // beside it
     EXPECT_FALSE(SurfaceOps::leaveOutCovered(plane, {&other}));
+
+    Geometry line; // cuts along an edge leave faces without an area
+    line.getVertices() = {Triplet(0.1f, 0.1f, 0.4f), Triplet(0.2f, 0.2f, 0.4f), Triplet(0.3f, 0.3f, 0.4f)};
+    line.addFaceSet("TRIANGLE", ShapeType::Triangle, 0)->adopt({0, 1, 2}, 3, 0, 3, "line");
+    EXPECT_FALSE(SurfaceOps::leaveOutCovered(line, {&plane}));
 }
 
 namespace {
