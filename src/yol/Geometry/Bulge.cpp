@@ -179,6 +179,42 @@ double findMost(const Corners& corners, const Paraboloid& round) {
     return std::max(most, std::abs(inMiddle));
 }
 
+// Where a bend runs out within some faces, or turns into the opposite one, no even one fits. The wall may lie as far
+// off as the bend into a face beside them makes it, if it bends on both sides: one that begins at their end leaves them
+// flat.
+double findPossibleHeight(const std::vector<const Geometry*>& meshes, const std::vector<Face>& faces,
+                          const std::vector<Face>& around, const Triplet& place, const Triplet& upwards) {
+    constexpr float flat = 1e-3f, little = 0.05f; // of the greatest turn
+    const auto getTurn = [&](const Face& face) {
+        const Triplet normal = face.normal * std::copysign(1.f, face.normal.dot(upwards));
+        return normal - upwards * normal.dot(upwards);
+    };
+    Triplet most;
+    for (const Face& face : around)
+        if (const Triplet turn = getTurn(face); turn.length() > most.length())
+            most = turn;
+    if (most.length() < flat)
+        return 0;
+    const Triplet across = most / most.length();
+    const auto findRange = [&](const Corners& corners) {
+        const auto getWay = [&](const Triplet& corner) { return across.dot(corner - place); };
+        return std::ranges::minmax(corners | std::views::transform(getWay));
+    };
+    const auto [from, to] = findRange(listCorners(faces));
+    double height = 0;
+    for (const Face& face : around) {
+        const auto [first, last] = findRange(face.corners);
+        height = std::max(height, std::abs(getTurn(face).dot(across)) * std::min(to - from, last - first) / 8.);
+    }
+    bool isBentBefore = false, isBentBehind = false;
+    for (const Face& face : addNeighbours(meshes, around, sharpestCosine))
+        if (std::abs(getTurn(face).dot(across)) > little * most.length()) {
+            const auto [first, last] = findRange(face.corners);
+            (first + last < from + to ? isBentBefore : isBentBehind) = true;
+        }
+    return isBentBefore && isBentBehind ? height : 0;
+}
+
 } // namespace
 
 std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geometry*>& meshes, const Triplet& place,
@@ -188,9 +224,11 @@ std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geo
     double twist = 0;
     for (const Face& face : faces)
         twist = std::max(twist, findTwist(face.corners, face.normal));
-    const auto flat = [=](const Triplet& point) { return Bulge{-normal.dot(point - place), twist}; };
+    const auto makeFlat = [=](double doubt) {
+        return [=](const Triplet& point) { return Bulge{-normal.dot(point - place), doubt}; };
+    };
     if (faces.empty())
-        return flat;
+        return makeFlat(twist);
     // At an edge of the faces the normal may lean to any side.
     Triplet upwards;
     for (const Face& face : faces)
@@ -215,7 +253,7 @@ std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geo
                 return Bulge{round.getHeight(way) - upwards.dot(way), doubt};
             };
     }
-    return flat;
+    return makeFlat(twist + findPossibleHeight(meshes, whole, around, place, upwards));
 }
 
 } // namespace yol

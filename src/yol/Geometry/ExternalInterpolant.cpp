@@ -101,7 +101,7 @@ class PointSearch {
         }
         if (outside == ExternalInterpolant::Outside::AtCurvedSides ||
             outside == ExternalInterpolant::Outside::AtMovedSides)
-            walls_.emplace(fluidMeshes_, points);
+            walls_.emplace(fluidMeshes_);
     }
 
     // False when all lie in none. The user may stop a long search between its parts.
@@ -149,6 +149,7 @@ class PointSearch {
         std::function<Bulge(const Triplet& point)> drawnBulge{};
         Side side{};
         Clearing clearing{};
+        bool isNearWalls = false;
         WallsWithin::Face wall{};
     };
 
@@ -158,6 +159,7 @@ class PointSearch {
             range.points.push_back(points_[order_[i]]);
             range.places.push_back(i - begin);
         }
+        range.isNearWalls = walls_ && walls_->areNear(range.points);
         for (size_t d = 0; d < domains_.size() && !range.points.empty(); ++d)
             if (isUsable_[d])
                 findInside(d, range);
@@ -173,7 +175,7 @@ class PointSearch {
                 Found& found = range.found[range.places[i]];
                 if (isSolid(domain))
                     found = findFluidAt(range.points[i], element.shape.lengthScale(vertices), range);
-                else if (walls_)
+                else if (range.isNearWalls)
                     found = findAtWall(range.points[i], domain, range);
                 if (found.domain < 0)
                     found = keep(range.corners, domain, element, weights);

@@ -19,6 +19,7 @@ namespace yol {
 class BoxTree;
 class ValueOwners;
 struct ElementFace;
+struct RoundSides;
 
 // A mesh part in one domain: a domain itself, a region, a cut, a line or a cloud of points. It holds vertices, lines,
 // faces and elements, knows how its points come from the nodes of domains, and keeps the variables asked for.
@@ -99,6 +100,7 @@ class Geometry {
     const TripletYOLVector& getElementCenters() const;
     const FloatYOLVector& getElementVolumes() const;
     const std::vector<ElementFace>& getOuterFaces() const; // of the elements
+    const RoundSides& getRoundSides() const;               // of the elements
     const Extents& getExtents() const;
     bool hasUndefinedVertices() const;
 

@@ -3,6 +3,7 @@
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/Geometry/BoxTree.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/OuterSides.h"
 
 #include <optional>
 
@@ -22,6 +23,7 @@ struct Geometry::Cache {
     std::optional<TripletYOLVector> elementCentres;
     std::optional<FloatYOLVectorConcrete> elementVolumes;
     std::optional<std::vector<ElementFace>> outerFaces;
+    std::optional<RoundSides> roundSides;
     std::optional<Extents> extents;
     std::optional<bool> hasUndefinedVertices;
     std::unique_ptr<BoxTree> elementTree;

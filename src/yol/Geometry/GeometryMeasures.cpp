@@ -295,4 +295,8 @@ const std::vector<ElementFace>& Geometry::getOuterFaces() const {
     return kept(cache().outerFaces, [&] { return findOuterFaces(listElements(getElementSets()), vertices_.size()); });
 }
 
+const RoundSides& Geometry::getRoundSides() const {
+    return kept(cache().roundSides, [&] { return RoundSides(*this); });
+}
+
 } // namespace yol

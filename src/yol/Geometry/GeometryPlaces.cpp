@@ -7,6 +7,7 @@
 #include "ShapeWeights.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <cfloat>
 #include <limits>
 #include <numbers>
 
@@ -219,15 +220,14 @@ std::vector<std::vector<int>> Geometry::findSidesAt(const Triplet& place, double
     const bool hasElements = !elementSets_.empty();
     const BoxTree& tree = hasElements ? getElementTree() : getFaceTree();
     const TripletD p(place);
-    const auto isNear = [&](const Boxes& boxes) {
-        unsigned bits = 0;
-        for (int k = 0; k < 8; ++k)
-            bits |= unsigned{boxes.squaredDistance(k, p) <= distance * distance} << k;
-        return bits;
-    };
+    const Triplet reach(std::nextafter(float(distance), FLT_MAX));
+    Triplet low = place - reach, high = place + reach;
+    const auto isNear = [&](const Boxes& boxes) { return boxes.overlapping(&low[0], &high[0]); };
     std::vector<std::vector<int>> sides;
     tree.visit(isNear, [&](const BoxTree::Item& item) {
         const Shape shape = tree.getShape(item);
+        if (isFarther(shape, vertices_, p, distance * distance))
+            return false;
         for (int f = 0; f < shape.getNumFaces(); ++f) {
             const std::span<const LocalNode> corners = shape.getFace(f);
             if (!isWithin(FacePolygon(corners, shape.getVertices(), vertices_.data()), p, distance))

@@ -10,6 +10,15 @@ namespace yol {
 // threads ask.
 std::unique_ptr<Geometry>
 selectOuterFaces(const Geometry& mesh, const std::function<bool(const Triplet& low, const Triplet& high)>& isWanted);
+
+// The outer faces of a mesh's elements that bend on into others, and don't only end at an edge, with those around them.
+struct RoundSides {
+    explicit RoundSides(const Geometry& mesh);
+
+    std::unique_ptr<const Geometry> faces{}; // as above, ready for a search; none where all is flat
+    std::vector<float> heights{};            // how far the round side may lie off each of them
+};
+
 // The length of the longest face, across its extents.
 float findLongest(const Geometry& faces);
 

@@ -25,6 +25,38 @@ double findSagitta(double length, double degrees) {
     return length * degrees * std::numbers::pi / 180 / 8;
 }
 
+// Over the middle of the strip that is asked.
+Bulge findBulgeOf(const Wall& wall) {
+    Geometry surface;
+    std::vector<int> nodes;
+    Triplet normal, middle, end;
+    double angle = 0;
+    constexpr int rows = 3;
+    const auto addRow = [&] {
+        for (int z = 0; z <= rows; ++z)
+            surface.getVertices().push_back(end + Triplet(0, 0, float(z)));
+    };
+    addRow();
+    for (size_t i = 0; i < wall.strips.size(); ++i) {
+        const Triplet way(float(std::cos(angle)), float(-std::sin(angle)), 0);
+        if (i == wall.asked) {
+            middle = end + way * (wall.strips[i].length / 2) + Triplet(0, 0, rows / 2.f);
+            normal = Triplet(-way.y(), way.x(), 0);
+        }
+        end += way * wall.strips[i].length;
+        addRow();
+        for (int z = 0; z < rows; ++z) {
+            const int first = int(i) * (rows + 1) + z;
+            nodes.insert(nodes.end(), {first, first + 1, first + rows + 2, first + rows + 1});
+        }
+        angle += wall.strips[i].turn * std::numbers::pi / 180;
+    }
+    surface.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)
+        ->adopt(std::move(nodes), 4, 0, surface.getNumVertices(), "wall");
+    surface.getFaceTree();
+    return findBulge({&surface}, middle, normal)(middle);
+}
+
 } // namespace
 
 TEST(Bulge, IsOnlyWhereAWallIsRound) {
@@ -45,36 +77,23 @@ TEST(Bulge, IsOnlyWhereAWallIsRound) {
     };
     for (const Wall& wall : walls) {
         SCOPED_TRACE(wall.name);
-        Geometry surface;
-        std::vector<int> nodes;
-        Triplet normal, middle, end;
-        double angle = 0;
-        constexpr int rows = 3;
-        const auto addRow = [&] {
-            for (int z = 0; z <= rows; ++z)
-                surface.getVertices().push_back(end + Triplet(0, 0, float(z)));
-        };
-        addRow();
-        for (size_t i = 0; i < wall.strips.size(); ++i) {
-            const Triplet way(float(std::cos(angle)), float(-std::sin(angle)), 0);
-            if (i == wall.asked) {
-                middle = end + way * (wall.strips[i].length / 2) + Triplet(0, 0, rows / 2.f);
-                normal = Triplet(-way.y(), way.x(), 0);
-            }
-            end += way * wall.strips[i].length;
-            addRow();
-            for (int z = 0; z < rows; ++z) {
-                const int first = int(i) * (rows + 1) + z;
-                nodes.insert(nodes.end(), {first, first + 1, first + rows + 2, first + rows + 1});
-            }
-            angle += wall.strips[i].turn * std::numbers::pi / 180;
-        }
-        surface.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)
-            ->adopt(std::move(nodes), 4, 0, surface.getNumVertices(), "wall");
-        surface.getFaceTree();
-        const Bulge bulge = findBulge({&surface}, middle, normal)(middle);
+        const Bulge bulge = findBulgeOf(wall);
         EXPECT_NEAR(bulge.height, wall.height, bulge.doubt + 1e-5);
         EXPECT_LT(bulge.doubt, wall.height + 1e-5);
+    }
+}
+
+// As on the fillet of a disc, whose outline turns to the other side and runs out into a flat web.
+TEST(Bulge, IsInDoubtWhereABendTurnsBackOrRunsOut) {
+    const Wall walls[] = {
+        {"turns back", {{1, -10}, {1, 0}, {1, 10}, {1, 10}}, 2, findSagitta(1, 5)},
+        {"runs out", {{1, 14}, {1, 11}, {1, 1.8f}, {1, 0}, {1, 0}}, 2, 0.016},
+    };
+    for (const Wall& wall : walls) {
+        SCOPED_TRACE(wall.name);
+        const Bulge bulge = findBulgeOf(wall);
+        EXPECT_GE(bulge.height + bulge.doubt, wall.height);
+        EXPECT_LT(bulge.height + bulge.doubt, 2.5 * wall.height);
     }
 }
 

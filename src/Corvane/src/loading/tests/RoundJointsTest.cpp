@@ -197,6 +197,7 @@ TEST_F(RoundJoints, OfPinsHaveTheirOwnValuesInAThermalLayer) {
             EXPECT_NEAR(evaluateAt(radius, share), ofFluid, 1) << share;
         const double inCell = (radius + 0.25) / std::cos(std::numbers::pi / form.around) - radius;
         EXPECT_NEAR(evaluateAt(radius + 0.25, 0.5), ofFluid + 3 * inCell * form.warmer, 0.1) << "in the flow";
+        EXPECT_NEAR(evaluateAt(radius + 0.03, 0), ofFluid + 0.09 * form.warmer, 0.1) << "a hair before the pin";
         EXPECT_NEAR(evaluateAt(radius + 0.95, 0), ofFluid + 2.85 * form.warmer, 0.1) << "before the wall around it";
     }
 }
