@@ -660,8 +660,13 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
         });
     }
     const auto isZero = [&] { return std::ranges::all_of(values, [](float value) { return value == 0; }); };
-    if ((variables_.tellsVelocity(fields[0]) && flowIn(zone) == Flow::Turns) ||
-        (variables_.tellsFlow(fields[0]) && isZero() && isSolid(zone)))
+    // A body that rests in the end may have turned before, and turns as seen from a rotor.
+    const auto movesAsBody = [&] {
+        return flowIn(zone) == Flow::Turns ||
+               (flowIn(zone) == Flow::None && variables_.findFlow(file_, zone, stepIndex(timestep)) != Flow::Some);
+    };
+    if (variables_.tellsFlow(fields[0]) &&
+        ((isZero() && isSolid(zone)) || (variables_.tellsVelocity(fields[0]) && movesAsBody())))
         return {}; // they would count in means and ranges, and lines of the flow would go on there
     units_.toBase(entry.dimensions).apply(values);
     if (zone.isLayer() && !atCells) {
