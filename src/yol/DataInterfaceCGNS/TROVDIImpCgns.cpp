@@ -816,8 +816,15 @@ std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
         if (std::ranges::all_of(now, [](Flow flow) { return flow == Flow::None; }))
             continue;
         flows = now;
-        if (std::ranges::any_of(now, isSome))
+        if (std::ranges::any_of(now, isSome)) {
+            look([&](size_t z) { // a disc may have turned before it came to rest
+                for (const size_t earlier : {size_t(0), step / 2})
+                    if (earlier < step && flows[z] == Flow::Rest &&
+                        variables_.findFlow(file_, zones[z], earlier) == Flow::Turns)
+                        flows[z] = Flow::Turns;
+            });
             return flows;
+        }
     }
     nothingFlows_ = true;
     std::ranges::replace(flows, Flow::Rest, Flow::Some); // a fluid may be at rest as well

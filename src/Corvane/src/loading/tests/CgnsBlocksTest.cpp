@@ -614,6 +614,37 @@ TEST_F(CgnsBlocks, AreSolidAlsoAsSeenFromARotor) {
     }
 }
 
+// With the pressure around it, a disc at rest alone might be a fluid.
+TEST_F(CgnsBlocks, AreSolidAlsoWhereADiscStopsInTheEnd) {
+    for (const bool hasTurned : {true, false}) {
+        SCOPED_TRACE(hasTurned);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .steps = 3}.makeZones();
+        for (const size_t side : {0u, 1u}) {
+            int turn = hasTurned ? 3 : 0;
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    turn = std::max(turn - 1, 0);
+                    Reals y(27), z(27), flow(27);
+                    for (int cell = 0; cell < 27; ++cell) {
+                        y[size_t(cell)] = turn * (cell / 9 - 1);
+                        z[size_t(cell)] = turn * (1 - cell / 3 % 3);
+                        flow[size_t(cell)] = cell + 1;
+                    }
+                    part.children = {location("CellCenter"),
+                                     array("Temperature", Reals(27, 300)),
+                                     array("Pressure", side == 0 ? flow : Reals(27, 5)),
+                                     array("VelocityX", Reals(27)),
+                                     array("VelocityY", side == 0 ? flow : y),
+                                     array("VelocityZ", side == 0 ? flow : z)};
+                }
+        }
+        zones.push_back({"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{1, 2, 3})}});
+        writeFile(folder + "disc.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "disc.cgns\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{hasTurned ? "Solid" : "Fluid"});
+    }
+}
+
 TEST_F(CgnsBlocks, AreSolidAlsoBesideARotor) {
     BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true};
     grid.pressure = [](double x, double, double) { return x < 3 ? 5 : 0; };
