@@ -261,6 +261,37 @@ std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile& file, const C
     return elementSets;
 }
 
+std::vector<Triplet> findCentres(const CgnsFile& file, const CgnsZone& zone, const std::vector<float>& coordinates) {
+    std::vector<Triplet> centres(size_t(zone.cells()));
+    const std::vector<CgnsElementSet> sets = findElementSets(zone);
+    const std::vector<trovdi::DIElementSet> read = readCgnsElements(file, zone, sets, coordinates);
+    for (size_t s = 0; s < sets.size(); ++s) {
+        const trovdi::DIElementSet& elements = read[s];
+        parallelFor(size_t(elements.count), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t e = begin; e < end; ++e) {
+                TripletD sum;
+                int corners = 0;
+                const auto add = [&](int vertex) {
+                    const float* place = &coordinates[size_t(vertex - 1) * 3];
+                    sum += TripletD(place[0], place[1], place[2]);
+                    ++corners;
+                };
+                for (size_t c = e * size_t(elements.stride); c < (e + 1) * size_t(elements.stride); ++c)
+                    add(elements.connectivity[c]);
+                const auto [faces, firstFace] =
+                    elements.elementFaces.empty() ? std::pair(0, 0) : elements.elementFaces[e];
+                for (int f = firstFace; f < firstFace + faces; ++f) {
+                    const auto [count, first] = elements.faceRecords[size_t(elements.faceSlots[size_t(f)])];
+                    std::for_each_n(elements.vertexSlots.begin() + first, count, add);
+                }
+                const size_t cell = sets[s].cells.empty() ? size_t(sets[s].firstCell) + e : size_t(sets[s].cells[e]);
+                centres[cell] = Triplet(sum * (1. / std::max(corners, 1)));
+            }
+        });
+    }
+    return centres;
+}
+
 trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all,
                                       const std::vector<CgnsElementSet>& sets, std::vector<float> coordinates) {
     trovdi::DIDomainGeometry mesh;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/DIGeometry.h"
 #include "yol/DataInterfaceCGNS/CgnsZone.h"
 
@@ -23,6 +24,9 @@ std::vector<CgnsElementSet> findElementSets(const CgnsZone&);
 // In the solver's node and face order. Layers need their vertices for it.
 std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile&, const CgnsZone&, const std::vector<CgnsElementSet>&,
                                                    const std::vector<float>& coordinates);
+
+// The means of the corners of each cell, in the order of values at cells.
+std::vector<Triplet> findCentres(const CgnsFile&, const CgnsZone&, const std::vector<float>& coordinates);
 
 // The mesh of a zone, with one face set for each patch; `coordinates` are its vertices. `all` are the zones that its
 // joints may lead to.

@@ -1,5 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
 
+#include "yol/DataInterfaceCGNS/CgnsMesh.h"
+#include "yol/DataInterfaceCGNS/RigidTurn.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/NameParseUtilities.h"
 
@@ -388,6 +390,18 @@ bool isZero(const FieldValues& values) {
     return std::ranges::all_of(values, [](float value) { return value == 0; });
 }
 
+// What may be left of a velocity of zero that comes from that in another frame.
+float findRounding(const CgnsFile& file, const CgnsZone& zone, size_t step) {
+    constexpr double share = 1e-5;
+    const auto& [node, centre, rate] = *zone.rotation;
+    const std::vector<float> xyz = zone.readVertices<float>(file, step);
+    double farthest = 0;
+    for (size_t v = 0; v < xyz.size(); v += 3)
+        farthest =
+            std::max(farthest, std::hypot<double>(xyz[v] - centre[0], xyz[v + 1] - centre[1], xyz[v + 2] - centre[2]));
+    return float(share * farthest * std::hypot(rate[0], rate[1], rate[2]));
+}
+
 bool isConstant(const FieldValues& values) {
     return std::ranges::all_of(values, [&](float value) { return value == values[0]; });
 }
@@ -403,50 +417,36 @@ bool fit(const std::set<std::string>& fields, const CgnsFile& file, const CgnsZo
     });
 }
 
-// The directions of a velocity: how much it has along its second axis and its third, as shares of its square.
-struct Directions {
-    double second = 0, third = 0;
-
-    explicit Directions(const std::array<FieldValues, 3>& velocity) {
-        double xx = 0, yy = 0, zz = 0, xy = 0, yz = 0, zx = 0;
-        const auto get = [&](size_t c, size_t i) { return i < velocity[c].size() ? double(velocity[c][i]) : 0.; };
-        for (size_t i = 0; i < velocity[0].size(); ++i) {
-            const double x = get(0, i), y = get(1, i), z = get(2, i);
-            xx += x * x;
-            yy += y * y;
-            zz += z * z;
-            xy += x * y;
-            yz += y * z;
-            zx += z * x;
-        }
-        const double whole = xx + yy + zz;
-        if (!(whole > 0))
-            return;
-        for (double* sum : {&xx, &yy, &zz, &xy, &yz, &zx})
-            *sum /= whole;
-        second = xx * yy - xy * xy + yy * zz - yz * yz + zz * xx - zx * zx;
-        const double all = xx * (yy * zz - yz * yz) - xy * (xy * zz - yz * zx) + zx * (xy * yz - yy * zx);
-        third = second > 0 ? all / second : 0;
-    }
-};
-
 } // namespace
 
-// Whether the velocity turns about one axis. As seen from a rotor, so does that of a fluid at rest.
-bool CgnsVariables::turns(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    constexpr double leastTurn = 1e-6, rounding = 1e-8;
-    for (const std::string& field : velocities_) {
+// Whether a zone moves like a body that turns about an axis, by these of its fields.
+bool CgnsVariables::turns(const std::set<std::string>& velocities, const CgnsFile& file, const CgnsZone& zone,
+                          size_t step) const {
+    for (const std::string& field : velocities) {
         Component component(field);
-        component.tryNumbers(field, [&](const std::string& name) { return velocities_.contains(name); });
-        if (component.all.empty() || component.all[0] != field || field.starts_with(ofRotor))
+        component.tryNumbers(field, [&](const std::string& name) { return velocities.contains(name); });
+        if (component.all.empty() || component.all[0] != field)
             continue;
         for (const bool atCells : {false, true}) {
-            std::array<FieldValues, 3> velocity;
+            std::vector<Triplet> values(size_t(atCells ? zone.cells() : zone.vertices()));
+            bool isThere = false;
             for (size_t c = 0; c < 3; ++c)
-                if (const auto* solution = zone.findSolution(component.all[c], atCells, step))
-                    velocity[c] = zone.readField(file, *solution, *solution->field(component.all[c]));
-            if (const Directions found(velocity); found.second > leastTurn)
-                return found.third < rounding;
+                if (const auto* solution = zone.findSolution(component.all[c], atCells, step)) {
+                    isThere = true;
+                    const FieldValues read = zone.readField(file, *solution, *solution->field(component.all[c]));
+                    for (size_t i = 0; i < std::min(read.size(), values.size()); ++i)
+                        values[i][c] = read[i];
+                }
+            if (!isThere)
+                continue;
+            const std::vector<float> vertices = zone.readVertices<float>(file, step);
+            std::vector<Triplet> places;
+            if (atCells)
+                places = findCentres(file, zone, vertices);
+            else
+                for (size_t v = 0; v < values.size() * 3; v += 3)
+                    places.emplace_back(vertices[v], vertices[v + 1], vertices[v + 2]);
+            return isRigidTurn(places, values, vertices, zone.isLayer());
         }
     }
     return false;
@@ -456,22 +456,34 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
     const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone
         return zone.findSolution(field, false, step) || zone.findSolution(field, true, step);
     };
+    std::set<std::string> velocities, fromRotor;
+    for (const std::string& field : velocities_)
+        if (isTold(field))
+            (field.starts_with(ofRotor) ? fromRotor : velocities).insert(field);
+    const bool isFromRotor = velocities.empty();
+    if (isFromRotor)
+        velocities.swap(fromRotor);
     bool hasPressure = false;
     const auto isOnePressure = [&](const FieldValues& values) {
         hasPressure |= !values.empty() && values[0] != 0;
         return isConstant(values);
     };
-    if (std::ranges::none_of(temperatures_, isTold) || std::ranges::none_of(velocities_, isTold) ||
+    if (std::ranges::none_of(temperatures_, isTold) || velocities.empty() ||
         !fit(pressures_, file, zone, step, isOnePressure))
         return Flow::Some;
-    if (fit(velocities_, file, zone, step, isZero))
-        return hasPressure ? Flow::Rest : Flow::None;
+    const Flow atRest = hasPressure ? Flow::Rest : Flow::None;
+    const float rounding = zone.rotation && !pressures_.empty() ? findRounding(file, zone, step) : 0;
+    const bool isStill = fit(velocities, file, zone, step, [&](const FieldValues& values) {
+        return std::ranges::all_of(values, [&](float value) { return std::abs(value) <= rounding; });
+    });
+    if (isStill && !(hasPressure && isFromRotor && zone.rotation))
+        return atRest;
     if (pressures_.empty() || isTurbulent(file, zone, step))
         return Flow::Some;
-    if (turns(file, zone, step)) // no fluid can without differences of pressure
-        return Flow::Turns;
+    if (isStill || turns(velocities, file, zone, step))        // no fluid can without differences of pressure
+        return isStill || !isFromRotor ? Flow::Turns : atRest; // what rests turns backwards, as seen from a rotor
     const bool mayGlide = !hasPressure && std::ranges::any_of(turbulence_, isTold);
-    return mayGlide && fit(velocities_, file, zone, step, isConstant) ? Flow::Glides : Flow::Some;
+    return mayGlide && fit(velocities, file, zone, step, isConstant) ? Flow::Glides : Flow::Some;
 }
 
 bool CgnsVariables::isTurbulent(const CgnsFile& file, const CgnsZone& zone, size_t step) const {

@@ -660,8 +660,13 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
         });
     }
     const auto isZero = [&] { return std::ranges::all_of(values, [](float value) { return value == 0; }); };
-    if ((variables_.tellsVelocity(fields[0]) && flowIn(zone) == Flow::Turns) ||
-        (variables_.tellsFlow(fields[0]) && isZero() && isSolid(zone)))
+    // A body that rests in the end may have turned before, and turns as seen from a rotor.
+    const auto movesAsBody = [&] {
+        return flowIn(zone) == Flow::Turns ||
+               (flowIn(zone) == Flow::None && variables_.findFlow(file_, zone, stepIndex(timestep)) != Flow::Some);
+    };
+    if (variables_.tellsFlow(fields[0]) &&
+        ((isZero() && isSolid(zone)) || (variables_.tellsVelocity(fields[0]) && movesAsBody())))
         return {}; // they would count in means and ranges, and lines of the flow would go on there
     units_.toBase(entry.dimensions).apply(values);
     if (zone.isLayer() && !atCells) {
@@ -811,8 +816,15 @@ std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
         if (std::ranges::all_of(now, [](Flow flow) { return flow == Flow::None; }))
             continue;
         flows = now;
-        if (std::ranges::any_of(now, isSome))
+        if (std::ranges::any_of(now, isSome)) {
+            look([&](size_t z) { // a disc may have turned before it came to rest
+                for (const size_t earlier : {size_t(0), step / 2})
+                    if (earlier < step && flows[z] == Flow::Rest &&
+                        variables_.findFlow(file_, zones[z], earlier) == Flow::Turns)
+                        flows[z] = Flow::Turns;
+            });
             return flows;
+        }
     }
     nothingFlows_ = true;
     std::ranges::replace(flows, Flow::Rest, Flow::Some); // a fluid may be at rest as well

@@ -534,6 +534,117 @@ TEST_F(CgnsBlocks, AreSolidAlsoWhereTheFlowStopsInTheEnd) {
     }
 }
 
+// In a slice of a disc with a single layer of cells all velocities point the same way, as between plates.
+TEST_F(CgnsBlocks, AreSolidWhereASliceOfADiscTurns) {
+    for (const bool isWedge : {true, false})
+        for (const bool isUnstructured : {true, false}) {
+            SCOPED_TRACE(isWedge ? "wedge" : "plates");
+            Nodes zones =
+                BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 1}, .isUnstructured = isUnstructured}.makeZones();
+            for (const size_t side : {0u, 1u})
+                for (Node& part : zones[side].children) {
+                    if (part.label == "GridCoordinates_t") {
+                        Reals &y = std::get<Reals>(part.children[1].data), &z = std::get<Reals>(part.children[2].data);
+                        for (size_t v = 0; v < y.size(); ++v)
+                            z[v] = (z[v] - 0.5) * 0.1 * (isWedge ? ++y[v] : 1);
+                    }
+                    if (part.label != "FlowSolution_t")
+                        continue;
+                    Reals square(9), speed(9);
+                    for (size_t cell = 0; cell < 9; ++cell) {
+                        speed[cell] = double(cell / 3) + (isWedge ? 1.5 : 0.5);
+                        square[cell] = speed[cell] * speed[cell];
+                    }
+                    part.children = {location("CellCenter"),
+                                     array("Temperature", Reals(9, side == 0 ? 300 : 400)),
+                                     array("Pressure", side == 0 ? square : Reals(9)),
+                                     array("VelocityX", Reals(9)),
+                                     array("VelocityY", Reals(9)),
+                                     array("VelocityZ", speed)};
+                }
+            writeFile(folder + "slice.cgns", {base("Base", 3, zones)});
+            run("> load filename=" + folder + "slice.cgns\n");
+            EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isWedge ? "Solid" : "Fluid"});
+        }
+}
+
+// There metal at rest turns backwards, and a disc is at rest.
+TEST_F(CgnsBlocks, AreSolidAlsoAsSeenFromARotor) {
+    struct Way {
+        const char* name;
+        bool hasBoth;
+        double backwards, pressure;
+        bool isSolid;
+    };
+    for (const auto& [name, hasBoth, backwards, pressure, isSolid] :
+         {Way{"a casing", false, 10, 0, true},
+          {"a casing with both velocities", true, 10, 0, true},
+          {"a fluid at rest", false, 10, 5, false},
+          {"a fluid at rest with both velocities", true, 10, 5, false},
+          {"a disc that bears the pressure around it", false, 0, 5, true}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u}) {
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals y(27), z(27), flow(27);
+                    const Reals rounding(27, 1e-6);
+                    for (int cell = 0; cell < 27; ++cell) {
+                        y[size_t(cell)] = side * backwards * (cell / 9 + 0.5);
+                        z[size_t(cell)] = side * -backwards * (cell / 3 % 3 + 0.5);
+                        flow[size_t(cell)] = cell + 1;
+                    }
+                    part.children = {location("CellCenter"),
+                                     array("Temperature", Reals(27, side == 0 ? 300 : 400)),
+                                     array("Pressure", side == 0 ? flow : Reals(27, pressure)),
+                                     array("RotatingVelocityX", side == 0 ? flow : rounding),
+                                     array("RotatingVelocityY", y),
+                                     array("RotatingVelocityZ", z)};
+                    for (const char* field : {"VelocityX", "VelocityY", "VelocityZ"})
+                        if (hasBoth)
+                            part.children.push_back(array(field, side == 0 ? flow : rounding));
+                }
+            zones[side].children.push_back(
+                {"Turning", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{10, 0, 0})}});
+        }
+        writeFile(folder + "rotor.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "rotor.cgns\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isSolid ? "Solid" : "Fluid"});
+        EXPECT_NEAR(calculate("maxVal", "CASE:rotor.", "Velocity v"), isSolid ? 0 : 25, 1e-4);
+    }
+}
+
+// With the pressure around it, a disc at rest alone might be a fluid.
+TEST_F(CgnsBlocks, AreSolidAlsoWhereADiscStopsInTheEnd) {
+    for (const bool hasTurned : {true, false}) {
+        SCOPED_TRACE(hasTurned);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .steps = 3}.makeZones();
+        for (const size_t side : {0u, 1u}) {
+            int turn = hasTurned ? 3 : 0;
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    turn = std::max(turn - 1, 0);
+                    Reals y(27), z(27), flow(27);
+                    for (int cell = 0; cell < 27; ++cell) {
+                        y[size_t(cell)] = turn * (cell / 9 - 1);
+                        z[size_t(cell)] = turn * (1 - cell / 3 % 3);
+                        flow[size_t(cell)] = cell + 1;
+                    }
+                    part.children = {location("CellCenter"),
+                                     array("Temperature", Reals(27, 300)),
+                                     array("Pressure", side == 0 ? flow : Reals(27, 5)),
+                                     array("VelocityX", Reals(27)),
+                                     array("VelocityY", side == 0 ? flow : y),
+                                     array("VelocityZ", side == 0 ? flow : z)};
+                }
+        }
+        zones.push_back({"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{1, 2, 3})}});
+        writeFile(folder + "disc.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "disc.cgns\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{hasTurned ? "Solid" : "Fluid"});
+    }
+}
+
 TEST_F(CgnsBlocks, AreSolidAlsoBesideARotor) {
     BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true};
     grid.pressure = [](double x, double, double) { return x < 3 ? 5 : 0; };
