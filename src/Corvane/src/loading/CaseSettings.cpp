@@ -78,7 +78,8 @@ ParamMap CaseSettings::getChoices(const ZAQObject& object) {
 
 bool CaseSettings::haveEqualPitch(float before, const ZAQObject& domain) {
     constexpr float tolerance = 0.01f; // of meshes that are made anew
-    return before == 0 || std::abs(DomainInstances::findPeriodicAngle(domain) / before - 1) < tolerance;
+    const auto isEqual = [&](float angle) { return std::abs(std::abs(angle / before) - 1) < tolerance; };
+    return before == 0 || std::ranges::any_of(DomainInstances::findPitches(domain), isEqual);
 }
 
 void CaseSettings::warnOfOtherMachine(const ZAQObject& domain, const std::string& dataInstances) {
@@ -215,7 +216,8 @@ bool CaseSettings::isSameMachine(const std::string& oldCase, const std::string& 
 }
 
 bool CaseSettings::liesAroundAxis(const ParameterFacets& parameter) {
-    return parameter.event != "render" && parameter.event != "turbo";
+    return parameter.event != "render" && parameter.event != "turbo" &&
+           parameter.name != "Do Cylindrical Initialization"; // wherever the axis is
 }
 
 std::function<void()> CaseSettings::renameReferences(const std::string& oldCase, const std::string& newCase) {

@@ -270,7 +270,17 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
         double middle; // radius between hub and shroud
         bool isOneRow;
         bool hasInletInHub = false; // the air
+        const char* told = "'Air' opens into the flow path through holes or gaps";
     } machines[] = {
+        {"plenum in two blocks",
+         [](const Place& p) {
+             const bool isHole = p.isIn({0.5, 0.4, 0.6}, {0.6, 0.6, 1});
+             return p.up < 0.67                                       ? "Gas"
+                    : isHole || p.isIn({0.2, 0, 0.78}, {0.8, 0.7, 1}) ? "Air"
+                    : p.isIn({0.2, 0, 0.78}, {0.8, 1, 1})             ? "More Air"
+                                                                      : "";
+         },
+         4 / 3., false, false, "'Air', 'More Air' open into the flow path through holes or gaps"},
         {"plenum",
          [](const Place& p) {
              const bool isHole = p.isIn({0.5, 0.4, 0.6}, {0.6, 0.6, 1});
@@ -316,7 +326,7 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
     loadMachine("annulus", resultswriter::writeAnnulus);
     MachineAsCgns machine;
     machine.speeds = {{"Rotor", 100}};
-    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub] : machines) {
+    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub, told] : machines) {
         std::string block; // whose boundaries are named next
         machine.blockOf = [&, &blockOf = blockOf](const MachineAsCgns::Element& e) {
             const Triplet& at = e.centre;
@@ -328,12 +338,12 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
         };
         machine.write(folder + name + ".cgns", caseName);
     }
-    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub] : machines) {
+    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub, told] : machines) {
         SCOPED_TRACE(name);
         run("> load filename=" + folder + name + ".cgns\n");
         warnings.clear(); // of units that the file leaves out
         run("> turbo init\n");
-        EXPECT_TRUE(isOneRow || wasTold("'Air' opens into the flow path through holes or gaps"));
+        EXPECT_TRUE(isOneRow || wasTold(told));
         const std::string gas = std::string("/DATA READER/CASE:Case ") + name + "/DOMAIN:Gas";
         EXPECT_EQ(IQHCorvane::splitArguments(IQHCorvane().answerQuery("domains of blade row, " + gas)).size(),
                   isOneRow ? 2u : 1u);
