@@ -41,6 +41,12 @@ void WriteStateExecutor::addParameterToRewrite(const std::string& type, const st
     rewrittenParameters_[{type, parameter}] = std::move(writer);
 }
 
+void WriteStateExecutor::addParameterOfStates(const std::string& type, const std::string& parameter,
+                                              ObjectWriter writer) {
+    parametersOfStates_[{type, parameter}] = std::move(writer);
+    addComputedParameter(parameter);
+}
+
 bool WriteStateExecutor::isValidForWriting(ZAQObject* object) {
     return !purgedTypes_.contains(object->getType());
 }
@@ -120,6 +126,8 @@ void WriteStateExecutor::writeStateData(const Names& objects) {
     writer.wrap = 80;
     writer.changeValue = [&](const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
         const TypeAndParameter key{object.getType(), facets.name};
+        if (const auto made = parametersOfStates_.find(key); made != parametersOfStates_.end())
+            return made->second(object);
         if (const auto rewritten = rewrittenParameters_.find(key); rewritten != rewrittenParameters_.end())
             return rewritten->second(value, folder_);
         if (facets.category == "Input File" && !value.empty())

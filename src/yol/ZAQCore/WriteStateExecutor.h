@@ -29,6 +29,9 @@ class WriteStateExecutor : public ActionExecutor {
     // The value is written as the function makes it of the stored one and the folder of the state file.
     using ValueWriter = std::function<std::string(const std::string& value, const std::string& folder)>;
     void addParameterToRewrite(const std::string& type, const std::string& parameter, ValueWriter writer);
+    // Only states have it: internal, and made of the object when it is written.
+    using ObjectWriter = std::function<std::string(const ZAQObject& object)>;
+    void addParameterOfStates(const std::string& type, const std::string& parameter, ObjectWriter writer);
     void registerCameraPositionUpdater(CameraPositionUpdaterIF* updater) { cameras_ = updater; } // not owned
 
     void invoke(const Names& tokens) override;
@@ -50,6 +53,7 @@ class WriteStateExecutor : public ActionExecutor {
     std::set<std::string> purgedTypes_, computedParameters_;
     std::set<TypeAndParameter> purgedParameters_, filteredParameters_;
     std::map<TypeAndParameter, ValueWriter> rewrittenParameters_;
+    std::map<TypeAndParameter, ObjectWriter> parametersOfStates_;
     std::string folder_, text_;
 };
 

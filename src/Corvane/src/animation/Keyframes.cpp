@@ -245,7 +245,7 @@ ObjectMap Keyframes::readState(const std::string& name) {
 
 ObjectMap Keyframes::readStateForResults(const std::string& name) {
     StateText state = readObjects(name, true);
-    StateObjectFilter().apply(state);
+    StateObjectFilter(false).apply(state);
     return toMap(state);
 }
 

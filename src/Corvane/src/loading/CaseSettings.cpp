@@ -44,27 +44,12 @@ const ParamMap& getTold(const ZAQObject& object) {
     return domain ? domain->getResultsSettings() : nothing;
 }
 
-ParamMap getChoices(const ZAQObject& object) {
-    const ParamMap& told = getTold(object);
-    ParamMap choices;
-    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-        if (isChosenByUser(object, facets) && value != findIn(told, facets.name, facets.defaultValue))
-            choices[facets.name] = value;
-    });
-    return choices;
-}
-
 // Do two results tell the same of how the passages of a domain lie around its axis?
 bool repeatAlike(const ParamMap& told, const ParamMap& other) {
     return std::ranges::all_of(
         std::array{"Number of Passages in 360 From File", "Number of Passages in Component From File",
                    "Number of Components in 360 From File", "Rotation Axis From", "Rotation Axis To"},
         [&](const char* name) { return findIn(told, name, "") == findIn(other, name, ""); });
-}
-
-bool haveEqualPitch(float before, const ZAQObject& domain) {
-    constexpr float tolerance = 0.01f; // of meshes that are made anew
-    return before == 0 || std::abs(DomainInstances::findPeriodicAngle(domain) / before - 1) < tolerance;
 }
 
 // Variables of a machine come into being only when it is set up again, and then keep what their objects say.
@@ -80,6 +65,29 @@ constexpr const char* visibilityList = "Object Visibility List";
 constexpr const char* instances = "Number of Data Instances";
 
 } // namespace
+
+ParamMap CaseSettings::getChoices(const ZAQObject& object) {
+    const ParamMap& told = getTold(object);
+    ParamMap choices;
+    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        if (isChosenByUser(object, facets) && value != findIn(told, facets.name, facets.defaultValue))
+            choices[facets.name] = value;
+    });
+    return choices;
+}
+
+bool CaseSettings::haveEqualPitch(float before, const ZAQObject& domain) {
+    constexpr float tolerance = 0.01f; // of meshes that are made anew
+    const auto isEqual = [&](float angle) { return std::abs(std::abs(angle / before) - 1) < tolerance; };
+    return before == 0 || std::ranges::any_of(DomainInstances::findPitches(domain), isEqual);
+}
+
+void CaseSettings::warnOfOtherMachine(const ZAQObject& domain, const std::string& dataInstances) {
+    warn(UserMsg("Domain '%1' has another pitch or axis than before, and no longer keeps '%2 = %3'.")
+             .arg(domain.getName())
+             .arg(instances)
+             .arg(dataInstances));
+}
 
 void CaseSettings::take() {
     objects_.clear();
@@ -188,10 +196,7 @@ ParamMap CaseSettings::findFitting(const std::string& oldPath, const ZAQObject& 
             fitting[facets.name] = rename(choices.at(facets.name));
     });
     if (!isSameMachine && choices.contains(instances)) // sums are those of one passage again
-        warn(UserMsg("Domain '%1' has another pitch or axis than before, and no longer keeps '%2 = %3'.")
-                 .arg(object.getName())
-                 .arg(instances)
-                 .arg(choices.at(instances)));
+        warnOfOtherMachine(object, choices.at(instances));
     return fitting;
 }
 
@@ -211,7 +216,8 @@ bool CaseSettings::isSameMachine(const std::string& oldCase, const std::string& 
 }
 
 bool CaseSettings::liesAroundAxis(const ParameterFacets& parameter) {
-    return parameter.event != "render" && parameter.event != "turbo";
+    return parameter.event != "render" && parameter.event != "turbo" &&
+           parameter.name != "Do Cylindrical Initialization"; // wherever the axis is
 }
 
 std::function<void()> CaseSettings::renameReferences(const std::string& oldCase, const std::string& newCase) {

@@ -38,6 +38,13 @@ class CaseSettings {
     // Does a case have domains of one that was there before, which lie around their axis in the same way?
     bool isSameMachine(const std::string& oldCase, const std::string& newCase) const;
 
+    // Of what a load makes: the parameters that the user has changed since.
+    static ParamMap getChoices(const ZAQObject& object);
+
+    // Of a domain that had data instances on a machine with another pitch or axis: tells the user that it has none now.
+    static void warnOfOtherMachine(const ZAQObject& domain, const std::string& dataInstances);
+    static bool haveEqualPitch(float before, const ZAQObject& domain); // before: in degrees; 0 when not known
+
     // Of a domain: does it say where the machine's passages, or points in them, lie?
     static bool liesAroundAxis(const ParameterFacets& parameter);
 

@@ -7,6 +7,7 @@
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -200,6 +201,18 @@ float DomainInstances::findPeriodicAngle(const ZAQObject& domain) {
     return side ? side->getFloatValue("Rotation Angle", "degree") : 0;
 }
 
+std::vector<float> DomainInstances::findPitches(const ZAQObject& domain) {
+    if (const float own = findPeriodicAngle(domain); own != 0)
+        return {own};
+    std::vector<float> pitches;
+    for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "BOUNDARY"))
+        if (boundary->getValue("Periodicity Type") == "Rotation") {
+            RegionUtilities::calculatePeriodicTransforms(boundary->getPath());
+            pitches.push_back(boundary->getFloatValue("Rotation Angle", "degree"));
+        }
+    return pitches;
+}
+
 std::map<std::string, float> DomainInstances::getKnownPeriodicAngles() {
     std::map<std::string, float> angles;
     for (const ZAQObject* boundary : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
@@ -208,6 +221,13 @@ std::map<std::string, float> DomainInstances::getKnownPeriodicAngles() {
                 for (const std::string& domain :
                      StringUtilities::stringToVector(boundary->getValue("Domain List"), ','))
                     angles.emplace(domain, angle);
+    std::map<std::string, float> ofCases;
+    for (const auto& [domain, angle] : angles)
+        ofCases.emplace(ZAQPath(domain).getParentPath(), angle);
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+        if (const auto known = ofCases.find(domain->getParentPath());
+            known != ofCases.end() && domain->getIntValue("Number of Data Instances") > 1)
+            angles.emplace(domain->getPath(), known->second);
     return angles;
 }
 

@@ -27,7 +27,10 @@ float findStep(const ZAQObject& settings, int copies);
 
 // From one periodic side of a domain to the other, in degrees; 0 without such sides.
 float findPeriodicAngle(const ZAQObject& domain);
-// Those that somebody has needed already, by the paths of the domains.
+// The same; of a domain without such sides, that lies within a passage, those of all its neighbours.
+std::vector<float> findPitches(const ZAQObject& domain);
+// Those that somebody has needed already, by the paths of the domains. One without sides that has data instances turns
+// them by the angle of a neighbour.
 std::map<std::string, float> getKnownPeriodicAngles();
 
 // The way from a domain to each of its further "Number of Data Instances". Throws data::invalid when two of them would

@@ -284,12 +284,12 @@ void PostReadStateExecutor::runState(const Names& lines) {
             casesOfState.insert(child.name);
         ResultsExpressions::instance().takeReplaced(StateText::getParameter(*reader, "Replaced Expressions"));
     }
-    StateObjectFilter filter;
+    const bool isAppended = getReadStateMode() == "Append";
+    StateObjectFilter filter(isAppended);
     filter.apply(state);
     defaultLegendPlots_ = std::move(filter.legendPlots);
 
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    const bool isAppended = getReadStateMode() == "Append";
     if (isAppended)
         keepChoices(state.objects, casesOfState);
     const std::string text = StateText::write(state.objects);

@@ -1,5 +1,7 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 
+#include "Corvane/src/loading/CaseSettings.h"
+#include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/FrozenCopies.h"
@@ -24,6 +26,18 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
     // They tell whether other results are of the same machine.
     for (const char* parameter : {"Number of Passages in 360 From File", "Number of Passages in Component From File"})
         addComputedParameter(parameter);
+    addParameterOfStates("DOMAIN", "Edited Parameters", [](const ZAQObject& domain) {
+        Names names;
+        for (const auto& [name, value] : CaseSettings::getChoices(domain))
+            names.push_back(name);
+        return StringUtilities::vectorToString(names, ',');
+    });
+    addParameterOfStates("DOMAIN", "Periodic Angle", [this](const ZAQObject& domain) {
+        const auto known = periodicAngles_.find(domain.getPath());
+        const bool isRepeated =
+            domain.getIntValue("Number of Data Instances") > 1 || domain.getIntValue("Number of Copies") > 1;
+        return isRepeated && known != periodicAngles_.end() ? StringUtilities::toString(known->second) : "0";
+    });
     for (const char* type : {"USER SCALAR VARIABLE", "USER VECTOR VARIABLE"})
         addParameterToRewrite(type, "Copied Values",
                               [](const std::string& key, const std::string&) { return FrozenCopies::write(key); });
@@ -55,6 +69,7 @@ bool PostWriteStateExecutor::isAnythingToSave() {
 
 void PostWriteStateExecutor::invoke(const Names& tokens) {
     resultsOrGeometryPresent_ = areResultsOrGeometryPresent();
+    periodicAngles_ = DomainInstances::getKnownPeriodicAngles();
     const SeenCameras cameras;
     std::string objects;
     const std::string file = initializeAction(tokens, objects);

@@ -21,6 +21,7 @@ class PostWriteStateExecutor : public WriteStateExecutor {
 
   private:
     bool resultsOrGeometryPresent_ = false;
+    std::map<std::string, float> periodicAngles_; // by domain, in degrees
 };
 
 } // namespace yol

@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/CaseSettings.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -13,7 +14,8 @@
 
 namespace yol {
 
-StateObjectFilter::StateObjectFilter() : resultsTypes_{"DOMAIN", "SCALAR VARIABLE", "VECTOR VARIABLE"} {
+StateObjectFilter::StateObjectFilter(bool isAdded)
+    : isAdded_(isAdded), resultsTypes_{"DOMAIN", "SCALAR VARIABLE", "VECTOR VARIABLE"} {
     for (const std::string& type : ZAQCoreAPI::instance()->getTypesByCategory("res-dependent"))
         resultsTypes_.insert(type);
 }
@@ -53,25 +55,43 @@ static bool isToldByResults(const ZAQObject& now, const std::string& parameter) 
                                                             ParameterFacets::Internal::yes);
 }
 
-// Of a domain that has another number of passages now. Numbers that the user has given are no sign of it, but states of
-// earlier releases hold no others.
-static bool isOfOtherMachine(const ObjectBlock& domain, const std::string& path) {
-    const ZAQObject* now = ObjectDB::instance()->getObjectByPath(path);
-    return domain.type == "DOMAIN" && StateText::getParameter(domain, "Instance Definition") == "From File" &&
-           std::ranges::any_of(std::array{"Number of Passages in 360", "Number of Passages in Component"},
-                               [&](const std::string parameter) {
-                                   const std::string ofFile = parameter + " From File";
-                                   const std::string* before = StateText::findParameter(domain, ofFile);
-                                   if (!before)
-                                       before = StateText::findParameter(domain, parameter);
-                                   return before && *before != now->getValue(ofFile);
-                               });
+// Of a domain that has another pitch or number of passages now. Numbers that the user has given are no sign of it, but
+// states of earlier releases hold no others.
+static bool isOfOtherMachine(const ObjectBlock& domain, const ZAQObject& now) {
+    float angle = 0;
+    StringUtilities::toNumber(StateText::getParameter(domain, "Periodic Angle"), angle);
+    return !CaseSettings::haveEqualPitch(angle, now) ||
+           (StateText::getParameter(domain, "Instance Definition") == "From File" &&
+            std::ranges::any_of(std::array{"Number of Passages in 360", "Number of Passages in Component"},
+                                [&](const std::string parameter) {
+                                    const std::string ofFile = parameter + " From File";
+                                    const std::string* before = StateText::findParameter(domain, ofFile);
+                                    if (!before)
+                                        before = StateText::findParameter(domain, parameter);
+                                    return before && *before != now.getValue(ofFile);
+                                }));
 }
 
 static bool liesAroundAxis(const std::string& parameter) {
     const auto type = TypeDefinitions::instance().find("DOMAIN");
     const int index = type->indexOf(parameter);
     return index >= 0 && CaseSettings::liesAroundAxis(*type->parameters[static_cast<std::size_t>(index)]);
+}
+
+// What those that the state was made with have told of the domain, such as its axis, isn't the user's choice.
+void StateObjectFilter::leaveToResults(ObjectBlock& domain, const DomainGeometricZAQObject& now) const {
+    const std::string* const list = StateText::findParameter(domain, "Edited Parameters");
+    if (!list) // of an earlier release
+        return;
+    const std::set<std::string> edited = StringUtilities::stringToSet(*list, ',');
+    const ParamMap changed = isAdded_ ? ParamMap() : CaseSettings::getChoices(now); // which the state doesn't know
+    std::erase_if(domain.parameters, [&](const ObjectBlock::Parameter& parameter) {
+        return !edited.contains(parameter.name) && !changed.contains(parameter.name);
+    });
+    const ParamMap& told = now.getResultsSettings();
+    for (ObjectBlock::Parameter& parameter : domain.parameters)
+        if (const auto found = told.find(parameter.name); found != told.end() && !edited.contains(parameter.name))
+            parameter.value = found->second;
 }
 
 bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
@@ -91,7 +111,13 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     const bool isOfResults = resultsTypes_.contains(block.type);
     const ZAQObject* const described =
         isOfResults ? ObjectDB::instance()->getObjectByPath(path.getFullPath()) : nullptr;
-    const bool isOtherMachine = described && isOfOtherMachine(block, path.getFullPath());
+    const auto* const domain = dynamic_cast<const DomainGeometricZAQObject*>(described);
+    const bool isOtherMachine = domain && isOfOtherMachine(block, *domain);
+    const std::string instances = StateText::getParameter(block, "Number of Data Instances");
+    if (isOtherMachine && !instances.empty() && instances != "1")
+        CaseSettings::warnOfOtherMachine(*domain, instances);
+    if (domain)
+        leaveToResults(block, *domain);
     // Where theta begins stood in the states of earlier releases even if the engine had found it.
     const bool isThetaFound = std::ranges::any_of(block.parameters, [](const ObjectBlock::Parameter& parameter) {
         return parameter.name == "Is Zero Theta Point Found" && StringUtilities::isTrue(parameter.value);

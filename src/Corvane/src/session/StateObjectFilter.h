@@ -8,11 +8,13 @@
 
 namespace yol {
 
+class DomainGeometricZAQObject;
+
 // Keeps what of a state can be made with the results that are loaded now. Objects that come with results only take
 // settings, those of other results are left out. Which case of the state is which here, StateCases has told.
 class StateObjectFilter {
   public:
-    StateObjectFilter();
+    explicit StateObjectFilter(bool isAdded); // to what the user has now: his own settings stay
 
     void apply(StateText& state);
 
@@ -24,8 +26,10 @@ class StateObjectFilter {
     void matchCases(const StateText& state);
     bool keep(ObjectBlock& block, const ZAQPath& parent); // false: nothing of it stays
     bool isTakenFromState(const ObjectBlock& block, const ZAQPath& path);
+    void leaveToResults(ObjectBlock& domain, const DomainGeometricZAQObject& now) const;
     void removeCasesOfView(std::string& validCase) const;
 
+    const bool isAdded_;
     std::set<std::string> resultsTypes_; // of the objects that come with results files
     std::set<std::string> foreignCases_; // of the state, not loaded
     std::string caseOfNumbers_;          // the active one of the state, when cases that it doesn't know stand beside it

@@ -232,6 +232,26 @@ bool CTransform::updateComponents(ZAQObject& object) {
     return tellComponents(object, domain, hasNew || hasLost || before != arrangement_);
 }
 
+// Once for the blocks of a row.
+void CTransform::tellWhyOutside(const std::vector<ComponentSettings>& blocks) const {
+    const std::string& path = blocks.front().domain.getPath();
+    const bool isBesideFlow = rows_->isBesideFlow(path);
+    Names names;
+    for (const ComponentSettings& block : blocks)
+        names.push_back(block.domain.getName());
+    UserMsg reason("Domain '%1' is solid, so it is no component of the machine.");
+    if (!rows_->isMetal(path) && names.size() == 1)
+        reason = UserMsg(isBesideFlow ? "Domain '%1' opens into the flow path through holes or gaps, so it is no "
+                                        "component of the machine."
+                                      : "Domain '%1' has no hub or no shroud, so it is no component of the machine.");
+    else if (!rows_->isMetal(path))
+        reason = UserMsg(isBesideFlow ? "Domains '%1' open into the flow path through holes or gaps, so they are no "
+                                        "components of the machine."
+                                      : "Domains '%1' have no hub or no shroud, so they are no components of the "
+                                        "machine.");
+    warn(reason.arg(StringUtilities::vectorToString(names, "', '")));
+}
+
 std::map<std::string, CTransform::Component> CTransform::makeComponents(const std::vector<ComponentSettings>& wanted,
                                                                         const std::set<std::string>& known) {
     std::map<std::string, Component> made;
@@ -261,12 +281,7 @@ CTransform::Component CTransform::makeComponent(const ComponentSettings& setting
         blocks.push_back(ComponentSettings::of(*ObjectDB::instance()->getObjectByPath(block)).front());
     }
     if (isOutside(path)) {
-        warn(UserMsg(rows_->isMetal(path) ? "Domain '%1' is solid, so it is no component of the machine."
-                     : rows_->isBesideFlow(path)
-                         ? "Domain '%1' opens into the flow path through holes or gaps, so it is no component of the "
-                           "machine."
-                         : "Domain '%1' has no hub or no shroud, so it is no component of the machine.")
-                 .arg(settings.domain.getName()));
+        tellWhyOutside(blocks);
         return {description, nullptr};
     }
     return {description, makeConverter(settings, blocks, getAxis(path))};

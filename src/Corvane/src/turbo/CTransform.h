@@ -109,6 +109,7 @@ class CTransform {
     std::map<std::string, Component> makeComponents(const std::vector<ComponentSettings>& wanted,
                                                     const std::set<std::string>& known);
     Component makeComponent(const ComponentSettings& settings);
+    void tellWhyOutside(const std::vector<ComponentSettings>& blocks) const;
     bool tellComponents(ZAQObject& object, const Domain& domain, bool isChanged);
     void settleOrder();
     std::optional<CTransformImp_XYZ2ART> getAxis(const std::string& path);

@@ -238,9 +238,10 @@ CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const D
     const bool isNewlyFromFile =
         domain.settings ? !domain.settings->isFromFile : object.getValue("Rotation Axis Type") != "Rotation Axis";
     if (const auto* axis = settings.isFromFile && isNewlyFromFile ? searchAxisFromFile(object) : nullptr) {
-        object.setValueWithoutPending("Rotation Axis Type", "Rotation Axis");
-        writePoint(object, "Rotation Axis From", toTriplet(axis->from));
-        writePoint(object, "Rotation Axis To", toTriplet(axis->to));
+        auto& told = dynamic_cast<DomainGeometricZAQObject&>(object);
+        told.setFromResults("Rotation Axis Type", "Rotation Axis");
+        told.setFromResults("Rotation Axis From", toText(toTriplet(axis->from)));
+        told.setFromResults("Rotation Axis To", toText(toTriplet(axis->to)));
     }
     const DomainInstances::Axis axis = DomainInstances::readAxis(object);
     settings.from = axis.from;

@@ -10,6 +10,7 @@
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
 #include <numbers>
@@ -1539,6 +1540,60 @@ TEST_F(CgnsBlocks, OfOnePassageAreRepeatedTheSameWay) {
                 std::erase_if(joint.children, [](const Node& part) { return part.name == "PointRangeDonor"; });
         }
     EXPECT_EQ(findSteps(), steps);
+}
+
+// The block in the middle has no periodic side, and turns its copies as its neighbours do.
+TEST_F(CgnsBlocks, KeepTheirDataInstancesWithinOnePitch) {
+    const auto writeSector = [&](const std::string& name, double pitch) {
+        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .isPeriodic = true}.makeZones();
+        double last = 0;
+        for (const Node& zone : zones)
+            last = std::max(last, std::ranges::max(std::get<Reals>(zone.children[1].children[0].data)));
+        double turn = pitch;
+        const std::function<void(Nodes&)> turnSides = [&](Nodes& nodes) {
+            for (Node& node : nodes)
+                if (node.label == "Periodic_t") {
+                    node.children = {array("RotationCenter", Reals(3, 0)), array("RotationAngle", Reals{0, 0, turn})};
+                    turn = -turn;
+                } else {
+                    turnSides(node.children);
+                }
+        };
+        for (Node& zone : zones) {
+            Nodes& places = zone.children[1].children;
+            auto &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
+            for (size_t i = 0; i < x.size(); ++i) {
+                const double angle = x[i] / last * pitch, radius = 1 + y[i];
+                x[i] = radius * std::cos(angle);
+                y[i] = radius * std::sin(angle);
+            }
+            turnSides(zone.children);
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+    };
+    const auto load = [&](const std::string& name) { run("> load filename=" + folder + name + ".cgns\n"); };
+    writeSector("first", 0.5);
+    writeSector("alike", 0.5);
+    writeSector("narrow", 0.4);
+    for (const std::string way : {"in its place", "under its state"})
+        for (const auto& [next, kept] : {std::pair{"alike", "3"}, {"narrow", "1"}}) {
+            SCOPED_TRACE(next + (" " + way));
+            run("> close\n");
+            load("first");
+            for (const std::string& domain : domains())
+                run("DATA READER:\nCASE: Case first\nDOMAIN: " + ZAQPath(domain).getLastName() +
+                    "\nNumber of Data Instances = 3\nEND\nEND\nEND\n");
+            run("> savestate filename=" + folder + "first.cst, mode=overwrite\n");
+            if (way == "under its state")
+                run("> close\n");
+            load(next);
+            if (way == "under its state")
+                run("> readstate filename=" + folder + "first.cst, mode=append, load=false\n");
+            ASSERT_EQ(domains().size(), 3u);
+            for (const std::string& domain : domains())
+                EXPECT_EQ(value(domain, "Number of Data Instances"), kept) << domain;
+        }
+    EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
 // Whichever of the two comes first.

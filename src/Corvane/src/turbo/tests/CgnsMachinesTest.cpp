@@ -270,7 +270,17 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
         double middle; // radius between hub and shroud
         bool isOneRow;
         bool hasInletInHub = false; // the air
+        const char* told = "'Air' opens into the flow path through holes or gaps";
     } machines[] = {
+        {"plenum in two blocks",
+         [](const Place& p) {
+             const bool isHole = p.isIn({0.5, 0.4, 0.6}, {0.6, 0.6, 1});
+             return p.up < 0.67                                       ? "Gas"
+                    : isHole || p.isIn({0.2, 0, 0.78}, {0.8, 0.7, 1}) ? "Air"
+                    : p.isIn({0.2, 0, 0.78}, {0.8, 1, 1})             ? "More Air"
+                                                                      : "";
+         },
+         4 / 3., false, false, "'Air', 'More Air' open into the flow path through holes or gaps"},
         {"plenum",
          [](const Place& p) {
              const bool isHole = p.isIn({0.5, 0.4, 0.6}, {0.6, 0.6, 1});
@@ -316,7 +326,7 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
     loadMachine("annulus", resultswriter::writeAnnulus);
     MachineAsCgns machine;
     machine.speeds = {{"Rotor", 100}};
-    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub] : machines) {
+    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub, told] : machines) {
         std::string block; // whose boundaries are named next
         machine.blockOf = [&, &blockOf = blockOf](const MachineAsCgns::Element& e) {
             const Triplet& at = e.centre;
@@ -328,12 +338,12 @@ TEST_F(CgnsMachines, AreWithoutTheAirBehindTheirWalls) {
         };
         machine.write(folder + name + ".cgns", caseName);
     }
-    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub] : machines) {
+    for (const auto& [name, blockOf, middle, isOneRow, hasInletInHub, told] : machines) {
         SCOPED_TRACE(name);
         run("> load filename=" + folder + name + ".cgns\n");
         warnings.clear(); // of units that the file leaves out
         run("> turbo init\n");
-        EXPECT_TRUE(isOneRow || wasTold("'Air' opens into the flow path through holes or gaps"));
+        EXPECT_TRUE(isOneRow || wasTold(told));
         const std::string gas = std::string("/DATA READER/CASE:Case ") + name + "/DOMAIN:Gas";
         EXPECT_EQ(IQHCorvane::splitArguments(IQHCorvane().answerQuery("domains of blade row, " + gas)).size(),
                   isOneRow ? 2u : 1u);
@@ -760,6 +770,52 @@ TEST_F(CgnsMachines, RunRoundTheAxisOfTheirWalls) {
     warnings.clear();
     run("> turbo setup_cyl\n");
     EXPECT_TRUE(wasTold("name no axis of rotation, so the Z axis is taken"));
+}
+
+// A state holds what its own results told, and what the user has chosen. Only that is meant for others.
+TEST_F(CgnsMachines, KeepTheirAxisUnderTheStateOfAnother) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    run("> turbo init\n");
+    const double shroud = evaluate("maxVal(Radius)@Rotor");
+    MachineAsCgns machine;
+    const auto writeBoth = [&](const std::string& axis) {
+        machine.speeds.clear();
+        machine.write(folder + "about " + axis + ".cgns", caseName);
+        machine.speeds = {{"Rotor", 100}}; // of which the file tells the axis
+        machine.write(folder + "turning about " + axis + ".cgns", caseName);
+    };
+    writeBoth("Z");
+    machine.place = [](const Triplet& p) { return Triplet(p.z(), p.x(), p.y()); };
+    writeBoth("X");
+
+    const std::string asAdded = ", mode=append, load=false", asWhole = ", mode=overwrite, load=false";
+    const struct {
+        std::string from, to, choice, mode, axis;
+    } cases[] = {{"about X", "about Z", "Number of Data Instances = 3", asAdded, "Z"},
+                 {"about X", "about Z", "Number of Data Instances = 3", asWhole, "Z"},
+                 {"about Z", "about X", "Number of Data Instances = 3", asAdded, "X"},
+                 {"about Z", "about X", "Number of Data Instances = 3", asWhole, "X"},
+                 {"turning about X", "turning about Z", "Number of Data Instances = 3", asAdded, "Z"},
+                 {"turning about X", "about Z", "Number of Data Instances = 3", asWhole, "Z"},
+                 {"about X", "about Z", "Principal Axis = Y", asAdded, "Y"}};
+    for (const auto& [from, to, choice, mode, axis] : cases) {
+        SCOPED_TRACE(from + mode + ", " + choice);
+        run("> close\n");
+        run("> load filename=" + folder + from + ".cgns\n> turbo setup_cyl\n");
+        caseName = "Case " + from;
+        setDomain("Rotor", choice);
+        run("> savestate filename=" + folder + "other.cst, mode=overwrite\n> close\n> load filename=" + folder + to +
+            ".cgns\n> readstate filename=" + folder + "other.cst" + mode + "\n> turbo setup_cyl\n");
+        warnings.clear(); // of units that the file leaves out, and of the axis
+        const size_t equals = choice.find(" = ");
+        EXPECT_EQ(value("/DATA READER/CASE:Case " + to + "/DOMAIN:Rotor", choice.substr(0, equals)),
+                  choice.substr(equals + 3));
+        const std::string others = axis == "X" ? "Y^2 + Z^2" : axis == "Y" ? "X^2 + Z^2" : "X^2 + Y^2";
+        expectEqual("Rotor", "Radius", "sqrt(" + others + ")", 1e-5);
+        if (axis != "Y") // chosen for the rotor alone
+            expectEqual("Stator", "Radius", "sqrt(" + others + ")", 1e-5);
+        EXPECT_EQ(std::abs(evaluate("maxVal(Radius)@Rotor") - shroud) < 1e-5, axis != "Y");
+    }
 }
 
 TEST_F(CgnsMachines, RepeatTheirPassageRoundTheAxisOfItsWalls) {
