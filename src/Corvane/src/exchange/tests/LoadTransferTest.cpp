@@ -293,6 +293,7 @@ TEST_F(LoadsOnOwnSides, MetalBesideTheFluidBearsNoPressure) {
     for (const int rows : {1, 3, 5, 21}) {
         importModel("Low X", 2, rows, [&](int i, int j) { return Place{0, double(i), 4.0 * j / rows}; });
         EXPECT_NEAR(std::abs(evaluate("force_x()@Model")), 300 * 4, 6) << rows;
+        EXPECT_NEAR(evaluate("maxVal(Temperature)@Model"), 300, 1e-3) << rows;
     }
 }
 
