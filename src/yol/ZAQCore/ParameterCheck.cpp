@@ -120,6 +120,26 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
     failsRun ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
 }
 
+static std::set<std::string> getBaseNames(const std::string& list) {
+    std::set<std::string> names;
+    for (const std::string& name : splitListValue(list))
+        names.insert(StringUtilities::pathBaseName(name));
+    return names;
+}
+
+bool isToldByResults(const ZAQObject& object, const std::string& parameter, const std::string& value) {
+    if (parameter != "Domain List" || !object.isA("region") || object.getValue("Case Name").empty())
+        return false;
+    const std::set<std::string> wanted = getBaseNames(value);
+    if (!wanted.contains("All Domains") && wanted != getBaseNames(object.getValue(parameter)))
+        Shortfalls::report(
+            {UserMsg("The results tell in which domains '%1' lies, so its 'Domain List' stays as it is.%2")
+                 .arg(object.getName())
+                 .arg(object.isA("surface") ? " Make a SURFACE GROUP of it for some of them." : ""),
+             errorType::warning});
+    return true;
+}
+
 static bool standsIn(const TypePlace& place, const std::string& parentPath) {
     if (parentPath.empty() || place.parents.empty())
         return parentPath.empty() && place.parents.empty();

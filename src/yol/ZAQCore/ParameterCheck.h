@@ -16,6 +16,10 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
 // part of the results by all that works on them.
 bool isUnknownPart(const ZAQObject& named);
 
+// The results tell in which domains their regions lie, and a text can't change that. Where it names others, that is
+// told.
+bool isToldByResults(const ZAQObject& object, const std::string& parameter, const std::string& value);
+
 // An object that a command makes where nothing looks at it, such as a title page within the report.
 void checkPlace(const ZAQObject& object);
 

@@ -208,8 +208,11 @@ void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
         line_ = parameter.line;
         const unsigned failures = countFailures();
         checkParameter(object, parameter.name, parameter.value, updateMode_ == zaqUpdateNormal);
+        const bool isFixed = isToldByResults(object, parameter.name, parameter.value);
         if (doubtfulLine_ == 0 && countFailures() > failures)
             doubtfulLine_ = line_;
+        if (isFixed)
+            continue;
         object.setValue(parameter.name, parameter.value);
         // A file that is named once more is read again: the user means what it holds now, or hears that it is missing.
         if (!FilesRead::lookAgain(parameter.value) && updateMode_ == zaqUpdateNormal)

@@ -65,8 +65,10 @@ class LoadCollector {
         geometry_ = VorynGeometry::find(surface_);
         if (!geometry_)
             refuseExport(UserMsg("'%1' has no geometry.").arg(surface_.getName()));
-        if (geometry_->isMapped())
-            geometry_->getCorners(); // found now, before anything moves
+        if (geometry_->isMapped()) { // found now, before anything moves
+            geometry_->getCorners();
+            geometry_->getCornersInFlow();
+        }
     }
 
     // Of the timestep that is loaded.

@@ -5,6 +5,7 @@
 #include "Corvane/src/structure/ModelFiles.h"
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -85,10 +86,15 @@ GeometricZAQObject& VorynGeometry::getBoundary() const {
     return getObject(boundary_);
 }
 
-const ElementCorners& VorynGeometry::getCorners() const {
+std::vector<Geometry*> VorynGeometry::getBoundaries() const {
     std::vector<Geometry*> boundaries;
     for (Geometry* part : getBoundary().getGeometry())
         std::ranges::copy(findBoundariesUnder(*part), std::back_inserter(boundaries));
+    return boundaries;
+}
+
+const ElementCorners& VorynGeometry::getCorners() const {
+    const std::vector<Geometry*> boundaries = getBoundaries();
     if (!corners_ || !corners_->follow(boundaries)) {
         corners_ = std::make_unique<ElementCorners>(*this, boundaries);
         if (corners_->getAreas().hasTwoSides() && !isOriented(*this))
@@ -98,6 +104,17 @@ const ElementCorners& VorynGeometry::getCorners() const {
                      .arg(getBoundary().getName()));
     }
     return *corners_;
+}
+
+const ElementCorners& VorynGeometry::getCornersInFlow() const {
+    std::vector<Geometry*> boundaries = getBoundaries();
+    const size_t metal = std::erase_if(
+        boundaries, [](const Geometry* part) { return PostGeometryVariableProvider::isSolid(part->getDomain()); });
+    if (metal == 0 || boundaries.empty())
+        return getCorners();
+    if (!cornersInFlow_ || !cornersInFlow_->follow(boundaries))
+        cornersInFlow_ = std::make_unique<ElementCorners>(*this, boundaries);
+    return *cornersInFlow_;
 }
 
 std::vector<Geometry*> VorynGeometry::getMappedParts() const {

@@ -34,6 +34,7 @@ class VorynGeometry : public Geometry {
     GeometricZAQObject& getBoundary() const; // throws data::invalid without one
 
     const ElementCorners& getCorners() const;
+    const ElementCorners& getCornersInFlow() const; // forces come from there, even if the boundary has metal parts too
     // Brings values from the vertices of the boundary's parts to the nodes. Null when no part has any.
     std::unique_ptr<Variable> map(const std::function<const Variable*(Geometry& part)>& getValues) const;
 
@@ -49,13 +50,14 @@ class VorynGeometry : public Geometry {
     std::unique_ptr<Variable> makeOwnVariable(const std::string& name);
     std::unique_ptr<Variable> takeLoad(const WallLoad& load);
     std::unique_ptr<Variable> takeFromBoundary(const std::string& name);
+    std::vector<Geometry*> getBoundaries() const;
     std::vector<Geometry*> getMappedParts() const; // in the order of the mapping; null for those that are gone
 
     std::vector<int> nodeNumbers_;
     std::string boundary_; // path
     std::unique_ptr<SurfaceMapping> mapping_;
-    bool reachesAllNodes_ = false; // the mapping
-    mutable std::unique_ptr<ElementCorners> corners_;
+    bool reachesAllNodes_ = false;                                    // the mapping
+    mutable std::unique_ptr<ElementCorners> corners_, cornersInFlow_; // the second if they differ
 };
 
 } // namespace yol

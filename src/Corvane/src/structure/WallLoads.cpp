@@ -56,12 +56,13 @@ TripletYOLVector getFlowStresses(Geometry& part, const std::string& force) {
 
 // At the corners of the elements, then at the nodes without one.
 TripletYOLVector mapStress(const VorynGeometry& surface, const std::string& force) {
-    return surface.getCorners().map([&](Geometry& part) { return getFlowStresses(part, force); });
+    return surface.getCornersInFlow().map([&](Geometry& part) { return getFlowStresses(part, force); });
 }
 
 // On the corners of the elements.
 TripletYOLVector addUpForces(const VorynGeometry& surface, const std::string& force) {
-    return surface.getCorners().addUp(std::function([&](Geometry& part) { return getFlowStresses(part, force); }));
+    return surface.getCornersInFlow().addUp(
+        std::function([&](Geometry& part) { return getFlowStresses(part, force); }));
 }
 
 // Calls visit(node, area, normal, number) for the corners of each element, and end(element) after them.
@@ -137,7 +138,7 @@ template <StressPart part>
 std::unique_ptr<Variable> averagePart(VorynGeometry& surface) {
     TripletYOLVector stresses = calculateElementStresses(surface);
     const TripletYOLVector& normals = surface.getFaceNormals();
-    const ElementAreas& covered = surface.getCorners().getAreas();
+    const ElementAreas& covered = surface.getCornersInFlow().getAreas();
     for (size_t element = 0; element < stresses.size(); ++element)
         if (!stresses[element].isUndefined())
             stresses[element] =

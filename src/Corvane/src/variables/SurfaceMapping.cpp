@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/SurfaceMapping.h"
 
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -22,15 +23,19 @@ bool isDirection(const Triplet& outwards) {
 
 // Makes the search trees too, before many threads search.
 SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Options& options, const Geometry* model)
-    : parts_(parts), options_(options), model_(model) {
+    : parts_(parts), areMetal_(parts.size()), options_(options), model_(model) {
     Extents box;
     for (const Geometry* part : parts) {
         part->getFaceTree();
         box.add(part->getExtents());
     }
     extent_ = box.diagonal();
-    if (model)
-        compareWithModel();
+    if (!model)
+        return;
+    std::ranges::transform(parts, areMetal_.begin(), [](const Geometry* part) {
+        return PostGeometryVariableProvider::isSolid(part->getDomain());
+    });
+    compareWithModel();
 }
 
 // How far from the boundary the model lies, and which way it looks. Some of its elements tell.
@@ -72,8 +77,11 @@ void SurfaceMapping::Search::compareWithModel() {
 }
 
 // Whether a place of the boundary belongs to another element of the model than the one at that distance: one that lies
-// much nearer, or nearer and on the other side of a solid.
+// much nearer, or nearer and on the other side of a solid. An element that lies on the place has it, whatever rounding
+// leaves between them.
 bool SurfaceMapping::Search::isOfOther(const Triplet& place, double distance, const Triplet& outwards) const {
+    if (distance <= rounding * extent_ + 4 * FLT_EPSILON * place.length())
+        return false;
     Triplet own, normal;
     std::vector<float> weights;
     const Shape nearest = model_->findNearestFace(place, own, weights).shape;
@@ -83,10 +91,32 @@ bool SurfaceMapping::Search::isOfOther(const Triplet& place, double distance, co
                                        normal.dot(outwards) < -0.3f));
 }
 
-double SurfaceMapping::Search::findNearest(const Triplet& point, Match& match, std::vector<float>& scratch) const {
+// Whether a place of a metal part has the wall of a fluid against it. The two meshes may divide a bent wall
+// differently.
+bool SurfaceMapping::Search::isBehindFlow(size_t part, const Shape& face, const Triplet& place) const {
+    Triplet outwards, there;
+    std::vector<float> weights;
+    if (!areMetal_[part] || !face.getNormal(parts_[part]->getVertices(), outwards))
+        return false;
+    const double size = face.lengthScale(parts_[part]->getVertices());
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        if (areMetal_[i] || !parts_[i]->findNearestFaceAgainst(outwards, 0.25 * size, place, there, weights).isValid())
+            continue;
+        const Triplet way = there - place;
+        const double gap = std::fabs(outwards.dot(way));
+        if ((way - outwards * outwards.dot(way)).length() <= 0.5 * gap + 0.01 * size) // not beside the fluid
+            return true;
+    }
+    return false;
+}
+
+double SurfaceMapping::Search::findNearest(const Triplet& point, Match& match, std::vector<float>& scratch,
+                                           bool onlyFlow) const {
     match.part = -1;
     double shortest = DBL_MAX;
     for (size_t i = 0; i < parts_.size(); ++i) {
+        if (onlyFlow && areMetal_[i])
+            continue;
         Triplet place;
         const shapeIndex found = parts_[i]->findNearestFace(point, place, scratch);
         if (const double distance = (point - place).length(); found.isValid() && distance < shortest) {
@@ -97,6 +127,8 @@ double SurfaceMapping::Search::findNearest(const Triplet& point, Match& match, s
             match.corners.weights.swap(scratch);
         }
     }
+    if (match.part >= 0 && isBehindFlow(static_cast<size_t>(match.part), match.face, match.place))
+        return findNearest(point, match, scratch, true);
     return shortest;
 }
 
@@ -118,7 +150,7 @@ bool SurfaceMapping::Search::findFacing(const Triplet& point, const Triplet& out
     for (size_t i = 0; i < parts_.size(); ++i) {
         Triplet place;
         const shapeIndex found = parts_[i]->findNearestFaceAgainst(outwards, shortest, point, place, scratch);
-        if (!found.isValid() || !isOfThinPart(found.shape, *parts_[i], place))
+        if (!found.isValid() || !isOfThinPart(found.shape, *parts_[i], place) || isBehindFlow(i, found.shape, place))
             continue;
         isFound = true;
         shortest = (point - place).length();

@@ -27,7 +27,8 @@ struct SurfaceMapping {
             Triplet place; // the nearest one on it
             HybridInterpolantData corners;
         };
-        // `model`: what points with directions will belong to. It tells which way they look.
+        // `model`: what points with directions will belong to. It tells which way they look. Where it lies on a wall
+        // between a fluid and metal, and both are among the parts, the fluid's side counts.
         Search(const std::vector<Geometry*>& parts, const Options& options, const Geometry* model = nullptr);
         // Of the two sides of a thin part, the one that the direction points away from is meant; it leads from there
         // into the flow. The back of a solid, whose front lies on the boundary, finds nothing.
@@ -36,11 +37,14 @@ struct SurfaceMapping {
       private:
         void compareWithModel();
         bool isOfOther(const Triplet& place, double distance, const Triplet& outwards = {}) const;
-        double findNearest(const Triplet& point, Match& match, std::vector<float>& scratch) const;
+        bool isBehindFlow(size_t part, const Shape& face, const Triplet& place) const;
+        double findNearest(const Triplet& point, Match& match, std::vector<float>& scratch,
+                           bool onlyFlow = false) const;
         bool findFacing(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
                         std::vector<float>& scratch) const;
 
         const std::vector<Geometry*>& parts_;
+        std::vector<char> areMetal_; // the parts, where there is a model
         const Options options_;
         double extent_;
         const Geometry* const model_;

@@ -290,6 +290,11 @@ TEST_F(LoadsOnOwnSides, MetalBesideTheFluidBearsNoPressure) {
     EXPECT_EQ(loads.size(), 4u);
     EXPECT_NEAR(loads.at(1), 300, 1e-3);
     EXPECT_TRUE(wasWarned("50 % of the surface elements"));
+    for (const int rows : {1, 3, 5, 21}) {
+        importModel("Low X", 2, rows, [&](int i, int j) { return Place{0, double(i), 4.0 * j / rows}; });
+        EXPECT_NEAR(std::abs(evaluate("force_x()@Model")), 300 * 4, 6) << rows;
+        EXPECT_NEAR(evaluate("maxVal(Temperature)@Model"), 300, 1e-3) << rows;
+    }
 }
 
 // Under a pressure ten thousand times as high, on faces whose corners lie in no plane: the wall is twisted, from the
@@ -528,6 +533,62 @@ TEST_F(LoadsOnOwnSides, AShellTakesTheSideThatItLooksAt) {
     run("USER SURFACE: Model\n  Input File = " + folder + "model.cdb\nEND\n> forceupdate Model\n");
     EXPECT_NEAR(writeLoads("Element Pressure").at(1), 300, 1e-3);
     EXPECT_TRUE(wasWarned("look both ways"));
+}
+
+// Meshes meet at a wall that stands aslant, so that its places are as far apart as numbers are rounded. With a fluid on
+// one side only, that counts wherever the model looks; between two fluids, also with metal in between, it takes the
+// side that it looks at.
+TEST_F(LoadsOnOwnSides, RoundingDecidesNothingBetweenTheSidesOfAWall) {
+    using namespace cgnsNodes;
+    const auto turn = [](double x, double y, double z) {
+        const double c = std::cos(0.7), s = std::sin(0.7), along = c * x - s * z, up = s * x + c * z;
+        return Place{7 + c * along - s * y, -4 + s * along + c * y, 2 + up};
+    };
+    struct Layer { // with the wall at its beginning
+        double begin, end;
+        int cells;
+        double pressure; // 0: metal
+    };
+    const struct {
+        std::vector<Layer> layers;
+        double above, below;
+    } walls[] = {{{{0, 1, 8, 100}, {0, -1, 6, 0}}, 100, 100},
+                 {{{0, 1, 8, 100}, {0, -1, 6, 300}}, 100, 300},
+                 {{{0.002, 1, 8, 100}, {0.002, 0, 6, 0}, {-0.002, 0, 5, 0}, {-0.002, -1, 7, 300}}, 100, 300}};
+    for (const auto& [layers, above, below] : walls) {
+        Nodes zones;
+        for (const auto& [begin, end, cells, pressure] : layers) {
+            Nodes places = lattice(cells + 1, cells + 1, 2);
+            Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data),
+                  &z = std::get<Reals>(places[2].data);
+            for (size_t i = 0; i < x.size(); ++i) {
+                const Place place = turn(x[i] / cells, y[i] / cells, begin + z[i] * (end - begin));
+                x[i] = place[0], y[i] = place[1], z[i] = place[2];
+            }
+            const Node wall{
+                "Wall", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, cells + 1, cells + 1, 1}}}};
+            const Node values = array(pressure > 0 ? "Pressure" : "Temperature", Reals(x.size(), pressure + 1));
+            zones.push_back(with(zone("Layer " + std::to_string(zones.size()),
+                                      {cells + 1, cells + 1, 2, cells, cells, 1, 0, 0, 0}, places),
+                                 {solution("Values", {values}), {"ZoneBC", "ZoneBC_t", {}, {wall}}}));
+        }
+        writeFile(folder + "wall.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "wall.cgns\n");
+        for (const int columns : {1, 5, 8, 20})
+            for (const bool looksUp : {true, false}) {
+                SCOPED_TRACE(testing::Message() << layers.size() << " layers, " << below << " Pa below, " << columns
+                                                << (looksUp ? " up" : " down"));
+                importModel("Wall", columns, 8, [&](int i, int j) {
+                    return turn(double(looksUp ? i : columns - i) / columns, j / 8.0, 0);
+                });
+                const double wanted = (looksUp ? above : below) + 1;
+                const std::map<int, double> loads = writeLoads("Element Pressure");
+                EXPECT_EQ(loads.size(), 8u * size_t(columns));
+                for (const auto& [element, pressure] : loads)
+                    EXPECT_NEAR(pressure, wanted, 0.1) << element;
+                EXPECT_NEAR(evaluate("ave(Pressure)@Model"), wanted, 1e-3);
+            }
+    }
 }
 
 // The rotor turns by a radian from step to step. Its loads turn with it, the model stays where it was read.

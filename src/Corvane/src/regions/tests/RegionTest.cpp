@@ -2,6 +2,8 @@
 #include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <numbers>
 
@@ -74,6 +76,30 @@ TEST_F(Region, TellsTheMeshItsBoundaryFaces) {
             for (const std::string& boundary : mesh.getBoundaryNames(0, element, face))
                 ++faces[boundary];
     EXPECT_EQ(faces, (std::map<std::string, int>{{inCase + "BOUNDARY:Inlet", 1}, {inCase + "BOUNDARY:Walls", 8}}));
+}
+
+// Else numbers would be of other faces than pictures, and than after the next load.
+TEST_F(Region, LiesInTheDomainsThatItsResultsTell) {
+    cgnsNodes::writeFile(folder + "two.cgns",
+                         {cgnsNodes::base("Base", 3, cgnsNodes::BlockGrid{.blocks = {1, 1, 2}}.makeZones())});
+    run("> load filename=" + folder + "two.cgns\n");
+    const std::string path = "/DATA READER/CASE:Case two/BOUNDARY:Low X", domains = value(path, "Domain List");
+    const Names both = StringUtilities::stringToVector(domains, ',');
+    ASSERT_EQ(both.size(), 2u);
+    const auto choose = [](const std::string& object, const std::string& list) {
+        run(object + "\n  Domain List = " + list + "\nEND\n");
+    };
+    for (const std::string& same : {both[1] + ", " + both[0], std::string("All Domains")})
+        choose("BOUNDARY:Low X", same);
+    EXPECT_EQ(warnings, Names());
+    choose("BOUNDARY:Low X", both[0]);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("SURFACE GROUP"), std::string::npos) << warnings[0];
+    EXPECT_EQ(value(path, "Domain List"), domains);
+    EXPECT_NEAR(evaluate("area()@Low X"), 8, 1e-5);
+    choose("SURFACE GROUP:Half\n  Location List = Low X", both[0]);
+    EXPECT_NEAR(evaluate("area()@Half"), 4, 1e-5);
+    EXPECT_EQ(warnings.size(), 1u);
 }
 
 TEST_F(Region, FollowsTheMeshOfTheTimestep) {
