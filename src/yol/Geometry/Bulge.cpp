@@ -50,6 +50,13 @@ Corners listCorners(const std::vector<Face>& faces) {
     return listOnce(std::move(corners));
 }
 
+Triplet getMiddle(const Corners& corners) {
+    Triplet middle;
+    for (const Triplet& corner : corners)
+        middle += corner * (1.0 / double(corners.size()));
+    return middle;
+}
+
 // The corners of some faces, and places on the sides that lead away from there: no farther than these faces are long.
 // None where a side is much shorter: beside a wide flat face, the beginning of a rounded edge looks like a slight bend.
 Corners findPlacesBeside(const std::vector<Face>& faces, const std::vector<Face>& around) {
@@ -168,9 +175,7 @@ double findTwist(const Corners& corners, const Triplet& normal) {
 
 // Between the corners of a side, and in the middle of the face.
 double findMost(const Corners& corners, const Paraboloid& round) {
-    Triplet middle;
-    for (const Triplet& corner : corners)
-        middle += corner * (1.0 / double(corners.size()));
+    const Triplet middle = getMiddle(corners);
     double most = 0, inMiddle = 0;
     for (size_t i = 0; i < corners.size(); ++i) {
         most = std::max(most, std::abs(round.getRise(corners[i] - corners[i ? i - 1 : corners.size() - 1])) / 4);
@@ -179,19 +184,55 @@ double findMost(const Corners& corners, const Paraboloid& round) {
     return std::max(most, std::abs(inMiddle));
 }
 
+// How the normal leans away from a direction.
+Triplet getTurn(const Face& face, const Triplet& upwards) {
+    const Triplet normal = face.normal * std::copysign(1.f, face.normal.dot(upwards));
+    return normal - upwards * normal.dot(upwards);
+}
+
+// Whether an edge lies between some faces and one of those around them. A bend turns on: before these or behind that
+// one, the wall turns the same way again, at least in part. Where it goes straight on, as the wall of a slanted hole
+// and the plate around it, the turn between them is an edge.
+bool isBehindEdge(const std::vector<const Geometry*>& meshes, const Corners& own, const Face& face,
+                  const std::vector<Face>& around, const Triplet& upwards) {
+    constexpr float slight = 0.17f, part = 0.4f; // 10 degrees
+    const Triplet turn = getTurn(face, upwards);
+    const float size = turn.length();
+    if (size < slight)
+        return false;
+    const Triplet across = turn / size;
+    const auto findGap = [&](const Triplet& corner) {
+        const auto getDistance = [&](const Triplet& other) { return (corner - other).length(); };
+        return std::ranges::min(own | std::views::transform(getDistance));
+    };
+    const Triplet joint = *std::ranges::min_element(face.corners, {}, findGap);
+    const auto isOpposite = [&](const Face& other, const Triplet& middle) { // to the joint
+        const float way = across.dot(joint - middle);
+        return std::ranges::all_of(other.corners,
+                                   [&](const Triplet& corner) { return across.dot(corner - middle) * way < 0; });
+    };
+    for (const Face& before : around)
+        if (across.dot(getTurn(before, upwards)) < -part * size && isOpposite(before, getMiddle(own)))
+            return false;
+    bool goesOn = false;
+    for (const Face& next : addNeighbours(meshes, {face}, sharpestCosine))
+        if (isOpposite(next, getMiddle(face.corners))) {
+            if (across.dot(getTurn(next, upwards)) > (1 + part) * size)
+                return false;
+            goesOn = true;
+        }
+    return goesOn;
+}
+
 // Where a bend runs out within some faces, or turns into the opposite one, no even one fits. The wall may lie as far
 // off as the bend into a face beside them makes it, if it bends on both sides: one that begins at their end leaves them
 // flat.
 double findPossibleHeight(const std::vector<const Geometry*>& meshes, const std::vector<Face>& faces,
                           const std::vector<Face>& around, const Triplet& place, const Triplet& upwards) {
     constexpr float flat = 1e-3f, little = 0.05f; // of the greatest turn
-    const auto getTurn = [&](const Face& face) {
-        const Triplet normal = face.normal * std::copysign(1.f, face.normal.dot(upwards));
-        return normal - upwards * normal.dot(upwards);
-    };
     Triplet most;
     for (const Face& face : around)
-        if (const Triplet turn = getTurn(face); turn.length() > most.length())
+        if (const Triplet turn = getTurn(face, upwards); turn.length() > most.length())
             most = turn;
     if (most.length() < flat)
         return 0;
@@ -204,11 +245,12 @@ double findPossibleHeight(const std::vector<const Geometry*>& meshes, const std:
     double height = 0;
     for (const Face& face : around) {
         const auto [first, last] = findRange(face.corners);
-        height = std::max(height, std::abs(getTurn(face).dot(across)) * std::min(to - from, last - first) / 8.);
+        height =
+            std::max(height, std::abs(getTurn(face, upwards).dot(across)) * std::min(to - from, last - first) / 8.);
     }
     bool isBentBefore = false, isBentBehind = false;
     for (const Face& face : addNeighbours(meshes, around, sharpestCosine))
-        if (std::abs(getTurn(face).dot(across)) > little * most.length()) {
+        if (std::abs(getTurn(face, upwards).dot(across)) > little * most.length()) {
             const auto [first, last] = findRange(face.corners);
             (first + last < from + to ? isBentBefore : isBentBehind) = true;
         }
@@ -237,7 +279,10 @@ std::function<Bulge(const Triplet& point)> findBulge(const std::vector<const Geo
     constexpr float flatCosine = 0.99999f;
     const bool hasTriangle = std::ranges::any_of(faces, [](const Face& face) { return face.corners.size() == 3; });
     const std::vector<Face> whole = hasTriangle ? addNeighbours(meshes, faces, flatCosine) : faces; // halves of one
-    const std::vector<Face> around = addNeighbours(meshes, whole, sharpestCosine);
+    std::vector<Face> around = addNeighbours(meshes, whole, sharpestCosine);
+    std::erase_if(around, [&, own = listCorners(whole), all = around](const Face& face) {
+        return isBehindEdge(meshes, own, face, all, upwards);
+    });
     // Where a rounded edge begins, the flat wall's long faces would outweigh its short ones.
     for (const bool onlyNear : {false, true}) {
         const Corners points = onlyNear ? findPlacesBeside(whole, around) : listCorners(around);
