@@ -76,9 +76,28 @@ bool isNamedByUser(const std::string& kind, const std::string& name) {
     return std::ranges::any_of(getWordsOfUser(kind), [&](const std::string& word) { return holdsWord(name, word); });
 }
 
+// A family has the type of its boundaries, if that is the same for all.
+std::string findType(const ZAQObject& region) {
+    TROVDIImp& results = *OpenCases::getDI(region.getPath(), "");
+    const auto family = results.getCompositeInfoMap().find(region.getPath());
+    if (family == results.getCompositeInfoMap().end())
+        return region.getValue("Boundary Type");
+    std::set<std::pair<std::string, int>> faces;
+    for (const auto& [domain, sets] : family->second.faceLists)
+        for (const int set : sets)
+            faces.emplace(domain, set);
+    std::set<std::string> types;
+    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
+        for (const auto& [domain, sets] : boundary.faceSets)
+            if (std::ranges::any_of(sets, [&](int set) { return faces.contains({domain, set}); }))
+                types.insert(results.getBoundaryInfoMap().at(path).type);
+    return types.size() == 1 ? *types.begin() : "";
+}
+
 // Whatever its name says, an inflow is no outlet and no hub, and a wall no inlet. But some files give all boundaries
 // the same type: then it tells nothing.
-bool mayBe(const std::string& kind, const std::string& type, const std::set<std::string>& typesOfCase) {
+bool mayBe(const std::string& kind, const ZAQObject& region, const std::set<std::string>& typesOfCase) {
+    const std::string type = typesOfCase.empty() ? "" : findType(region);
     if (type != "WALL" && type != "INLET" && type != "OUTLET")
         return true;
     if (!kind.ends_with("let Region"))
@@ -101,7 +120,7 @@ Names findRegionsByName(const std::string& kind, const RegionsOfDomain& regions,
             if (isNamed(name) && !(isBlade && name.find("blade tip") != std::string::npos) &&
                 !(isBlade && mayGoOn && isAtEndOfBlades(name)) &&
                 (!type.starts_with("COMPOSITE") || StringUtilities::isInList(object->getValue("Dimensions"), "2")) &&
-                (mayBe(kind, object->getValue("Boundary Type"), regions.typesOfCase) || isNamedByUser(kind, name)) &&
+                (mayBe(kind, *object, regions.typesOfCase) || isNamedByUser(kind, name)) &&
                 (mayGoOn ? (mayBeJoint || object->getValue("Boundary Type") != "INTERFACE") &&
                                isNamed(findTellingName(*object))
                          : getDomains(*object).size() == 1))

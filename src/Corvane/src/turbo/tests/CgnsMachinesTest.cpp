@@ -591,20 +591,24 @@ TEST_F(CgnsMachines, KnowTheirEndsByTheTypesOfBoundaries) {
         const char* wordOfUser = "";       // for inlets
         bool hasTypes = true;
         double location = behindSlot;
+        bool hasFamilies = false; // which have the names then
     } machines[] = {{"Hot Gas", "Exhaust", "Coolant Inlet"},
                     {"Combustor Exit", "Exhaust", "Purge Inlet"},
                     {"Combustor Exit", "Rotor Inlet", "Rim"},
+                    {"Combustor Exit", "Exhaust", "Purge Inlet", "", true, behindSlot, true},
                     {"Combustor", "Inlet Of Diffuser", "Hub Exit"},
                     {"", "Outlet", "Purge"},
                     {"Inlet", "Outlet", "Rim", "", false},
                     {"Left", "Right", "Rim", "right", true, 1 - behindSlot}};
-    for (const auto& [inlet, outlet, slot, wordOfUser, hasTypes, location] : machines) {
+    for (const auto& [inlet, outlet, slot, wordOfUser, hasTypes, location, hasFamilies] : machines) {
         SCOPED_TRACE(std::string(inlet) + ", " + outlet + ", " + slot);
         Nodes boundaries;
-        const auto add = [&, hasTypes](const char* name, const char* type, const Ints& range) {
+        const auto add = [&, hasTypes, hasFamilies](const char* name, const char* type, const Ints& range) {
             if (*name)
-                boundaries.push_back(
-                    {name, "BC_t", hasTypes ? type : "BCWall", {{"PointRange", "IndexRange_t", range}}});
+                boundaries.push_back({hasFamilies ? "Patch " + std::to_string(boundaries.size()) : name,
+                                      "BC_t",
+                                      hasTypes ? type : "BCWall",
+                                      {{"PointRange", "IndexRange_t", range}, {"FamilyName", "FamilyName_t", name}}});
         };
         add(inlet, "BCInflow", {1, 1, 1, 13, 13, 1});
         add(outlet, "BCOutflow", {1, 1, 13, 13, 13, 13});
