@@ -76,21 +76,32 @@ bool isNamedByUser(const std::string& kind, const std::string& name) {
     return std::ranges::any_of(getWordsOfUser(kind), [&](const std::string& word) { return holdsWord(name, word); });
 }
 
-// A family has the type of its boundaries, if that is the same for all.
-std::string findType(const ZAQObject& region) {
-    TROVDIImp& results = *OpenCases::getDI(region.getPath(), "");
-    const auto family = results.getCompositeInfoMap().find(region.getPath());
+// Those with faces in a family; none where the region is no family.
+std::set<std::string> findBoundariesOfFamily(const std::string& region) {
+    TROVDIImp& results = *OpenCases::getDI(region, "");
+    const auto family = results.getCompositeInfoMap().find(region);
     if (family == results.getCompositeInfoMap().end())
-        return region.getValue("Boundary Type");
+        return {};
     std::set<std::pair<std::string, int>> faces;
     for (const auto& [domain, sets] : family->second.faceLists)
         for (const int set : sets)
             faces.emplace(domain, set);
-    std::set<std::string> types;
+    std::set<std::string> boundaries;
     for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
         for (const auto& [domain, sets] : boundary.faceSets)
             if (std::ranges::any_of(sets, [&](int set) { return faces.contains({domain, set}); }))
-                types.insert(results.getBoundaryInfoMap().at(path).type);
+                boundaries.insert(path);
+    return boundaries;
+}
+
+// A family has that of its boundaries, if it is the same for all.
+std::string findType(const ZAQObject& region) {
+    std::set<std::string> types{region.getValue("Boundary Type")};
+    if (const std::set<std::string> boundaries = findBoundariesOfFamily(region.getPath()); !boundaries.empty()) {
+        types.clear();
+        for (const std::string& boundary : boundaries)
+            types.insert(OpenCases::getDI(boundary, "")->getBoundaryInfoMap().at(boundary).type);
+    }
     return types.size() == 1 ? *types.begin() : "";
 }
 
@@ -177,8 +188,11 @@ Names findPeriodicBoundaries(bool isSecond, const RegionsOfDomain& regions) {
 
 // Inflows or outflows. Those that lie in a wall are known by their shapes later.
 void addBoundariesOfType(const std::string& type, const RegionsOfDomain& regions, Names& paths) {
+    std::set<std::string> known(paths.begin(), paths.end());
+    for (const std::string& path : paths)
+        known.merge(findBoundariesOfFamily(path));
     for (const ZAQObject* object : regions.getBoundaries())
-        if (object->getValue("Boundary Type") == type && std::ranges::find(paths, object->getPath()) == paths.end())
+        if (object->getValue("Boundary Type") == type && !known.contains(object->getPath()))
             paths.push_back(object->getPath());
 }
 
