@@ -72,6 +72,51 @@ bool isAtEndOfBlades(const std::string& name) {
     return std::ranges::any_of(words, [&](const std::string& word) { return name.find(word) != std::string::npos; });
 }
 
+bool isNamedByUser(const std::string& kind, const std::string& name) {
+    return std::ranges::any_of(getWordsOfUser(kind), [&](const std::string& word) { return holdsWord(name, word); });
+}
+
+// Those with faces in a family; none where the region is no family.
+std::set<std::string> findBoundariesOfFamily(const std::string& region) {
+    TROVDIImp& results = *OpenCases::getDI(region, "");
+    const auto family = results.getCompositeInfoMap().find(region);
+    if (family == results.getCompositeInfoMap().end())
+        return {};
+    std::set<std::pair<std::string, int>> faces;
+    for (const auto& [domain, sets] : family->second.faceLists)
+        for (const int set : sets)
+            faces.emplace(domain, set);
+    std::set<std::string> boundaries;
+    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
+        for (const auto& [domain, sets] : boundary.faceSets)
+            if (std::ranges::any_of(sets, [&](int set) { return faces.contains({domain, set}); }))
+                boundaries.insert(path);
+    return boundaries;
+}
+
+// A family has that of its boundaries, if it is the same for all.
+std::string findType(const ZAQObject& region) {
+    std::set<std::string> types{region.getValue("Boundary Type")};
+    if (const std::set<std::string> boundaries = findBoundariesOfFamily(region.getPath()); !boundaries.empty()) {
+        types.clear();
+        for (const std::string& boundary : boundaries)
+            types.insert(OpenCases::getDI(boundary, "")->getBoundaryInfoMap().at(boundary).type);
+    }
+    return types.size() == 1 ? *types.begin() : "";
+}
+
+// Whatever its name says, an inflow is no outlet and no hub, and a wall no inlet. But some files give all boundaries
+// the same type: then it tells nothing.
+bool mayBe(const std::string& kind, const ZAQObject& region, const std::set<std::string>& typesOfCase) {
+    const std::string type = typesOfCase.empty() ? "" : findType(region);
+    if (type != "WALL" && type != "INLET" && type != "OUTLET")
+        return true;
+    if (!kind.ends_with("let Region"))
+        return type == "WALL" || !typesOfCase.contains("WALL");
+    const std::string fitting = kind == "Inlet Region" ? "INLET" : "OUTLET";
+    return type == fitting || (!typesOfCase.contains(fitting) && !typesOfCase.contains("OPEN"));
+}
+
 Names findRegionsByName(const std::string& kind, const RegionsOfDomain& regions, const Names& words) {
     const bool isBlade = kind == "Blade Region", mayGoOn = isCgns(regions.domain);
     // What a joint is called after may lie behind it, as the shroud of the vanes behind their hub.
@@ -86,6 +131,7 @@ Names findRegionsByName(const std::string& kind, const RegionsOfDomain& regions,
             if (isNamed(name) && !(isBlade && name.find("blade tip") != std::string::npos) &&
                 !(isBlade && mayGoOn && isAtEndOfBlades(name)) &&
                 (!type.starts_with("COMPOSITE") || StringUtilities::isInList(object->getValue("Dimensions"), "2")) &&
+                (mayBe(kind, *object, regions.typesOfCase) || isNamedByUser(kind, name)) &&
                 (mayGoOn ? (mayBeJoint || object->getValue("Boundary Type") != "INTERFACE") &&
                                isNamed(findTellingName(*object))
                          : getDomains(*object).size() == 1))
@@ -140,12 +186,14 @@ Names findPeriodicBoundaries(bool isSecond, const RegionsOfDomain& regions) {
     return joints.empty() ? named : joints;
 }
 
-Names findBoundariesByType(const std::string& type, const RegionsOfDomain& regions) {
-    Names paths;
+// Inflows or outflows. Those that lie in a wall are known by their shapes later.
+void addBoundariesOfType(const std::string& type, const RegionsOfDomain& regions, Names& paths) {
+    std::set<std::string> known(paths.begin(), paths.end());
+    for (const std::string& path : paths)
+        known.merge(findBoundariesOfFamily(path));
     for (const ZAQObject* object : regions.getBoundaries())
-        if (object->getValue("Boundary Type") == type)
+        if (object->getValue("Boundary Type") == type && !known.contains(object->getPath()))
             paths.push_back(object->getPath());
-    return paths;
 }
 
 const std::map<std::string, Names>& getFurtherWords() {
@@ -162,15 +210,21 @@ Names findOtherwise(const std::string& kind, const RegionsOfDomain& regions) {
     if (kind.starts_with("Periodic"))
         return findPeriodicBoundaries(kind.starts_with("Periodic 2"), regions);
     const auto known = words.find(kind);
-    const Names paths = known == words.end() ? Names() : findRegionsByName(kind, regions, known->second);
-    if (!paths.empty() || !kind.ends_with("let Region"))
-        return paths;
-    return findBoundariesByType(kind == "Inlet Region" ? "INLET" : "OUTLET", regions);
+    return known == words.end() ? Names() : findRegionsByName(kind, regions, known->second);
 }
 
 Names findRegions(const std::string& kind, const RegionsOfDomain& regions) {
     Names paths = findRegionsByName(kind, regions, getWords(kind));
-    return paths.empty() && isCgns(regions.domain) ? findOtherwise(kind, regions) : paths;
+    if (!isCgns(regions.domain))
+        return paths;
+    if (paths.empty())
+        paths = findOtherwise(kind, regions);
+    const bool isChosen = std::ranges::any_of(paths, [&](const std::string& path) {
+        return isNamedByUser(kind, StringUtilities::toLowerCase(StringUtilities::pathBaseName(path)));
+    });
+    if (kind.ends_with("let Region") && !isChosen)
+        addBoundariesOfType(kind == "Inlet Region" ? "INLET" : "OUTLET", regions, paths);
+    return paths;
 }
 
 } // namespace
@@ -180,6 +234,10 @@ RegionsOfDomain::RegionsOfDomain(const std::string& path) : domain(path) {
         for (const ZAQObject* region : ObjectDB::instance()->getAllObjectsByType(type))
             if (std::ranges::count(getDomains(*region), domain) > 0)
                 regions.push_back(region);
+    if (isCgns(domain))
+        for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(
+                 ObjectDB::instance()->getObjectByPath(domain)->getParentPath(), "BOUNDARY"))
+            typesOfCase.insert(boundary->getValue("Boundary Type"));
 }
 
 std::set<std::string> findWallsThatNameMayMean(const std::string& region) {

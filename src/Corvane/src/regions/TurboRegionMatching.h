@@ -23,12 +23,14 @@ struct RegionsOfDomain {
                                                            {"COMPOSITE", {}},
                                                            {"COMPOSITE PERIODIC", {}},
                                                            {"COMPOSITE INTER BLOCK", {}}}};
+    std::set<std::string> typesOfCase; // of its boundaries, where another solver has written them
 };
 
 // The regions of a domain whose names say that they are of a kind: "Hub Region", "Periodic 1 Region" ... Users add
 // their own words with the preferences "Hub Region Names" and so on. Gives paths; with the components of a split domain
-// "Component:path" for each component that the region touches. What is `assigned` already is left out. Where no name in
-// a file of another solver says so, its joints, further words and the types of boundaries do.
+// "Component:path" for each component that the region touches. What is `assigned` already is left out. In a file of
+// another solver, the types of boundaries count more than names, and where no name says so, its joints and further
+// words do. All its inflows are inlets, also those that lie in a wall.
 std::set<std::string> matchTurboRegions(const std::string& kind, const RegionsOfDomain&,
                                         const std::set<std::string>& components, const std::set<std::string>& assigned);
 

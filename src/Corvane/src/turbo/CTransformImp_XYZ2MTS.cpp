@@ -64,7 +64,8 @@ MeridionalCurve findOutline(const std::vector<ComponentSettings>& blocks, const 
     const MeridionalCurve curve = regions.empty() ? makeOutlineOfLines(lines, cylindrical)
                                                   : makeOutlineOfRegions(faces, findPeriodicSide(blocks.front()),
                                                                          regions.front().moveBack(cylindrical), walls);
-    if (curve.size() < 2)
+    const bool liesInWall = curve.empty() && !walls.empty() && !faces.empty();
+    if (curve.size() < 2 && !(liesInWall && isCgns(blocks.front().domain.getPath())))
         throw failure(UserMsg("Failed to get '%1'.").arg(StringUtilities::toLowerCase(kind) + " curve"));
     return curve;
 }
@@ -82,8 +83,8 @@ MeridionalPoint findFlow(const std::string& domain, const CTransformImp_XYZ2ART&
     return sum;
 }
 
-// Inlet and outlet. In files of other solvers a row may just go on in the next one, without a boundary of its own:
-// there a straight line leads from hub to shroud.
+// Inlet and outlet. In files of other solvers a row may just go on in the next one, without a boundary of its own but
+// for slots in its walls: there a straight line leads from hub to shroud.
 std::array<MeridionalCurve, 2> findEnds(const std::vector<ComponentSettings>& blocks, const MeridionalCurve& hub,
                                         const MeridionalCurve& shroud, const CTransformImp_XYZ2ART& cylindrical) {
     const bool mayBeOpen = isCgns(blocks.front().domain.getPath());

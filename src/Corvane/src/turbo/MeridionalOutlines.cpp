@@ -127,7 +127,7 @@ MeridionalCurve join(std::vector<MeridionalCurve> chains, const MeridionalCurve&
 // Leaves out what lies in a wall, or behind it, and what shows the same way again: between hub and shroud, a wider
 // chain passes there.
 std::vector<MeridionalCurve> findWayAcross(std::vector<MeridionalCurve> chains, const std::vector<Outline>& walls) {
-    if (chains.size() < 2 || walls.size() != 2 || !walls[0].isUsable() || !walls[1].isUsable())
+    if (walls.size() != 2 || !walls[0].isUsable() || !walls[1].isUsable())
         return chains;
     const auto findSpan = [&](const MeridionalPoint& point) { // 0 in the hub and behind it, 1 in the shroud
         const MeridionalPoint hub = walls[0].at(walls[0].nearest(point)), shroud = walls[1].at(walls[1].nearest(point));
@@ -138,13 +138,14 @@ std::vector<MeridionalCurve> findWayAcross(std::vector<MeridionalCurve> chains, 
         double low, high;
         MeridionalCurve chain;
     };
+    constexpr double tolerance = 0.01;
     std::vector<Part> parts;
     for (MeridionalCurve& chain : chains) {
         const auto [low, high] = std::minmax({findSpan(chain.front()), findSpan(chain.back())});
-        parts.push_back({low, high, std::move(chain)});
+        if (high > tolerance && low < 1 - tolerance)
+            parts.push_back({low, high, std::move(chain)});
     }
     std::ranges::stable_sort(parts, std::greater(), [](const Part& part) { return part.high - part.low; });
-    constexpr double tolerance = 0.01;
     std::vector<MeridionalCurve> across;
     for (auto part = parts.begin(); part != parts.end(); ++part)
         if (std::none_of(parts.begin(), part, [&](const Part& wider) {

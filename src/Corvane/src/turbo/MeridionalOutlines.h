@@ -18,7 +18,8 @@ MeridionalCurve makeOutlineOfLines(const std::vector<const Geometry*>& lines, co
 
 // Along the edges that regions of a domain share with its periodic side; where a blade stands in the way, the curve
 // follows the other vertices of the regions. Without a periodic side along the whole of the regions, which may then lie
-// in several domains. An inlet or outlet is given its walls, hub and shroud: a slot in one of them is no part of it.
+// in several domains. An inlet or outlet is given its walls, hub and shroud: a slot in one of them is no part of it,
+// and slots alone give none.
 MeridionalCurve makeOutlineOfRegions(const std::vector<const Geometry*>& regions,
                                      const std::vector<const Geometry*>& periodic,
                                      const CTransformImp_XYZ2ART& converter, const std::vector<Outline>& walls = {});

@@ -45,8 +45,8 @@ void TurboExecutor::invoke(const Names& tokens) {
             options.emplace(name, "");
         else if (const std::string key = StringUtilities::toLowerCase(name); key == "case")
             cases = StringUtilities::stringToSet(value, ':');
-        else
-            options.emplace(key, value);
+        else if (std::string& known = options[key]; known.empty()) // "init, init=Rotor" means the rotor
+            known = value;
     }
     if (options.empty())
         return;

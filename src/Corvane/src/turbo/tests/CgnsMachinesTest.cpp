@@ -2,6 +2,7 @@
 #include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/turbo/tests/MachineAsCgns.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
+#include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Units/Quantity.h"
 
 #include <fstream>
@@ -589,6 +590,51 @@ TEST_F(CgnsMachines, HaveMetalBetweenNamedWalls) {
     const std::string hub = value(domain("Gas"), "Hub Region");
     for (const char* const part : {"Front", "Bare", "Back"})
         EXPECT_NE(hub.find(part), std::string::npos) << hub;
+}
+
+// Air enters through a slot in the hub, too. Names may mean that, or an end of another row.
+TEST_F(CgnsMachines, KnowTheirEndsByTheTypesOfBoundaries) {
+    using namespace cgnsNodes;
+    constexpr double behindSlot = 9.5 / 12;
+    const struct {
+        const char *inlet, *outlet, *slot; // "" where the flow comes from another row
+        const char* wordOfUser = "";       // for inlets
+        bool hasTypes = true;
+        double location = behindSlot;
+        bool hasFamilies = false; // which have the names then
+    } machines[] = {{"Hot Gas", "Exhaust", "Coolant Inlet"},
+                    {"Combustor Exit", "Exhaust", "Purge Inlet"},
+                    {"Combustor Exit", "Rotor Inlet", "Rim"},
+                    {"Combustor Exit", "Exhaust", "Purge Inlet", "", true, behindSlot, true},
+                    {"Combustor", "Inlet Of Diffuser", "Hub Exit"},
+                    {"", "Outlet", "Purge"},
+                    {"Inlet", "Outlet", "Rim", "", false},
+                    {"Left", "Right", "Rim", "right", true, 1 - behindSlot}};
+    for (const auto& [inlet, outlet, slot, wordOfUser, hasTypes, location, hasFamilies] : machines) {
+        SCOPED_TRACE(std::string(inlet) + ", " + outlet + ", " + slot);
+        Nodes boundaries;
+        const auto add = [&, hasTypes, hasFamilies](const char* name, const char* type, const Ints& range) {
+            if (*name)
+                boundaries.push_back({hasFamilies ? "Patch " + std::to_string(boundaries.size()) : name,
+                                      "BC_t",
+                                      hasTypes ? type : "BCWall",
+                                      {{"PointRange", "IndexRange_t", range}, {"FamilyName", "FamilyName_t", name}}});
+        };
+        add(inlet, "BCInflow", {1, 1, 1, 13, 13, 1});
+        add(outlet, "BCOutflow", {1, 1, 13, 13, 13, 13});
+        add(slot, "BCInflow", {1, 1, 5, 1, 13, 8});
+        add("Hub", "BCWall", {1, 1, 1, 1, 13, 5});
+        add("Hub Behind", "BCWall", {1, 1, 8, 1, 13, 13});
+        add("Shroud", "BCWall", {13, 1, 1, 13, 13, 13});
+        writeFile(folder + "slot.cgns", {base("Base", 3,
+                                              {with(makeSector("Gas", 1.5, 40, 70, "VelocityZ"),
+                                                    {{"Conditions", "ZoneBC_t", {}, std::move(boundaries)}})})});
+        Preferences::instance()->setPrefValue("Inlet Region Names", wordOfUser);
+        loadFile("slot.cgns");
+        Preferences::instance()->setPrefValue("Inlet Region Names", "");
+        EXPECT_NEAR(evaluate("areaAve(Streamwise Location)@Hub Behind"), location, 1e-3);
+        EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Hub Behind"), 0, 1e-4);
+    }
 }
 
 // A domain of another case may be called what a joint is.

@@ -549,6 +549,7 @@ TEST_F(TurboCoordinates, OfTheOtherComponentsOutliveAFault) {
         expectEqual("Stator", "Streamwise Location", "Z / 1 [m] + 1", 1e-4);
     }
     EXPECT_THROW(run("> turbo init=Roto\n"), data::notFound);
+    EXPECT_THROW(run("> turbo init, init=Roto\n"), data::notFound);
     EXPECT_THROW(run("> turbo INIT\n"), zaq::invalid);
 }
 
