@@ -270,7 +270,7 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
 
 // A hole of 2 x 2 cubes ends in the bottom of a plenum, whose cells are twice as high. Around its mouth all is at rest.
 TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
-    enum class Joint { Listed, BySide, WithWall, Unequal };
+    enum class Joint { Listed, BySide, WithWall, Unequal, MixingPlane };
     const auto box = [](const char* name, const char* neighbour, int first, int last, Joint kind) {
         const bool isHole = first == 0;
         const int step = kind == Joint::Unequal && !isHole ? 2 : 1, cells = (last - first) / step, nodes = cells + 1;
@@ -306,6 +306,8 @@ TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
                      {range("PointRange", low, high, side),
                       isHole ? range("PointRangeDonor", 3, 5, 1) : range("PointRangeDonor", 1, 3, 3),
                       {"Transform", "\"int[IndexDimension]\"", Ints{1, 2, 3}}}};
+        if (kind == Joint::MixingPlane)
+            joint.children.push_back({"Kind", "GridConnectivityProperty_t", {}, {{"Means", "AverageInterface_t"}}});
         Nodes walls;
         if (kind == Joint::WithWall)
             walls.push_back({"Lid", "BC_t", "BCWall", {range("PointRange", low, high, side)}});
@@ -324,6 +326,7 @@ TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
     for (const auto& [name, kind, inHole, inPlenum] : {Way{"faces that are listed", Joint::Listed, 100, 100},
                                                        {"faces in one place", Joint::BySide, 100, 100},
                                                        {"a lid", Joint::WithWall, 95, 110},
+                                                       {"a mixing plane", Joint::MixingPlane, 95, 110},
                                                        {"larger faces beyond", Joint::Unequal, 100, 100}}) {
         SCOPED_TRACE(name);
         open({base("Base", 3, {box("Hole", "Plenum", 0, 2, kind), box("Plenum", "Hole", -2, 4, kind)})});
