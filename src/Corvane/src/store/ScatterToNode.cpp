@@ -109,7 +109,7 @@ void ScatterToNode::findTurningNodes() {
         for (const auto& [path, faceSet] : *faceSets)
             if (const auto domain = domains_.find(path);
                 domain != domains_.end() && !domain->second.inOtherFrame.empty())
-                if (const bool areWalls = faceSets == &joints.walls; areWalls ? isMade(path) : !isAlone)
+                if (const bool areWalls = faceSets == &joints.walls; areWalls ? isMade(path) : isAtRest && !isAlone)
                     markFaces(domain->second, size_t(faceSet), areWalls);
 }
 
