@@ -32,7 +32,8 @@ struct DIJoints {
     // axis.
     std::vector<std::pair<std::string, std::array<int, 3>>> blocks;
     std::set<std::string> unnamed; // domains of whose surface the results name no part
-    // Face sets that are walls. A joint may be one at the same time: then what lies behind it is another matter.
+    // Face sets that are walls. A joint may be one at the same time, or a mixing plane: then what lies behind it is
+    // another matter.
     std::vector<std::pair<std::string, int>> walls;
     // Domains in which nothing flows, with what tells their material; "" where nothing does.
     std::map<std::string, std::string> solids;

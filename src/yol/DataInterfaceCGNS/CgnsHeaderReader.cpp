@@ -27,6 +27,7 @@ bool cgnsForm::isWorthEntering(const std::string& label, const std::vector<std::
                                                  "GridConnectivity1to1_t",
                                                  "GridConnectivityProperty_t",
                                                  "Periodic_t",
+                                                 "AverageInterface_t",
                                                  "BaseIterativeData_t",
                                                  "ZoneIterativeData_t",
                                                  "RotatingCoordinates_t",

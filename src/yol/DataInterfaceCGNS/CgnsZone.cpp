@@ -62,9 +62,12 @@ std::string readLocation(const CgnsFile& file, const CgnsNode& node) {
     return location.empty() ? "Vertex" : location;
 }
 
+const CgnsNode* propertyOf(const CgnsZone::Patch& joint, const char* label) {
+    const CgnsNode* properties = joint.node ? joint.node->labelled("GridConnectivityProperty_t") : nullptr;
+    return properties ? properties->labelled(label) : nullptr;
+}
 const CgnsNode* periodicityOf(const CgnsZone::Patch& joint) {
-    const CgnsNode* property = joint.node ? joint.node->labelled("GridConnectivityProperty_t") : nullptr;
-    return property ? property->labelled("Periodic_t") : nullptr;
+    return propertyOf(joint, "Periodic_t");
 }
 
 void readPeriodicity(const CgnsFile& file, CgnsZone::Patch& joint) {
@@ -456,6 +459,7 @@ void CgnsZone::readJoints(const CgnsFile& file, CgnsOmissions& omissions) {
         patch.families = readFamilies(file, *base, *joint);
         patch.donorZone = lastPart(file.text(joint));
         readPeriodicity(file, patch);
+        patch.isMixingPlane = propertyOf(patch, "AverageInterface_t") != nullptr;
         const std::string type = file.text(joint->labelled("GridConnectivityType_t"));
         patch.isOneToOne = joint->label == "GridConnectivity1to1_t" || type == "Abutting1to1";
         if (type == "Overset") { // without faces in common

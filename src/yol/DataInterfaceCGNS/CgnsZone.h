@@ -42,6 +42,7 @@ struct CgnsZone {
         std::vector<int> transform{}; // of ranges: the axis there, from 1, for each here; below 0 it runs backwards
         int periodicKind = 0;         // 1 translational, 2 rotational, about the axis
         float centre[3] = {}, rotation[3] = {};
+        bool isMixingPlane = false; // each side was told the means of the other one
 
         bool isAtVertices() const { return location == "Vertex"; }
         bool isWall() const { return type == "WALL"; }

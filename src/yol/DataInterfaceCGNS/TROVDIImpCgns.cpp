@@ -856,7 +856,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
         const CgnsZone& zone = zones[z];
         for (size_t p = 0; p < zone.patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone.patches[p];
-            if (patch.isWall())
+            if (patch.isWall() || patch.isMixingPlane)
                 ofZones[z].walls.emplace_back(domainPaths_[z], int(p + 1));
             const std::optional<size_t> donor = donorOf(zone, patch);
             std::vector<std::pair<int, int>> vertices;

@@ -2,11 +2,14 @@
 
 #include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
 
 namespace yol {
 
@@ -20,6 +23,28 @@ static std::vector<float> readElements(const Variable& variable, VarType type, c
     FloatYOLVectorConcrete scalars;
     elements.interpolate({&variable}, type, scalars);
     return {scalars.begin(), scalars.end()};
+}
+
+static Triplet findCentre(const DomainGeometry& mesh, size_t element, int side) {
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        if (element < set->size()) {
+            const Shape shape(*set, element);
+            return Triplet(
+                FacePolygon(shape.getFace(side), shape.getVertices(), mesh.getVertices().data()).centreOfArea());
+        }
+        element -= set->size();
+    }
+    return Triplet::undefined();
+}
+
+// One of those that stand one after the other.
+static void convert(const FrameMotion& motion, const Triplet& place, float* xyz) {
+    const Triplet velocity(xyz[0], xyz[1], xyz[2]);
+    if (velocity.isUndefined())
+        return;
+    const Triplet converted = motion.convert(velocity, place);
+    for (size_t c = 0; c < 3; ++c)
+        xyz[c] = converted[c];
 }
 
 Interpolant::Source ElementsBesideJoint::findSource(const Variable& variable, VarType type,
@@ -51,8 +76,12 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
         return;
     const auto mesh = size_t(own - meshes.begin());
     const std::string& name = variable.getName();
-    const auto joints =
-        JointFaces::find(meshes, SharedNodes::find(meshes, *results, name, SharedNodes::Common::values), *results);
+    const std::string atRest = StationaryFrame::findVelocityAtRest(name, *results);
+    const std::vector<size_t> frames =
+        atRest.empty() ? std::vector<size_t>(meshes.size()) : StationaryFrame::findFrames(meshes, *results);
+    const auto shared =
+        SharedNodes::find(meshes, *results, atRest.empty() ? name : atRest, SharedNodes::Common::values);
+    const auto joints = JointFaces::find(meshes, shared, *results);
     const Conductivities conductivities(meshes, *results, name);
 
     struct Beyond {
@@ -61,24 +90,37 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
         std::vector<double> shares; // of the values there
     };
     std::map<uint32_t, Beyond> ofMeshes;
+    std::vector<bool> isBetweenFrames(size());
     for (size_t i = 0; i < size(); ++i)
         for (const JointFaces::Contact& contact : joints->getContacts(mesh, uint32_t(getElements()[i]), sides_[i])) {
             const double ratio = conductivities.findRatio({uint32_t(mesh), contact.node},
                                                           {contact.otherMesh, contact.otherNode}),
                          way = ratio * contact.way, ways = way + contact.otherWay;
+            if (frames[mesh] != frames[contact.otherMesh])
+                isBetweenFrames[i] = true;
             Beyond& beyond = ofMeshes[contact.otherMesh];
             beyond.elements.push_back(int(contact.otherElement));
             beyond.faces.push_back(i);
             beyond.shares.push_back(ways > 0 ? contact.part * way / ways : 0);
         }
+    const auto convertOwn = [&](bool outwards, auto findPlace) {
+        const FrameMotion motion(*results, variable.getDomain(), outwards);
+        for (size_t i = 0; i < size(); ++i)
+            if (isBetweenFrames[i])
+                convert(motion, findPlace(i), &values[3 * i]);
+    };
+    convertOwn(true, [&](size_t i) { return meshes[mesh]->getElementCenters()[size_t(getElements()[i])]; });
     const std::vector<float> behind = values;
     for (auto& [otherMesh, beyond] : ofMeshes) {
         const std::string& domain = meshes[otherMesh]->getName();
         const Variable* other = DataStorage::instance()->getVariable(name, domain);
         if (!other || other->isVector() != variable.isVector())
             continue;
-        const std::vector<float> there =
-            readElements(*other, type, ElementInterpolant(domain, std::move(beyond.elements)));
+        std::vector<float> there = readElements(*other, type, ElementInterpolant(domain, beyond.elements));
+        const FrameMotion motion(*results, domain, true);
+        for (size_t i = 0; i < beyond.faces.size(); ++i)
+            if (isBetweenFrames[beyond.faces[i]])
+                convert(motion, meshes[otherMesh]->getElementCenters()[size_t(beyond.elements[i])], &there[3 * i]);
         const size_t components = variable.isVector() ? 3 : 1;
         for (size_t i = 0; i < there.size(); ++i) {
             const size_t at = beyond.faces[i / components] * components + i % components;
@@ -86,6 +128,7 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
                 values[at] += float(beyond.shares[i / components] * (double(there[i]) - behind[at]));
         }
     }
+    convertOwn(false, [&](size_t i) { return findCentre(*meshes[mesh], size_t(getElements()[i]), sides_[i]); });
 }
 
 } // namespace yol

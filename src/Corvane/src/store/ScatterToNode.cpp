@@ -3,6 +3,7 @@
 #include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/forMeshes.h"
+#include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/SharedNodes.h"
@@ -53,7 +54,7 @@ std::vector<const DomainGeometry*> ScatterToNode::getMeshes() const {
 }
 
 std::shared_ptr<const SharedNodes> ScatterToNode::findSharedNodes() const {
-    return SharedNodes::find(getMeshes(), results_, domains_.begin()->second.variable->getName(),
+    return SharedNodes::find(getMeshes(), results_, velocityAtRest_.empty() ? getName() : velocityAtRest_,
                              SharedNodes::Common::values);
 }
 
@@ -72,12 +73,14 @@ void ScatterToNode::balanceShapes() {
 // in another frame, it goes on as seen from outside.
 void ScatterToNode::findTurningNodes() {
     const std::vector<const DomainGeometry*> meshes = getMeshes();
+    const bool isAtRest = velocityAtRest_.empty();
     std::vector<Domain*> turning(meshes.size());
     size_t number = 0;
     for (auto& [path, domain] : domains_) {
-        domain.spin = StationaryFrame::findSpin(domain.variable->getName(), path);
+        domain.spin =
+            isAtRest ? StationaryFrame::findSpin(getName(), path) : FrameMotion(results_, path, false).getSpin();
         if (domain.spin != Triplet()) {
-            domain.turns.assign(domain.mesh->getVertices().size(), true);
+            domain.inOtherFrame.assign(domain.mesh->getVertices().size(), isAtRest);
             turning[number] = &domain;
         }
         ++number;
@@ -87,7 +90,7 @@ void ScatterToNode::findTurningNodes() {
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results_);
     const auto goOn = [&](const SharedNodes::Place& place, size_t neighbour) {
         if (turning[place.mesh] && frames[place.mesh] != frames[neighbour])
-            turning[place.mesh]->turns[place.vertex] = false;
+            turning[place.mesh]->inOtherFrame[place.vertex] = !isAtRest;
     };
     const std::shared_ptr<const SharedNodes> shared = findSharedNodes();
     for (size_t group = 0; group < shared->size(); ++group)
@@ -98,16 +101,21 @@ void ScatterToNode::findTurningNodes() {
         goOn(node.place, node.neighbour);
     const trovdi::DIJoints joints = results_.getJoints();
     const bool isAlone = results_.getDomainInfoMap().size() == 1; // its open faces are its seam, or ends
+    // Where the file tells the velocity at rest, that has no other mean on walls.
+    const auto isMade = [&](const std::string& path) {
+        return isAtRest || !StationaryFrame::findOtherVelocity(velocityAtRest_, path).empty();
+    };
     for (const auto* faceSets : {&joints.faceSets, &joints.walls})
         for (const auto& [path, faceSet] : *faceSets)
-            if (const auto domain = domains_.find(path); domain != domains_.end() && !domain->second.turns.empty())
-                if (const bool areWalls = faceSets == &joints.walls; areWalls || !isAlone)
+            if (const auto domain = domains_.find(path);
+                domain != domains_.end() && !domain->second.inOtherFrame.empty())
+                if (const bool areWalls = faceSets == &joints.walls; areWalls ? isMade(path) : isAtRest && !isAlone)
                     markFaces(domain->second, size_t(faceSet), areWalls);
 }
 
 // Walls turn. Where the mesh ends without a boundary another one may slide along it, if it has the form that the domain
 // sweeps.
-void ScatterToNode::markFaces(Domain& domain, size_t faceSet, bool areWalls) {
+void ScatterToNode::markFaces(Domain& domain, size_t faceSet, bool areWalls) const {
     const TripletYOLVector& vertices = domain.mesh->getVertices();
     const std::vector<trovdi::DIFaceSet>& faceSets = domain.mesh->getDIFaceSetVec();
     if (faceSet > faceSets.size()) // it is empty
@@ -131,11 +139,13 @@ void ScatterToNode::markFaces(Domain& domain, size_t faceSet, bool areWalls) {
         constexpr float aslant = 0.2f; // of flat faces round an axis
         if (areWalls || std::abs(area.dot(speed)) < aslant * area.length() * speed.length())
             for (const size_t node : nodes)
-                domain.turns[node] = areWalls;
+                domain.inOtherFrame[node] = areWalls == velocityAtRest_.empty();
     }
 }
 
 void ScatterToNode::scatter() {
+    if (!domains_.empty())
+        velocityAtRest_ = StationaryFrame::findVelocityAtRest(getName(), results_);
     balanceShapes();
     findTurningNodes();
     forDomains([this](Domain& domain) {
@@ -170,8 +180,8 @@ void ScatterToNode::addElements(Domain& domain) {
     const ElementValues values(*domain.variable, *domain.mesh);
     const TripletYOLVector& vertices = domain.mesh->getVertices();
     const MeetingShapes* const shapes = domain.meetingShapes.get();
-    const std::vector<bool>& turns = domain.turns;
-    const Triplet* const centres = shapes || !turns.empty() ? domain.mesh->getElementCenters().data() : nullptr;
+    const std::vector<bool>& inOtherFrame = domain.inOtherFrame;
+    const Triplet* const centres = shapes || !inOtherFrame.empty() ? domain.mesh->getElementCenters().data() : nullptr;
     std::vector<size_t> firsts{0}; // element of each set, among all
     for (const ShapeSet* set : domain.mesh->getElementSets())
         firsts.push_back(firsts.back() + set->size());
@@ -190,7 +200,7 @@ void ScatterToNode::addElements(Domain& domain) {
         for (const int node : nodes) {
             const Triplet inwards = centre - vertices[size_t(node)];
             WeightedMean own = share;
-            if (!turns.empty() && turns[size_t(node)])
+            if (!inOtherFrame.empty() && inOtherFrame[size_t(node)])
                 own.mean += inwards.cross(domain.spin);
             means[node] += shapes ? own * shapes->getFactor(domain.number, node, inwards) : own;
         }
@@ -206,7 +216,7 @@ void ScatterToNode::addRinds() {
         return;
     const std::vector<const DomainGeometry*> meshes = getMeshes();
     std::vector<size_t> frames(meshes.size());
-    if (StationaryFrame::isSeenFromDomain(domains_.begin()->second.variable->getName()))
+    if (velocityAtRest_.empty() && StationaryFrame::isSeenFromDomain(getName()))
         frames = StationaryFrame::findFrames(meshes, results_);
     std::vector<std::set<std::string>> inFrame(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i)
@@ -217,9 +227,10 @@ void ScatterToNode::addRinds() {
 }
 
 void ScatterToNode::addRind(Domain& domain, const trovdi::DIRindSource& source,
-                            const std::set<std::string>& neighbours) {
+                            const std::set<std::string>& neighbours) const {
     const std::string &name = domain.variable->getName(), &path = domain.mesh->getName();
-    const std::string other = domain.turns.empty() ? "" : StationaryFrame::findOtherVelocity(name, path);
+    const bool isMade = !domain.inOtherFrame.empty() && velocityAtRest_.empty();
+    const std::string other = isMade ? StationaryFrame::findOtherVelocity(name, path) : "";
     const trovdi::DIRindValues rind = trovdi::readFor(UserMsg("Error reading variable %1:\n %2").arg(name), [&] {
         return source.readRind(other.empty() ? name : other, path, neighbours);
     });
@@ -298,7 +309,8 @@ void ScatterToNode::addBoundaries(Domain& domain) const {
     }
 }
 
-// Values that are given at nodes decide, then the highest boundary level.
+// Values that are given at nodes decide, then the highest boundary level. What each domain sees from its own frame is
+// the same there as seen from outside.
 void ScatterToNode::combineSharedNodes() {
     constexpr signed char given = SCHAR_MAX;
     std::vector<Domain*> domains;
@@ -309,36 +321,66 @@ void ScatterToNode::combineSharedNodes() {
                             !domain.variable->getFaceSetNames().empty());
     }
     const std::shared_ptr<const SharedNodes> shared = findSharedNodes();
+    const std::vector<const DomainGeometry*> meshes = getMeshes();
+    std::vector<size_t> frames(meshes.size());
+    std::vector<FrameMotion> outwards, back;
+    if (!velocityAtRest_.empty()) {
+        frames = StationaryFrame::findFrames(meshes, results_);
+        for (const DomainGeometry* mesh : meshes) {
+            outwards.emplace_back(results_, mesh->getName(), true);
+            back.emplace_back(results_, mesh->getName(), false);
+        }
+    }
+    const auto convert = [&](const std::vector<FrameMotion>& motions, const SharedNodes::Place& place,
+                             WeightedMean& value) {
+        if (value.weight != 0)
+            value.mean = motions[place.mesh].convert(value.mean, meshes[place.mesh]->getVertices()[place.vertex]);
+    };
     const auto levelOf = [&](const SharedNodes::Place& place) {
         if (place.mesh < domains.size())
             return domains[place.mesh]->levels[place.vertex];
         return finished_[place.mesh - domains.size()].values.has(place.vertex) ? given : static_cast<signed char>(-1);
     };
-    const auto meanOf = [&](const SharedNodes::Place& place) {
+    const auto meanOf = [&](const SharedNodes::Place& place, bool fromOutside) {
+        WeightedMean mean;
         if (place.mesh < domains.size())
-            return domains[place.mesh]->means[place.vertex];
-        const SetValues& values = finished_[place.mesh - domains.size()].values;
-        return values.has(place.vertex) ? WeightedMean(values[place.vertex], 1) : WeightedMean();
+            mean = domains[place.mesh]->means[place.vertex];
+        else if (const SetValues& values = finished_[place.mesh - domains.size()].values; values.has(place.vertex))
+            mean = WeightedMean(values[place.vertex], 1);
+        if (fromOutside)
+            convert(outwards, place, mean);
+        return mean;
     };
-    const Conductivities conductivities(getMeshes(), results_, domains_.begin()->second.variable->getName());
+    const Conductivities conductivities(meshes, results_, getName());
     const std::vector<HangingNode>& hanging = shared->getHanging();
+    const auto isBetweenFrames = [&](const HangingNode& node) {
+        return frames[node.place.mesh] != frames[node.neighbour];
+    };
     std::vector<WeightedMean> beyond(hanging.size()); // before these means change
     for (size_t i = 0; i < hanging.size(); ++i)
         for (size_t corner = 0; corner < 3; ++corner)
-            beyond[i] += meanOf({hanging[i].neighbour, hanging[i].nodes[corner]}) * hanging[i].weights[corner];
+            beyond[i] += meanOf({hanging[i].neighbour, hanging[i].nodes[corner]}, isBetweenFrames(hanging[i])) *
+                         hanging[i].weights[corner];
     parallelFor(shared->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t group = begin; group < end; ++group) {
             signed char best = -1;
-            for (const SharedNodes::Place& place : (*shared)[group])
+            bool areFramesAlike = true;
+            for (const SharedNodes::Place& place : (*shared)[group]) {
                 best = std::max(best, levelOf(place));
+                areFramesAlike &= frames[place.mesh] == frames[(*shared)[group][0].mesh];
+            }
             const bool isOfHeat = conductivities.areKnown((*shared)[group]);
             WeightedMean mean;
             for (const SharedNodes::Place& place : (*shared)[group])
                 if (levelOf(place) == best)
-                    mean += meanOf(place) * (isOfHeat ? conductivities[place] : 1);
-            for (const auto& [domain, node] : (*shared)[group])
-                if (domain < domains.size() && hasValues[domain])
-                    domains[domain]->means[node] = mean;
+                    mean += meanOf(place, !areFramesAlike) * (isOfHeat ? conductivities[place] : 1);
+            for (const SharedNodes::Place& place : (*shared)[group])
+                if (place.mesh < domains.size() && hasValues[place.mesh]) {
+                    WeightedMean& own = domains[place.mesh]->means[place.vertex];
+                    own = mean;
+                    if (!areFramesAlike)
+                        convert(back, place, own);
+                }
         }
     });
     for (size_t i = 0; i < hanging.size(); ++i) {
@@ -348,7 +390,11 @@ void ScatterToNode::combineSharedNodes() {
         WeightedMean& mean = domains[domain]->means[node];
         if (hanging[i].neighbour >= domains.size() && beyond[i].weight > 0) // whose values are given
             mean = {};
+        if (isBetweenFrames(hanging[i]))
+            convert(outwards, hanging[i].place, mean);
         mean += beyond[i] * conductivities.findRatio(hanging[i].place, {hanging[i].neighbour, hanging[i].nodes[0]});
+        if (isBetweenFrames(hanging[i]))
+            convert(back, hanging[i].place, mean);
     }
 }
 

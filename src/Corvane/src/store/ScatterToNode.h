@@ -33,8 +33,9 @@ class ScatterToNode {
         std::vector<signed char> levels; // of the boundary that gave a node its value; -1: none
         size_t number = 0;               // among the meshes
         std::shared_ptr<const MeetingShapes> meetingShapes{};
-        Triplet spin{};            // of its frame, for a velocity that was told in that and is seen from outside
-        std::vector<bool> turns{}; // which nodes turn with it; empty for none
+        Triplet spin{}; // from the frame in which a velocity is seen to the other one
+        // The nodes that have the mean of the velocities in the other frame, as it is seen in this one; empty for none.
+        std::vector<bool> inOtherFrame{};
     };
     struct FinishedDomain {
         const DomainGeometry* mesh;
@@ -44,13 +45,14 @@ class ScatterToNode {
     template <class F>
     void forDomains(F work);
     std::vector<const DomainGeometry*> getMeshes() const;
+    const std::string& getName() const { return domains_.begin()->second.variable->getName(); }
     std::shared_ptr<const SharedNodes> findSharedNodes() const;
     void balanceShapes();
     void findTurningNodes();
-    static void markFaces(Domain& domain, size_t faceSet, bool areWalls);
+    void markFaces(Domain& domain, size_t faceSet, bool areWalls) const;
     static void addElements(Domain& domain);
     void addRinds();
-    static void addRind(Domain& domain, const trovdi::DIRindSource& source, const std::set<std::string>& neighbours);
+    void addRind(Domain& domain, const trovdi::DIRindSource& source, const std::set<std::string>& neighbours) const;
     static void turnIntoSymmetryPlanes(Domain& domain);
     void addBoundaries(Domain& domain) const;
     void combineSharedNodes();
@@ -61,6 +63,7 @@ class ScatterToNode {
     TROVDIImp& results_;
     std::map<std::string, Domain> domains_; // by path
     std::vector<FinishedDomain> finished_;
+    std::string velocityAtRest_; // for one that each domain sees from its own frame; else empty
 };
 
 } // namespace yol

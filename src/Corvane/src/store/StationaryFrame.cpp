@@ -3,8 +3,8 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
-#include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/DIGas.h"
@@ -41,45 +41,6 @@ constexpr Total totals[] = {
     {"Total Temperature", "Temperature", "Specific Heat Capacity At Constant Pressure", true,
      "Temperature + speed^2 / (2 * specific heat capacity) in the stationary frame"},
     {"Total Enthalpy", "Static Enthalpy", "", false, "Enthalpy + speed^2 / 2 in the stationary frame"}};
-
-// The motion of a domain's frame, about the place where its mesh stands at present.
-class Motion {
-  public:
-    // forwards: what is added to the velocity that the domain sees; else what leads back there.
-    Motion(const TROVDIImp& results, const std::string& domain, bool forwards) {
-        const trovdi::DIFrameMotion motion = results.getFrameMotion(domain);
-        const auto toTriplet = [](const float(&v)[3]) {
-            return Triplet(isDefined(v[0]) ? v[0] : 0, isDefined(v[1]) ? v[1] : 0, isDefined(v[2]) ? v[2] : 0);
-        };
-        TripletYOLVector origin{toTriplet(motion.origin)};
-        TripletYOLVector directions{toTriplet(motion.axis) * motion.angularVelocity,
-                                    toTriplet(motion.translationVelocity)};
-        if (DomainTransformer* transformer = DataStorage::instance()->getDomainTransformer()) {
-            transformer->transformPointList(domain, origin);
-            transformer->transformVectorDirections(domain, directions);
-        }
-        origin_ = origin[0];
-        const float sign = forwards ? 1 : -1;
-        spin_ = directions[0] * sign;
-        translation_ = directions[1] * sign;
-    }
-
-    Triplet at(const Triplet& point) const { return spin_.cross(point - origin_) + translation_; }
-    // A velocity in the other frame. What moves with that stands still there: rounding leaves no flow.
-    Triplet convert(const Triplet& velocity, const Triplet& point) const {
-        constexpr float rounding = 4 * FLT_EPSILON; // of the greatest number that this is made of
-        float greatest = translation_.length();
-        for (size_t a = 0; a < 3; ++a)
-            for (const size_t b : {(a + 1) % 3, (a + 2) % 3})
-                greatest = std::max(greatest, std::abs(spin_[a]) * (std::abs(point[b]) + std::abs(origin_[b])));
-        const Triplet sum = velocity + at(point);
-        return sum.length() <= rounding * greatest ? Triplet() : sum;
-    }
-    const Triplet& getSpin() const { return spin_; }
-
-  private:
-    Triplet origin_, spin_, translation_;
-};
 
 bool hasMovingDomain(const TROVDIImp& results) {
     const auto isMoving = [&](const auto& domain) {
@@ -140,7 +101,7 @@ class Points {
 
 // What stands in the elements is spread to the vertices afterwards when `leavesVertices`: between a domain that turns
 // and one that doesn't, only the velocity that both see alike goes on from one element to the next.
-std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Motion& motion, Points points,
+std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const FrameMotion& motion, Points points,
                                        bool leavesVertices) {
     auto result = std::make_unique<VectorVariable>(VarType::Current, velocity.getLocation());
     for (const Place& place : velocity.getLists()) {
@@ -255,7 +216,8 @@ static std::unique_ptr<Variable> makeVelocityFrom(const std::string& source, con
     if (!velocity || velocity->isUndef(VarType::Conservative))
         return velocity ? makeUndefined<VectorVariable>(mesh.getVertices().size()) : nullptr;
     TROVDIImp& results = *OpenCases::getDI(domain, "");
-    return makeVelocity(*velocity, Motion(results, domain, forwards), {mesh, results}, !forwards || isCgns(results));
+    return makeVelocity(*velocity, FrameMotion(results, domain, forwards), {mesh, results},
+                        !forwards || isCgns(results));
 }
 
 // Without a value no number, so that nothing is made of it.
@@ -454,7 +416,7 @@ std::string StationaryFrame::findOtherVelocity(const std::string& name, const st
 
 void StationaryFrame::takeFromOther(const std::string& name, const std::string& domain, const Triplet* places,
                                     std::span<float> xyz) {
-    const Motion motion(*OpenCases::getDI(domain, ""), domain, name.ends_with(suffix));
+    const FrameMotion motion(*OpenCases::getDI(domain, ""), domain, name.ends_with(suffix));
     parallelFor(xyz.size() / 3, grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const Triplet velocity(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2]);
@@ -467,9 +429,17 @@ void StationaryFrame::takeFromOther(const std::string& name, const std::string& 
     });
 }
 
+std::string StationaryFrame::findVelocityAtRest(const std::string& name, const TROVDIImp& results) {
+    const auto [phase, quantity, isStationary] = split(name);
+    const std::string atRest = name + std::string(suffix);
+    const bool goesOn = quantity == velocityName && !isStationary && isCgns(results) &&
+                        DataStorage::instance()->hasVariableObject(atRest);
+    return goesOn ? atRest : "";
+}
+
 Triplet StationaryFrame::findSpin(const std::string& name, const std::string& domain) {
     const bool isMade = name.ends_with(suffix) && !findOtherVelocity(name, domain).empty();
-    return isMade ? Motion(*OpenCases::getDI(domain, ""), domain, true).getSpin() : Triplet();
+    return isMade ? FrameMotion(*OpenCases::getDI(domain, ""), domain, true).getSpin() : Triplet();
 }
 
 // --- Frames of domains that touch
@@ -504,7 +474,7 @@ std::vector<size_t> StationaryFrame::findFrames(const std::vector<const DomainGe
     std::vector<std::array<Triplet, 4>> speeds;
     float greatest = 0;
     for (const DomainGeometry* domain : domains) {
-        const Motion motion(results, domain->getName(), true);
+        const FrameMotion motion(results, domain->getName(), true);
         std::ranges::transform(points, speeds.emplace_back().begin(), [&](const Triplet& p) { return motion.at(p); });
         for (const Triplet& speed : speeds.back())
             greatest = std::max(greatest, speed.length());

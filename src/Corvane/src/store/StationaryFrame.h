@@ -29,6 +29,10 @@ struct StationaryFrame {
     static void takeFromOther(const std::string& name, const std::string& domain, const Triplet* places,
                               std::span<float> xyz);
 
+    // Where domains of a CGNS file touch, a velocity that each sees from its own frame goes on as seen from outside:
+    // this one is the same for both. "" for all else.
+    static std::string findVelocityAtRest(const std::string& name, const TROVDIImp& results);
+
     // How a domain's frame turns, for such a velocity that is made of the other one; else not at all.
     static Triplet findSpin(const std::string& name, const std::string& domain);
 

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -116,6 +117,10 @@ class FlowAroundNodes {
         const std::vector<size_t> frames = StationaryFrame::isSeenFromDomain(names.velocity)
                                                ? StationaryFrame::findFrames(meshes, results)
                                                : std::vector<size_t>(meshes.size());
+        std::vector<FrameMotion> motions; // of velocities that go on between frames
+        if (!StationaryFrame::findVelocityAtRest(names.velocity, results).empty())
+            for (const DomainGeometry* mesh : meshes)
+                motions.emplace_back(results, mesh->getName(), true);
         std::vector<SharedNodes::Place> points;
         for (size_t domain = 0; domain < domains.size(); ++domain) {
             std::ranges::sort(nodes_[domain]);
@@ -167,7 +172,13 @@ class FlowAroundNodes {
                 for (const auto& [mesh, element, vertex, share] : around) {
                     Part& part = parts.emplace_back(values[mesh]->getPart(element, vertex, mesh, shapes.get()));
                     part.weight *= share;
-                    part.hasVelocity = frames[mesh] == frames[points[i].mesh];
+                    const auto& [own, node] = points[i];
+                    if (frames[mesh] == frames[own])
+                        continue;
+                    part.hasVelocity = !motions.empty();
+                    const Triplet place = meshes[own]->getVertices()[node];
+                    if (part.hasVelocity)
+                        part.velocity += TripletD(motions[mesh].at(place) - motions[own].at(place));
                 }
                 more_[i] = Triplet(compareWithProduct(parts.size(), [&](size_t k) { return parts[k]; }));
             }

@@ -1669,12 +1669,11 @@ TEST_F(CgnsBlocks, KeepWhatEachFrameSeesWhereTheyTurnDifferently) {
         const std::string path = folder + "stage" + std::to_string(isFinished) + ".cgns";
         writeFile(path, {base("Base", 3, zones)});
         run("> load filename=" + path +
-            "\nPLANE:Far\n  Option = YZ Plane\n  X = 0.001 [m]\nEND\n"
-            "PLANE:Near\n  Option = YZ Plane\n  X = 2.999 [m]\nEND\n"
+            "\nPLANE:Near\n  Option = YZ Plane\n  X = 2.999 [m]\nEND\n"
             "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Velocity v\nEND\n"
             "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity v\nEND\n"
             "USER VECTOR VARIABLE:Other Slope\n  Recipe = Gradient\n  Variable to Gradient = Twice\nEND\n");
-        EXPECT_NEAR(evaluate("areaAve(Velocity)@Near"), evaluate("areaAve(Velocity)@Far"), 1e-4);
+        EXPECT_NEAR(evaluate("maxVal(abs(Velocity v - 5 [m s^-1] - 10 [s^-1] * Z))@Near"), 0, 0.01);
         EXPECT_NEAR(evaluate("maxVal(abs(Velocity v - 5 [m s^-1]))@Block 2"), 0, 1e-4);
         for (const auto& [variable, inRotor] :
              {std::pair("Velocity.Curl X", -20), {"Slope Z", 10}, {"Other Slope Z", 20}})

@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 #include "Corvane/src/store/NoNumbers.h"
 
+#include <numbers>
 #include <numeric>
 
 using namespace yol;
@@ -269,7 +270,7 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
 
 // A hole of 2 x 2 cubes ends in the bottom of a plenum, whose cells are twice as high. Around its mouth all is at rest.
 TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
-    enum class Joint { Listed, BySide, WithWall, Unequal };
+    enum class Joint { Listed, BySide, WithWall, Unequal, MixingPlane };
     const auto box = [](const char* name, const char* neighbour, int first, int last, Joint kind) {
         const bool isHole = first == 0;
         const int step = kind == Joint::Unequal && !isHole ? 2 : 1, cells = (last - first) / step, nodes = cells + 1;
@@ -305,6 +306,8 @@ TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
                      {range("PointRange", low, high, side),
                       isHole ? range("PointRangeDonor", 3, 5, 1) : range("PointRangeDonor", 1, 3, 3),
                       {"Transform", "\"int[IndexDimension]\"", Ints{1, 2, 3}}}};
+        if (kind == Joint::MixingPlane)
+            joint.children.push_back({"Kind", "GridConnectivityProperty_t", {}, {{"Means", "AverageInterface_t"}}});
         Nodes walls;
         if (kind == Joint::WithWall)
             walls.push_back({"Lid", "BC_t", "BCWall", {range("PointRange", low, high, side)}});
@@ -323,6 +326,7 @@ TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
     for (const auto& [name, kind, inHole, inPlenum] : {Way{"faces that are listed", Joint::Listed, 100, 100},
                                                        {"faces in one place", Joint::BySide, 100, 100},
                                                        {"a lid", Joint::WithWall, 95, 110},
+                                                       {"a mixing plane", Joint::MixingPlane, 95, 110},
                                                        {"larger faces beyond", Joint::Unequal, 100, 100}}) {
         SCOPED_TRACE(name);
         open({base("Base", 3, {box("Hole", "Plenum", 0, 2, kind), box("Plenum", "Hole", -2, 4, kind)})});
@@ -535,6 +539,74 @@ TEST_F(CgnsWriters, CarryTheSwirlThroughTurningZones) {
                 EXPECT_NEAR(std::abs(calculate("torque_z", "Within")), torque, 0.03 * torque);
                 EXPECT_NEAR(calculate("force_z", "Rotor Outlet"), density * through * through * 64, 0.1);
             }
+}
+
+// Air flows out of a rotor and swirls. Each side of the joint sees it from its own frame, and all of it goes on.
+TEST_F(CgnsWriters, GiveAJointOfARotorOneFlowOnBothSides) {
+    constexpr double radius = 2, out = 3, swirl = 10, speed = 40; // m^2/s; 1/s
+    constexpr int layers = 4, high = 2;
+    const auto ring = [](const char* name, const char* neighbour, int around, const std::string& velocity) {
+        const bool isRotor = velocity == "RotatingVelocity" || std::string_view(name) == "Rotor";
+        const double seen = velocity == "RotatingVelocity" ? swirl - speed : swirl;
+        const double inner = isRotor ? radius - 1 : radius;
+        Reals places[3], speeds[3];
+        const auto fill = [&](double shift, auto add) { // i goes outwards, j around a sixth of the ring
+            const int less = shift > 0;
+            for (int k = 0; k <= high - less; ++k)
+                for (int j = 0; j <= around - less; ++j)
+                    for (int i = 0; i <= layers - less; ++i)
+                        add(inner + (i + shift) / layers, std::numbers::pi / 3 * (1 + (j + shift) / around), k + shift);
+        };
+        fill(0, [&](double r, double angle, double z) {
+            places[0].push_back(r * std::cos(angle));
+            places[1].push_back(r * std::sin(angle));
+            places[2].push_back(z);
+        });
+        fill(0.5, [&](double r, double angle, double) {
+            speeds[0].push_back(out / r * std::cos(angle) - seen * r * std::sin(angle));
+            speeds[1].push_back(out / r * std::sin(angle) + seen * r * std::cos(angle));
+            speeds[2].push_back(0);
+        });
+        const int side = isRotor ? layers + 1 : 1;
+        Nodes fields{location("CellCenter"), array("Density", Reals(speeds[0].size(), 1))};
+        Nodes coordinates;
+        for (size_t c = 0; c < 3; ++c) {
+            coordinates.push_back(array(std::string("Coordinate") + "XYZ"[c], places[c]));
+            fields.push_back(array(velocity + "XYZ"[c], speeds[c]));
+        }
+        const Node joint{"Gap",
+                         "GridConnectivity_t",
+                         neighbour,
+                         {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                          {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, around + 1, high + 1}}}};
+        Nodes parts{solution("Values", fields), {"Joints", "ZoneGridConnectivity_t", {}, {joint}}};
+        if (isRotor)
+            parts.push_back({"Frame",
+                             "RotatingCoordinates_t",
+                             {},
+                             {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, speed})}});
+        return with(zone(name, {layers + 1, around + 1, high + 1, layers, around, high, 0, 0, 0}, coordinates), parts);
+    };
+    run("POINT:Tap\n  Point = 0, 2, 1\nEND\n");
+    for (const std::string velocity : {"Velocity", "RotatingVelocity"})
+        for (const int aroundStator : {12, 8}) {
+            SCOPED_TRACE(velocity + " beside " + std::to_string(aroundStator) + " cells");
+            open({base("Base", 3,
+                       {units(si), ring("Rotor", "Stator", 12, velocity),
+                        ring("Stator", "Rotor", aroundStator, "Velocity")})});
+            const double whole = out * std::numbers::pi / 3 * high;
+            EXPECT_NEAR(calculate("massFlow", "Rotor Gap"), -whole, 0.01 * whole);
+            EXPECT_NEAR(calculate("massFlow", "Stator Gap"), whole, 0.01 * whole);
+            for (const auto& [side, rate] : {std::pair("Rotor", swirl - speed), {"Stator", swirl}}) {
+                run(std::string("POINT:Tap\n  Domain List = ") + side + "\nEND\n");
+                EXPECT_NEAR(evaluate("probe(Velocity u)@Tap"), -rate * radius, 0.01 * speed * radius) << side;
+                EXPECT_NEAR(evaluate("probe(Velocity v)@Tap"), out / radius, 0.01 * out) << side;
+                EXPECT_NEAR(
+                    calculate("areaAve", (side + std::string(" Gap")).c_str(), "X * Velocity v - Y * Velocity u"),
+                    rate * radius * radius, 0.01 * speed * radius * radius)
+                    << side;
+            }
+        }
 }
 
 TEST_F(CgnsWriters, TurnAsFastAsTheUnitsOfTheFileSayAndNotThoseOfTheMesh) {
