@@ -3,12 +3,12 @@
 #include "Bulge.h"
 #include "OuterSides.h"
 #include "ShapeWeights.h"
+#include "yol/DataHandling/forSides.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numeric>
 
 namespace yol {
 
@@ -49,37 +49,25 @@ CurvedWalls::CurvedWalls(const Geometry& mesh, const Geometry& surface, const st
     if (extents.min.isUndefined() || ofSurface.min.isUndefined())
         return;
     const Triplet margin(reachOfFaces * ofSurface.diagonal());
-    const Box near{ofSurface.min - margin, ofSurface.max + margin};
-    if (!near.touches({extents.min, extents.max}))
+    const Extents near{ofSurface.min - margin, ofSurface.max + margin};
+    if (!touch(near, extents))
         return;
     takeFaces(near);
     around_ = {extents.min - Triplet(reach_), extents.max + Triplet(reach_)};
-    findFacesOfVertices();
     faces_->getFaceNormals(); // before many threads ask
     faces_->getFaceTree();
     findPassings(surface, bends);
     findRuns();
 }
 
-void CurvedWalls::takeFaces(const Box& near) {
-    faces_ = selectOuterFaces(mesh_, [&](const Triplet& low, const Triplet& high) {
-        return near.touches({low, high});
-    });
+void CurvedWalls::takeFaces(const Extents& near) {
+    faces_ = selectOuterFaces(mesh_, near);
     reach_ = mostBulge * findLongest(*faces_);
     corners_ = faces_->getFaceSet("POLYGON");
-}
-
-void CurvedWalls::findFacesOfVertices() {
-    const ShapeSet& set = *corners_;
-    firsts_.resize(faces_->getVertices().size() + 1);
-    for (size_t i = 0; i < set.getNumVertexEntries(); ++i)
-        ++firsts_[size_t(set.vertices()[i]) + 1];
-    std::partial_sum(firsts_.begin(), firsts_.end(), firsts_.begin());
-    facesOfVertices_.resize(firsts_.back());
-    std::vector<uint32_t> next = firsts_;
-    for (size_t f = 0; f < set.size(); ++f)
-        for (const int vertex : set.getVertices(f))
-            facesOfVertices_[next[size_t(vertex)]++] = uint32_t(f);
+    facesOfVertices_ = {faces_->getVertices().size(), corners_->size(), [&](size_t face, auto visit) {
+                            for (const int vertex : corners_->getVertices(face))
+                                visit(size_t(vertex));
+                        }};
 }
 
 // Seen from the nearest places of the surface, its bends are exact. From a point in the middle of a wide face they
@@ -129,7 +117,7 @@ float CurvedWalls::findSide(size_t face) const {
 bool CurvedWalls::isLeftAt(size_t face) const {
     constexpr double steep = 0.055;
     double steepest = 0, farthest = 0;
-    forSides(face, [&](size_t from, size_t to) {
+    forSides(corners_->getVertices(face), [&](int from, int to) {
         steepest = std::max(steepest, findSlope(from, to).length());
         if (passings_[from].isThere())
             farthest = std::max(farthest, std::abs(passings_[from].height));
@@ -189,13 +177,13 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
             const double beyond = -side * passings_[size_t(vertex)].height;
             least = std::min(least, beyond);
             most = std::max(most, beyond);
-            for (uint32_t k = firsts_[size_t(vertex)]; k < firsts_[size_t(vertex) + 1]; ++k)
-                if (const uint32_t next = facesOfVertices_[k]; runOfFace_[next] < 0 && sides[next] == side) {
+            for (const uint32_t next : facesOfVertices_[size_t(vertex)])
+                if (runOfFace_[next] < 0 && sides[next] == side) {
                     runOfFace_[next] = number;
                     faces.push_back(next);
                 }
         }
-        forSides(faces[i], [&](size_t from, size_t to) { slopes.add(findSlope(from, to)); });
+        forSides(corners_->getVertices(faces[i]), [&](int from, int to) { slopes.add(findSlope(from, to)); });
     }
     const double doubt = std::max(bulge, hollow); // of what a point sees
     const auto isDeeper = [&](double times) { return isMeshBelow(faces, times * most); };
@@ -235,8 +223,7 @@ float CurvedWalls::findCurvature(size_t face, const Triplet& way, const Triplet&
     const auto [from, to] = findRange(face, along);
     float found = 0, difference = FLT_MAX;
     for (const int vertex : corners_->getVertices(face))
-        for (uint32_t i = firsts_[size_t(vertex)]; i < firsts_[size_t(vertex) + 1]; ++i) {
-            const uint32_t neighbour = facesOfVertices_[i];
+        for (const uint32_t neighbour : facesOfVertices_[size_t(vertex)]) {
             const auto [first, last] = findRange(neighbour, along);
             const float away = (first + last - from - to) / 2;
             if (std::abs(away) < 0.25f * (to - from) || normals[neighbour].dot(normals[face]) < sharpest)
@@ -338,7 +325,7 @@ bool CurvedWalls::areBeside() const {
 }
 
 bool CurvedWalls::holdBeside(const Triplet& point, const Bend& surface) const {
-    if (!around_.touches({point, point}))
+    if (!touch(around_, {point, point}))
         return false;
     return std::ranges::any_of(std::array{surface.normal, -surface.normal}, [&](const Triplet& against) {
         const std::optional<Wall> wall = findWall(point, surface, against);
@@ -369,7 +356,7 @@ bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh)
 }
 
 bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh, bool isOnSurface) const {
-    if (!around_.touches({point, point}))
+    if (!touch(around_, {point, point}))
         return isInMesh;
     bool isHeld = isInMesh;
     for (const Triplet& against : {surface.normal, -surface.normal}) {
@@ -387,7 +374,7 @@ bool CurvedWalls::hold(const Triplet& point, const Bend& surface, bool isInMesh,
 }
 
 std::optional<Triplet> CurvedWalls::findEnd(const Triplet& point, const Bend& surface, const Triplet& out) const {
-    if (!around_.touches({point, point}))
+    if (!touch(around_, {point, point}))
         return std::nullopt;
     const auto moveInwards = [&](const Triplet& place, const Shape& face) { // from edges that others have, too
         return place + (face.calcCentroid(faces_->getVertices()) - place) * 0.02f;

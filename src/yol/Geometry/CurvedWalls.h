@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/Geometry/FacesOfVertices.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/SurfaceBends.h"
 
@@ -33,20 +34,6 @@ class CurvedWalls {
     std::optional<Triplet> findEnd(const Triplet& point, const Bend& surface, const Triplet& out) const;
 
   private:
-    struct Box {
-        Triplet min = Triplet(FLT_MAX), max = Triplet(-FLT_MAX);
-        void add(const Triplet& point) {
-            for (size_t c = 0; c < 3; ++c) {
-                min[c] = std::min(min[c], point[c]);
-                max[c] = std::max(max[c], point[c]);
-            }
-        }
-        bool touches(const Box& o) const {
-            return min.x() <= o.max.x() && max.x() >= o.min.x() && min.y() <= o.max.y() && max.y() >= o.min.y() &&
-                   min.z() <= o.max.z() && max.z() >= o.min.z();
-        }
-    };
-
     // The surface beside a vertex of a wall, and how far the vertex lies over it.
     struct Passing {
         Triplet normal;          // of the surface
@@ -85,8 +72,7 @@ class CurvedWalls {
         }
     };
 
-    void takeFaces(const Box& near);
-    void findFacesOfVertices();
+    void takeFaces(const Extents& near);
     void findPassings(const Geometry& surface, const std::vector<Bend>& bends);
     void findRuns();
     Run followRun(size_t face, const std::vector<float>& sides);
@@ -95,12 +81,6 @@ class CurvedWalls {
     double findMostBulge(size_t face, float side) const;
     TripletD findSlope(size_t from, size_t to) const;
     bool isLeftAt(size_t face) const;
-    template <class Take>
-    void forSides(size_t face, Take take) const {
-        const std::span<const int> corners = corners_->getVertices(face);
-        for (size_t i = 0; i < corners.size(); ++i)
-            take(size_t(corners[i]), size_t(corners[(i + 1) % corners.size()]));
-    }
     void settle(Wall& wall, const std::vector<float>& weights, const Triplet& point, const Bend& surface) const;
     std::optional<Wall> findWall(const Triplet& point, const Bend& surface, const Triplet& against) const;
     bool isMeshBelow(const Wall& wall, const Triplet& point) const;
@@ -113,13 +93,13 @@ class CurvedWalls {
 
     const Geometry& mesh_;
     std::unique_ptr<const Geometry> faces_ = std::make_unique<Geometry>();
-    const ShapeSet* corners_ = nullptr;              // of these faces
-    std::vector<uint32_t> firsts_, facesOfVertices_; // those of vertex i begin at firsts_[i]
-    std::vector<Passing> passings_;                  // of the surface, at each vertex
+    const ShapeSet* corners_ = nullptr; // of these faces
+    FacesOfVertices facesOfVertices_;
+    std::vector<Passing> passings_; // of the surface, at each vertex
     std::vector<Run> runs_;
-    std::vector<int> runOfFace_; // negative: none
-    float reach_ = 0;            // how far a wall may lie from its face
-    Box around_;                 // the mesh with its walls
+    std::vector<int> runOfFace_;                          // negative: none
+    float reach_ = 0;                                     // how far a wall may lie from its face
+    Extents around_{Triplet(FLT_MAX), Triplet(-FLT_MAX)}; // the mesh with its walls
 };
 
 } // namespace yol

@@ -2,151 +2,151 @@
 
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/FacesOfVertices.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <cfloat>
-#include <numeric>
 
 namespace yol {
 namespace {
 
 constexpr size_t grain = 1 << 13;
 
-// Those of the outer faces with some numbers, in this order.
-std::unique_ptr<Geometry> copyFaces(const Geometry& mesh, const std::vector<std::vector<size_t>>& wanted) {
-    const std::vector<ElementFace>& outer = mesh.getOuterFaces();
-    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
-    const TripletYOLVector& vertices = mesh.getVertices();
-    auto faces = std::make_unique<Geometry>();
-    std::vector<int> numbers, nodes;
-    std::vector<size_t> ends;
-    for (const std::vector<size_t>& part : wanted)
-        for (const size_t number : part) {
-            const ElementFace& face = outer[number];
-            const Shape element = (*sets[face.set])[face.element];
-            numbers.resize(vertices.size(), -1);
-            for (const LocalNode node : element.getFace(face.face)) {
-                const auto vertex = size_t(element.getVertex(node));
+// The outer faces of a mesh's elements, by their numbers.
+class OuterSides {
+  public:
+    explicit OuterSides(const Geometry& mesh)
+        : faces_(mesh.getOuterFaces()), sets_(mesh.getElementSets()), vertices_(mesh.getVertices()) {}
+
+    size_t size() const { return faces_.size(); }
+
+    template <class F>
+    void forCorners(size_t number, F visit) const {
+        const Shape element = getElement(number);
+        for (const LocalNode node : element.getFace(faces_[number].face))
+            visit(size_t(element.getVertex(node)));
+    }
+    Extents findExtents(size_t number) const {
+        Extents extents{Triplet(FLT_MAX), Triplet(-FLT_MAX)};
+        forCorners(number, [&](size_t vertex) {
+            for (size_t c = 0; c < 3; ++c) {
+                extents.min[c] = std::min(extents.min[c], vertices_[vertex][c]);
+                extents.max[c] = std::max(extents.max[c], vertices_[vertex][c]);
+            }
+        });
+        return extents;
+    }
+    Triplet findNormal(size_t number) const {
+        const Shape element = getElement(number);
+        const FacePolygon face(element.getFace(faces_[number].face), element.getVertices(), vertices_.data());
+        return Triplet(face.normal().value_or(TripletD()));
+    }
+
+    // Many threads ask which are wanted.
+    template <class F>
+    std::vector<size_t> select(F isWanted) const {
+        std::vector<std::vector<size_t>> parts((size() + grain - 1) / grain);
+        parallelFor(size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (isWanted(i))
+                    parts[begin / grain].push_back(i);
+        });
+        std::vector<size_t> wanted;
+        for (const std::vector<size_t>& part : parts)
+            wanted.insert(wanted.end(), part.begin(), part.end());
+        return wanted;
+    }
+
+    std::unique_ptr<Geometry> copy(const std::vector<size_t>& wanted) const {
+        auto faces = std::make_unique<Geometry>();
+        std::vector<int> numbers(wanted.empty() ? 0 : vertices_.size(), -1), nodes;
+        std::vector<size_t> ends;
+        for (const size_t number : wanted) {
+            forCorners(number, [&](size_t vertex) {
                 if (numbers[vertex] < 0) {
                     numbers[vertex] = faces->getNumVertices();
-                    faces->getVertices().push_back(vertices[vertex]);
+                    faces->getVertices().push_back(vertices_[vertex]);
                 }
                 nodes.push_back(numbers[vertex]);
-            }
+            });
             ends.push_back(nodes.size());
         }
-    ShapeSet& set = *faces->addFaceSet("POLYGON", ShapeType::Polygon, ends.size());
-    for (size_t f = 0, node = 0; f < ends.size(); ++f) {
-        WritableShape face = set[f];
-        face.setNumVertices(int(ends[f] - node));
-        for (int corner = 0; node < ends[f]; ++node)
-            face.setVertex(corner++, nodes[node]);
-    }
-    return faces;
-}
-
-// The faces at each vertex, one after the other.
-class FacesOfVertices {
-  public:
-    template <class ForCorners>
-    FacesOfVertices(size_t numVertices, size_t numFaces, ForCorners forCorners) : firsts_(numVertices + 2) {
-        for (size_t face = 0; face < numFaces; ++face)
-            forCorners(face, [&](size_t vertex) { ++firsts_[vertex + 2]; });
-        std::partial_sum(firsts_.begin(), firsts_.end(), firsts_.begin());
-        faces_.resize(firsts_.back());
-        for (size_t face = 0; face < numFaces; ++face)
-            forCorners(face, [&](size_t vertex) { faces_[firsts_[vertex + 1]++] = uint32_t(face); });
-    }
-    std::span<const uint32_t> operator[](size_t vertex) const {
-        return std::span(faces_).subspan(firsts_[vertex], firsts_[vertex + 1] - firsts_[vertex]);
+        ShapeSet& set = *faces->addFaceSet("POLYGON", ShapeType::Polygon, ends.size());
+        for (size_t f = 0, node = 0; f < ends.size(); ++f) {
+            WritableShape face = set[f];
+            face.setNumVertices(int(ends[f] - node));
+            for (int corner = 0; node < ends[f]; ++node)
+                face.setVertex(corner++, nodes[node]);
+        }
+        return faces;
     }
 
   private:
-    std::vector<uint32_t> firsts_, faces_;
+    Shape getElement(size_t number) const { return (*sets_[faces_[number].set])[faces_[number].element]; }
+
+    const std::vector<ElementFace>& faces_;
+    const std::vector<const ShapeSet*> sets_;
+    const TripletYOLVector& vertices_;
 };
 
-} // namespace
-
-std::unique_ptr<Geometry>
-selectOuterFaces(const Geometry& mesh, const std::function<bool(const Triplet& low, const Triplet& high)>& isWanted) {
-    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
-    const TripletYOLVector& vertices = mesh.getVertices();
-    const std::vector<ElementFace>& outer = mesh.getOuterFaces();
-    std::vector<std::vector<size_t>> wanted((outer.size() + grain - 1) / grain);
-    parallelFor(outer.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            const Shape element = (*sets[outer[i].set])[outer[i].element];
-            Triplet low(FLT_MAX), high(-FLT_MAX);
-            for (const LocalNode node : element.getFace(outer[i].face))
-                for (size_t c = 0; c < 3; ++c) {
-                    const float at = vertices[size_t(element.getVertex(node))][c];
-                    low[c] = std::min(low[c], at);
-                    high[c] = std::max(high[c], at);
-                }
-            if (isWanted(low, high))
-                wanted[begin / grain].push_back(i);
-        }
-    });
-    return copyFaces(mesh, wanted);
-}
-
-RoundSides::RoundSides(const Geometry& mesh) {
+// How far the round side may lie off each face; 0 where all around is flat, or turns at an edge.
+std::vector<float> findHeights(const OuterSides& sides, const FacesOfVertices& around) {
     constexpr float flat = 1e-4f, edge = 0.65f; // sines of angles between faces
-    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
-    const TripletYOLVector& vertices = mesh.getVertices();
-    const std::vector<ElementFace>& outer = mesh.getOuterFaces();
-    const auto forCorners = [&](size_t face, auto take) {
-        const Shape element = (*sets[outer[face].set])[outer[face].element];
-        for (const LocalNode node : element.getFace(outer[face].face))
-            take(size_t(element.getVertex(node)));
-    };
-    std::vector<Triplet> normals(outer.size());
-    parallelFor(outer.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            const Shape element = (*sets[outer[i].set])[outer[i].element];
-            const FacePolygon face(element.getFace(outer[i].face), element.getVertices(), vertices.data());
-            normals[i] = Triplet(face.normal().value_or(TripletD()));
-        }
+    std::vector<Triplet> normals(sides.size());
+    parallelFor(sides.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            normals[i] = sides.findNormal(i);
     });
-    const FacesOfVertices around(vertices.size(), outer.size(), forCorners);
-    std::vector<float> heightsOfAll(outer.size());
-    parallelFor(outer.size(), grain, [&](size_t begin, size_t end) {
+    std::vector<float> heights(sides.size());
+    parallelFor(sides.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            Triplet low(FLT_MAX), high(-FLT_MAX);
             float most = 0;
-            forCorners(i, [&](size_t vertex) {
-                for (size_t c = 0; c < 3; ++c) {
-                    low[c] = std::min(low[c], vertices[vertex][c]);
-                    high[c] = std::max(high[c], vertices[vertex][c]);
-                }
+            sides.forCorners(i, [&](size_t vertex) {
                 for (const uint32_t next : around[vertex])
                     if (const float turn = normals[i].cross(normals[next]).length();
                         turn < edge && normals[i].dot(normals[next]) > 0)
                         most = std::max(most, turn);
             });
             if (most > flat)
-                heightsOfAll[i] = most * (high - low).length() / 4; // twice that of an even bend
+                heights[i] = most * sides.findExtents(i).diagonal() / 4; // twice that of an even bend
         }
     });
+    return heights;
+}
+
+} // namespace
+
+bool touch(const Extents& one, const Extents& other) {
+    for (size_t c = 0; c < 3; ++c)
+        if (!(one.min[c] <= other.max[c] && one.max[c] >= other.min[c]))
+            return false;
+    return true;
+}
+
+std::unique_ptr<Geometry> selectOuterFaces(const Geometry& mesh, const Extents& near) {
+    const OuterSides sides(mesh);
+    return sides.copy(sides.select([&](size_t i) { return touch(near, sides.findExtents(i)); }));
+}
+
+RoundSides::RoundSides(const Geometry& mesh) {
+    const OuterSides sides(mesh);
+    const FacesOfVertices around(mesh.getVertices().size(), sides.size(),
+                                 [&](size_t face, auto visit) { sides.forCorners(face, visit); });
+    const std::vector<float> heightsOfAll = findHeights(sides, around);
     // Those around them tell where a bend begins.
-    std::vector<std::vector<size_t>> wanted((outer.size() + grain - 1) / grain);
-    parallelFor(outer.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            bool isWanted = false;
-            forCorners(i, [&](size_t vertex) {
-                isWanted = isWanted ||
-                           std::ranges::any_of(around[vertex], [&](uint32_t next) { return heightsOfAll[next] > 0; });
-            });
-            if (isWanted)
-                wanted[begin / grain].push_back(i);
-        }
+    const std::vector<size_t> wanted = sides.select([&](size_t i) {
+        bool isWanted = false;
+        sides.forCorners(i, [&](size_t vertex) {
+            isWanted =
+                isWanted || std::ranges::any_of(around[vertex], [&](uint32_t next) { return heightsOfAll[next] > 0; });
+        });
+        return isWanted;
     });
-    for (const std::vector<size_t>& part : wanted)
-        for (const size_t face : part)
-            heights.push_back(heightsOfAll[face]);
-    if (heights.empty())
+    if (wanted.empty())
         return;
-    faces = copyFaces(mesh, wanted);
+    for (const size_t face : wanted)
+        heights.push_back(heightsOfAll[face]);
+    faces = sides.copy(wanted);
     faces->getExtents(); // before many threads ask
     faces->getFaceTree();
 }

@@ -2,14 +2,12 @@
 
 #include "yol/Geometry/Geometry.h"
 
-#include <functional>
-
 namespace yol {
 
-// Those outer faces of a mesh's elements whose extents are wanted, as polygons with vertices of their own. Many
-// threads ask.
-std::unique_ptr<Geometry>
-selectOuterFaces(const Geometry& mesh, const std::function<bool(const Triplet& low, const Triplet& high)>& isWanted);
+bool touch(const Extents& one, const Extents& other);
+
+// The outer faces of a mesh's elements that touch a box with their own, as polygons with vertices of their own.
+std::unique_ptr<Geometry> selectOuterFaces(const Geometry& mesh, const Extents& near);
 
 // The outer faces of a mesh's elements that bend on into others, and don't only end at an edge, with those around them.
 struct RoundSides {

@@ -50,19 +50,14 @@ std::optional<Triplet> WallsWithin::findPlace(const Triplet& point, Face& last) 
     Triplet nearest;
     Shape shape;
     const Geometry* of = nullptr;
-    std::vector<float> weights, ofNearest;
-    for (size_t i = 0; i < walls_.size(); ++i) {
-        Triplet place;
-        const shapeIndex face = walls_[i]->findNearestFaceAgainst({}, shortest, point, place, weights);
-        if (!face.isValid())
-            continue;
-        shortest = (TripletD(point) - TripletD(place)).length();
-        highest = sides_[i]->heights[size_t(face.second)];
-        nearest = place;
-        shape = face.shape;
-        of = walls_[i];
-        ofNearest.swap(weights);
-    }
+    for (size_t i = 0; i < walls_.size(); ++i)
+        if (const shapeIndex face = walls_[i]->findNearestFaceAgainst({}, shortest, point, nearest, last.weights);
+            face.isValid()) {
+            shortest = (TripletD(point) - TripletD(nearest)).length();
+            highest = sides_[i]->heights[size_t(face.second)];
+            shape = face.shape;
+            of = walls_[i];
+        }
     if (!of || !(shortest > 0) || shortest >= 2 * highest)
         return std::nullopt;
     const Triplet way = point - nearest;
@@ -70,13 +65,15 @@ std::optional<Triplet> WallsWithin::findPlace(const Triplet& point, Face& last) 
     const double over = outwards ? -outwards->dot(TripletD(way)) : 0;                        // the flat face
     if (over < steepest * shortest)
         return std::nullopt;
-    if (shape != last.shape)
-        last = {shape, findWall(shape.calcCentroid(of->getVertices()), -Triplet(*outwards))};
+    if (shape != last.shape) {
+        last.bulge = findWall(shape.calcCentroid(of->getVertices()), -Triplet(*outwards));
+        last.shape = shape;
+    }
     if (!last.bulge)
         return std::nullopt;
     double wall = last.bulge(point).height + over;
-    for (size_t i = 0; i < ofNearest.size(); ++i) // it passes through the corners of the face
-        wall -= ofNearest[i] * last.bulge(of->getVertices()[size_t(shape.getVertex(int(i)))]).height;
+    for (size_t i = 0; i < last.weights.size(); ++i) // it passes through the corners of the face
+        wall -= last.weights[i] * last.bulge(of->getVertices()[size_t(shape.getVertex(int(i)))]).height;
     if (over >= 2 * wall)
         return std::nullopt;
     return nearest + way * float(2 * std::max(0., over - wall) / over);

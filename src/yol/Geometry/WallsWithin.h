@@ -19,6 +19,7 @@ class WallsWithin {
     struct Face { // the last one, for one thread
         Shape shape{};
         std::function<Bulge(const Triplet& point)> bulge{}; // none in a joint or a pipe
+        std::vector<float> weights{};                       // memory for findPlace()
     };
     // Whether there may be one beside some of these points.
     bool areNear(std::span<const Triplet> points) const;
