@@ -417,27 +417,30 @@ bool fit(const std::set<std::string>& fields, const CgnsFile& file, const CgnsZo
     });
 }
 
-} // namespace
+// None where the file doesn't tell them there.
+std::vector<Triplet> readVectors(const std::vector<std::string>& components, bool atCells, const CgnsFile& file,
+                                 const CgnsZone& zone, size_t step) {
+    std::vector<Triplet> values;
+    for (size_t c = 0; c < 3; ++c)
+        if (const auto* solution = zone.findSolution(components[c], atCells, step)) {
+            values.resize(size_t(atCells ? zone.cells() : zone.vertices()));
+            const FieldValues read = zone.readField(file, *solution, *solution->field(components[c]));
+            for (size_t i = 0; i < std::min(read.size(), values.size()); ++i)
+                values[i][c] = read[i];
+        }
+    return values;
+}
 
 // Whether a zone moves like a body that turns about an axis, by these of its fields.
-bool CgnsVariables::turns(const std::set<std::string>& velocities, const CgnsFile& file, const CgnsZone& zone,
-                          size_t step) const {
+bool isTurningBody(const std::set<std::string>& velocities, const CgnsFile& file, const CgnsZone& zone, size_t step) {
     for (const std::string& field : velocities) {
         Component component(field);
         component.tryNumbers(field, [&](const std::string& name) { return velocities.contains(name); });
         if (component.all.empty() || component.all[0] != field)
             continue;
         for (const bool atCells : {false, true}) {
-            std::vector<Triplet> values(size_t(atCells ? zone.cells() : zone.vertices()));
-            bool isThere = false;
-            for (size_t c = 0; c < 3; ++c)
-                if (const auto* solution = zone.findSolution(component.all[c], atCells, step)) {
-                    isThere = true;
-                    const FieldValues read = zone.readField(file, *solution, *solution->field(component.all[c]));
-                    for (size_t i = 0; i < std::min(read.size(), values.size()); ++i)
-                        values[i][c] = read[i];
-                }
-            if (!isThere)
+            const std::vector<Triplet> values = readVectors(component.all, atCells, file, zone, step);
+            if (values.empty())
                 continue;
             const std::vector<float> vertices = zone.readVertices<float>(file, step);
             std::vector<Triplet> places;
@@ -451,6 +454,8 @@ bool CgnsVariables::turns(const std::set<std::string>& velocities, const CgnsFil
     }
     return false;
 }
+
+} // namespace
 
 CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
     const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone
@@ -480,8 +485,8 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return atRest;
     if (pressures_.empty() || isTurbulent(file, zone, step))
         return Flow::Some;
-    if (isStill || turns(velocities, file, zone, step))        // no fluid can without differences of pressure
-        return isStill || !isFromRotor ? Flow::Turns : atRest; // what rests turns backwards, as seen from a rotor
+    if (isStill || isTurningBody(velocities, file, zone, step)) // no fluid can without differences of pressure
+        return isStill || !isFromRotor ? Flow::Turns : atRest;  // what rests turns backwards, as seen from a rotor
     const bool mayGlide = !hasPressure && std::ranges::any_of(turbulence_, isTold);
     return mayGlide && fit(velocities, file, zone, step, isConstant) ? Flow::Glides : Flow::Some;
 }

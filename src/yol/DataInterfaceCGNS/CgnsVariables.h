@@ -48,7 +48,6 @@ class CgnsVariables {
   private:
     void makeVelocity(bool hasRotor);
     void completeFrames(const std::string& inRotor);
-    bool turns(const std::set<std::string>& velocities, const CgnsFile&, const CgnsZone&, size_t step) const;
 
     std::map<std::string, Entry> entries_;
     std::map<std::string, trovdi::DIVariableInfo> infos_;

@@ -778,6 +778,41 @@ bool TROVDIImpCgns::isSolid(const CgnsZone& zone) const {
     return flowIn(zone) == Flow::None || flowIn(zone) == Flow::Turns;
 }
 
+template <class Look>
+static void forReadable(const std::vector<CgnsZone>& zones, Look look) {
+    parallelFor(zones.size(), 1, [&](size_t z, size_t) {
+        try {
+            look(z);
+        } catch (const trovdi::DIFailure&) {
+            // Who asks for these values is told; all others can do without them.
+        }
+    });
+}
+
+static bool isSome(CgnsVariables::Flow flow) {
+    return flow == CgnsVariables::Flow::Some;
+}
+
+std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlowsAt(size_t step, std::vector<Flow> flows) const {
+    const std::vector<CgnsZone>& zones = contents_.zones;
+    forReadable(zones, [&](size_t z) {
+        if (isSome(flows[z]) && zones.size() > 1)
+            flows[z] = variables_.findFlow(file_, zones[z], step);
+    });
+    std::atomic<bool> isTurbulent = false;
+    if (std::ranges::find(flows, Flow::Glides) != flows.end())
+        forReadable(zones, [&](size_t z) {
+            if (isSome(flows[z]) && !isTurbulent && variables_.isTurbulent(file_, zones[z], step))
+                isTurbulent = true;
+        });
+    std::ranges::replace(flows, Flow::Glides, isTurbulent ? Flow::Turns : Flow::Some);
+    if (std::ranges::none_of(flows, isSome)) { // in still air the metal may go on for a while
+        const bool isInStillAir = std::ranges::find(flows, Flow::None) != flows.end();
+        std::ranges::replace(flows, Flow::Turns, isInStillAir ? Flow::None : Flow::Some);
+    }
+    return flows;
+}
+
 std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
@@ -785,46 +820,21 @@ std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
     parallelFor(zones.size(), 1,
                 [&](size_t z, size_t) { flows[z] = variables_.isSolid(zones[z]) ? Flow::None : Flow::Some; });
     const std::vector<Flow> byFields = flows;
-    const auto isSome = [](Flow flow) { return flow == Flow::Some; };
     // In the end the fans may stand still.
     for (const size_t step : std::set<size_t, std::greater<>>{lastStep, lastStep / 2}) {
-        std::vector<Flow> now = byFields;
-        std::atomic<bool> isTurbulent = false;
-        const auto look = [&](auto work) {
-            parallelFor(zones.size(), 1, [&](size_t z, size_t) {
-                try {
-                    work(z);
-                } catch (const trovdi::DIFailure&) {
-                    // Who asks for these values is told; all others can do without them.
-                }
-            });
-        };
-        look([&](size_t z) {
-            if (isSome(now[z]) && zones.size() > 1)
-                now[z] = variables_.findFlow(file_, zones[z], step);
-        });
-        if (std::ranges::find(now, Flow::Glides) != now.end())
-            look([&](size_t z) {
-                if (isSome(now[z]) && !isTurbulent)
-                    isTurbulent = variables_.isTurbulent(file_, zones[z], step);
-            });
-        std::ranges::replace(now, Flow::Glides, isTurbulent ? Flow::Turns : Flow::Some);
-        if (std::ranges::none_of(now, isSome)) { // in still air the metal may go on for a while
-            const bool isInStillAir = std::ranges::find(now, Flow::None) != now.end();
-            std::ranges::replace(now, Flow::Turns, isInStillAir ? Flow::None : Flow::Some);
-        }
+        const std::vector<Flow> now = findFlowsAt(step, byFields);
         if (std::ranges::all_of(now, [](Flow flow) { return flow == Flow::None; }))
             continue;
         flows = now;
-        if (std::ranges::any_of(now, isSome)) {
-            look([&](size_t z) { // a disc may have turned before it came to rest
-                for (const size_t earlier : {size_t(0), step / 2})
-                    if (earlier < step && flows[z] == Flow::Rest &&
-                        variables_.findFlow(file_, zones[z], earlier) == Flow::Turns)
-                        flows[z] = Flow::Turns;
-            });
-            return flows;
-        }
+        if (std::ranges::none_of(now, isSome))
+            continue;
+        forReadable(zones, [&](size_t z) { // a disc may have turned before it came to rest
+            for (const size_t earlier : {size_t(0), step / 2})
+                if (earlier < step && flows[z] == Flow::Rest &&
+                    variables_.findFlow(file_, zones[z], earlier) == Flow::Turns)
+                    flows[z] = Flow::Turns;
+        });
+        return flows;
     }
     nothingFlows_ = true;
     std::ranges::replace(flows, Flow::Rest, Flow::Some); // a fluid may be at rest as well

@@ -100,7 +100,8 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     std::optional<size_t> donorOf(const CgnsZone&, const CgnsZone::Patch&) const;
     Flow flowIn(const CgnsZone&) const;
     bool isSolid(const CgnsZone&) const;
-    std::vector<Flow> findFlows() const;              // by zone
+    std::vector<Flow> findFlows() const; // by zone
+    std::vector<Flow> findFlowsAt(size_t step, std::vector<Flow> byFields) const;
     std::set<int> timestepsOf(const CgnsZone&) const; // empty: all
     const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const;
     bool isDomainOfSurfaces(const std::string& domain) const;
