@@ -59,39 +59,28 @@ class WallShape {
 
 struct Wall {
     GeometricZAQObject* object;
-    std::vector<std::string> blocks; // of the row, that it touches
-    std::string kind;
-    std::string before;     // the kind that it is chosen for already
-    bool isOpen;            // its name leaves that to its shape
-    BlockJoints::Ends ends; // in the meridional plane: the points farthest from each other
+    std::string before;                    // the kind that it is chosen for already
+    std::vector<std::string> blocks{};     // of the row, that it touches
+    std::vector<MeridionalPoint> points{}; // of its vertices there
+    BlockJoints::Ends ends{};              // the points farthest from each other
+    std::string kind{};
+    bool isOpen = false; // its name leaves that to its shape
 };
 
-template <class F>
-void forPoints(const Wall& wall, const CTransformImp_XYZ2ART& axis, F visit) {
-    for (const std::string& block : wall.blocks)
-        for (const Triplet& vertex : wall.object->getGeometry(block)->getVertices())
-            visit(axis.toMeridional(vertex));
-}
-
-void findEnds(Wall& wall, const CTransformImp_XYZ2ART& axis) {
+BlockJoints::Ends findEnds(const std::vector<MeridionalPoint>& points) {
     const auto findFarthest = [&](const MeridionalPoint& from) {
-        std::pair<double, MeridionalPoint> farthest{-1, {}};
-        forPoints(wall, axis, [&](const MeridionalPoint& point) {
-            if (const double distance = (point - from).length(); distance > farthest.first)
-                farthest = {distance, point};
-        });
-        return farthest.second;
+        return *std::ranges::max_element(points, {},
+                                         [&](const MeridionalPoint& point) { return (point - from).length(); });
     };
-    wall.ends[0] = findFarthest(findFarthest({}));
-    wall.ends[1] = findFarthest(wall.ends[0]);
+    const MeridionalPoint end = findFarthest(findFarthest({}));
+    return {end, findFarthest(end)};
 }
 
 // Finds what a wall goes on in.
 class WallsBeside {
   public:
-    WallsBeside(const std::vector<Wall>& walls, const std::vector<BlockJoints::Ends>& openings,
-                const CTransformImp_XYZ2ART& axis)
-        : walls_(walls), openings_(openings), axis_(axis) {}
+    WallsBeside(const std::vector<Wall>& walls, const std::vector<BlockJoints::Ends>& openings)
+        : walls_(walls), openings_(openings) {}
 
     // Hub or shroud, if one of them begins where the wall ends.
     std::string findKindAtEnds(const Wall& wall) const {
@@ -115,20 +104,19 @@ class WallsBeside {
 
   private:
     std::string findKindAt(const std::vector<MeridionalPoint>& places, double rounding) const {
+        const auto isAtPlace = [&](const MeridionalPoint& point) {
+            return std::ranges::any_of(places, [&](const auto& place) { return (point - place).length() < rounding; });
+        };
         std::set<std::string> kinds;
         for (const Wall& wall : walls_)
-            if (!places.empty() && (wall.kind == "Hub Region" || wall.kind == "Shroud Region"))
-                forPoints(wall, axis_, [&](const MeridionalPoint& point) {
-                    for (const MeridionalPoint& place : places)
-                        if ((point - place).length() < rounding)
-                            kinds.insert(wall.kind);
-                });
+            if (!places.empty() && (wall.kind == "Hub Region" || wall.kind == "Shroud Region") &&
+                std::ranges::any_of(wall.points, isAtPlace))
+                kinds.insert(wall.kind);
         return kinds.size() == 1 ? *kinds.begin() : "";
     }
 
     const std::vector<Wall>& walls_;
     const std::vector<BlockJoints::Ends>& openings_;
-    const CTransformImp_XYZ2ART& axis_;
 };
 
 std::vector<GeometricZAQObject*> findBoundaries(const std::string& anyBlock) {
@@ -179,28 +167,30 @@ std::vector<Wall> findWalls(const std::map<std::string, double>& radii, const st
     std::vector<Wall> walls;
     std::map<std::string, NamedWalls> named;
     for (GeometricZAQObject* boundary : findBoundaries(radii.begin()->first)) {
-        const bool isJoint = boundary->getValue("Boundary Type") == "INTERFACE";
         const auto chosen = known.find(boundary->getPath());
         const bool isKnown = chosen != known.end();
         if (!isKnown && !RegionUtilities::isWall(*boundary))
             continue;
-        Wall wall{boundary, {}, "", isKnown ? chosen->second : "", false, {}};
+        const bool mayBeRepeated = !isKnown && boundary->getValue("Boundary Type") == "INTERFACE";
+        Wall wall{boundary, isKnown ? chosen->second : ""};
         WallShape shape;
         for (const std::string& block : boundary->getDomainNameList())
             if (const Geometry* part = radii.contains(block) ? boundary->getGeometry(block) : nullptr;
                 part && part->getNumFaces() > 0 &&
-                !(isJoint && !isKnown && named.try_emplace(block, block).first->second.have(part))) {
+                !(mayBeRepeated && named.try_emplace(block, block).first->second.have(part))) {
                 shape.add(*part, radii.at(block), axis);
                 wall.blocks.push_back(block);
+                for (const Triplet& vertex : part->getVertices())
+                    wall.points.push_back(axis.toMeridional(vertex));
             }
         if (wall.blocks.empty())
             continue;
-        const std::set<std::string> named = findWallsThatNameMayMean(boundary->getName());
-        wall.isOpen = !named.empty();
-        wall.kind = isKnown && !wall.isOpen ? wall.before : shape.findKind();
-        if (wall.isOpen && !named.contains(wall.kind))
-            wall.kind = wall.before;
-        findEnds(wall, axis);
+        wall.ends = findEnds(wall.points);
+        const std::set<std::string> meant = findWallsThatNameMayMean(boundary->getName());
+        wall.isOpen = !meant.empty();
+        const std::string ofShape = shape.findKind();
+        const bool isByShape = wall.isOpen ? meant.contains(ofShape) : !isKnown;
+        wall.kind = isByShape ? ofShape : wall.before;
         walls.push_back(std::move(wall));
     }
     return walls;
@@ -278,7 +268,7 @@ bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformIm
     if (radii.empty())
         return false;
     std::vector<Wall> walls = findWalls(radii, known, axis);
-    const WallsBeside beside(walls, openings, axis);
+    const WallsBeside beside(walls, openings);
     findKindsOfDiscs(walls, beside);
     bool hasFound = false;
     for (const Wall& wall : walls)
