@@ -104,7 +104,10 @@ void BladeRows::findJoints(const std::vector<const ZAQObject*>& domains, const C
     for (const auto& [one, other] : joints.openings)
         openings_.emplace(meshes[one]->getName(), meshes[other]->getName());
     endsOfOpenings_ = joints.endsOfOpenings;
+    findSlidingJoints(results);
+}
 
+void BladeRows::findSlidingJoints(TROVDIImp& results) {
     const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
     const auto findDomains = [&](const Names& side) {
         std::set<std::string> found;
@@ -169,9 +172,10 @@ void BladeRows::arrange(const std::vector<const ZAQObject*>& domains, const CTra
                     rows_[row].kinds.insert(kind);
             for (const char* kind : {"Inlet", "Outlet"})
                 for (const std::string& region : settings.getObjects(kind)) {
-                    if (!isJoint(region))
+                    const bool isOuter = !isJoint(region);
+                    if (isOuter)
                         rows_[row].outerEnds.insert(kind);
-                    if (!isJoint(region) || leadsOn(region, domain->getPath()))
+                    if (isOuter || leadsOn(region, domain->getPath()))
                         rows_[row].ends.insert(kind);
                 }
         }

@@ -55,6 +55,7 @@ class BladeRows {
     using PathPairs = std::set<std::pair<std::string, std::string>>;
 
     void findJoints(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis);
+    void findSlidingJoints(TROVDIImp& results);
     bool match(const std::string& one, const std::string& other) const; // do their meshes, where they touch?
     bool leadsOn(const std::string& joint, const std::string& domain) const;
     void markWhatIsBesideFlow(const PathPairs& neighbours);

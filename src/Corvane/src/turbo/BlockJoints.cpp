@@ -380,15 +380,12 @@ class Surfaces {
         return found != rims_.end() && found->second.inWall.length > 0;
     }
 
-    // A block above a blade has its tip for a floor: there the joint lies in a wall, too, but not all round. And a
-    // plane between two rows may go on through the gap in their hub.
+    // Of a patch that lies in a wall. A block above a blade has its tip for a floor: there the joint does so, too, but
+    // not all round. And a plane between two rows may go on through the gap in their hub.
     bool isCut(uint32_t patch) const {
         constexpr double least = 0.1;
-        const auto found = rims_.find(patch);
-        if (found == rims_.end())
-            return true;
-        const auto& [inWall, crossing] = found->second;
-        return inWall.length == 0 || crossing.length >= least * (crossing.length + inWall.length);
+        const auto& [inWall, crossing] = rims_.at(patch);
+        return crossing.length >= least * (crossing.length + inWall.length);
     }
 
     // Of several faces in place of this one only the corners are common.
