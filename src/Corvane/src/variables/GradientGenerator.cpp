@@ -180,11 +180,12 @@ struct Source {
                    const Shape& element) { return values.has(element) ? values[element][place] : UNDEFINED; };
     }
 
-    // What the same flow has behind a side, turned.
-    void readTurned(const Turn& turn, TROVDIImp& results, std::span<float> values) const {
-        const std::unique_ptr<Variable> other = evaluated ? evaluateTurned(whole, *mesh, results, turn) : nullptr;
+    // What the same flow has behind a side, turned. No turn: in the domain itself.
+    void readTurned(const std::optional<Turn>& turn, TROVDIImp& results, std::span<float> values) const {
+        const std::unique_ptr<Variable> other =
+            evaluated && turn ? evaluateTurned(whole, *mesh, results, *turn) : nullptr;
         const Variable& given = other ? *other : *inElements;
-        const bool turns = !other && given.isVector();
+        const bool turns = turn && !other && given.isVector();
         const ElementValues ofElements(given, *mesh);
         const auto place = size_t(std::max(component, 0));
         size_t first = 0;
@@ -193,7 +194,7 @@ struct Source {
                 for (size_t i = begin; i < end; ++i) {
                     const Shape element = (*set)[i];
                     const Triplet value = ofElements.has(element) ? ofElements[element] : Triplet::undefined();
-                    values[first + i] = (turns ? turn.value(value) : value)[place];
+                    values[first + i] = (turns ? turn->value(value) : value)[place];
                 }
             });
             first += set->size();
@@ -636,7 +637,7 @@ void calculateWithCopies(const SectorCopies& copies, const std::vector<std::uniq
                          TROVDIImp& results, std::vector<TripletYOLVector>& gradients) {
     std::vector<float> values(copies.getMesh().getNumElements());
     for (const auto& [domain, turn, first] : copies.getParts())
-        sources[domain]->readTurned(turn.value_or(Turn()), results,
+        sources[domain]->readTurned(turn, results,
                                     std::span(values).subspan(first, sources[domain]->mesh->getNumElements()));
     TripletYOLVector slopes = calcScalarGradientElementLS(values, copies.getMesh());
     const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
