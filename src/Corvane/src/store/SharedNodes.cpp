@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/LastTwo.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SelfTouching.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -347,33 +348,9 @@ bool isTemperature(const std::string& variable, const TROVDIImp& results) {
     return dimensions.isDimensionless() ? variable.find("emperature") != std::string::npos : dimensions == kelvin;
 }
 
-} // namespace
+using Kinds = std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>>; // the second: in one frame
 
-std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
-                                                     TROVDIImp& results, const std::string& variable, Common common) {
-    if (common == Common::values && !isTemperature(variable, results))
-        common = Common::slopes; // a conductivity jumps where the material does
-    struct Known {
-        std::vector<uint64_t> revisions;
-        std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>> kinds; // the second: in one frame
-    };
-    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
-    const auto choose = [&] {
-        const auto& kinds = known.front().kinds;
-        const auto& inOneFrame = kinds.at({common, true});
-        return inOneFrame != kinds.at({common, false}) && StationaryFrame::isSeenFromDomain(variable)
-                   ? inOneFrame
-                   : kinds.at({common, false});
-    };
-    std::vector<uint64_t> revisions;
-    for (const DomainGeometry* mesh : meshes)
-        revisions.push_back(mesh->getRevision());
-    if (known[0].revisions != revisions)
-        std::swap(known[0], known[1]);
-    Known& last = known.front();
-    if (!last.kinds.empty() && last.revisions == revisions)
-        return choose();
-
+Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
@@ -397,7 +374,7 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
                });
     };
     auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
-    last = {std::move(revisions), {}};
+    Kinds kinds;
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
     std::ranges::sort(touching.behindWalls);
@@ -412,7 +389,7 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
         };
         if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0)
             shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
-        last.kinds[{kind, false}] = last.kinds[{kind, true}] = shared;
+        kinds[{kind, false}] = kinds[{kind, true}] = shared;
         if (isInOneFrame)
             continue;
         std::vector<Pair> pairsInFrame = pairs;
@@ -423,9 +400,21 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
             std::erase_if(hangingInFrame,
                           [&](const HangingNode& node) { return frames[node.place.mesh] != frames[node.neighbour]; });
         if (apart > 0)
-            last.kinds[{kind, true}] = std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame);
+            kinds[{kind, true}] = std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame);
     }
-    return choose();
+    return kinds;
+}
+
+} // namespace
+
+std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
+                                                     TROVDIImp& results, const std::string& variable, Common common) {
+    if (common == Common::values && !isTemperature(variable, results))
+        common = Common::slopes; // a conductivity jumps where the material does
+    static LastTwo<std::vector<uint64_t>, Kinds> known;
+    const Kinds& kinds = known.get(getRevisions(meshes), [&] { return findKinds(meshes, results); });
+    const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});
+    return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable) ? inOneFrame : inAll;
 }
 
 std::vector<const DomainGeometry*> SharedNodes::findMeshes(const TROVDIImp& results) {

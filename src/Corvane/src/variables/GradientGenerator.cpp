@@ -5,6 +5,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/LastTwo.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
@@ -450,25 +451,14 @@ Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<
 // Finding them takes as long as a gradient: the last ones are kept while the meshes stay as they are.
 const Plates& getPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                         const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results) {
-    struct Known {
-        std::shared_ptr<const SharedNodes> touching, joints; // others, once a mesh is another
-        std::vector<char> mayBePlates;
-        Plates plates;
-    };
-    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
+    using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
+    static LastTwo<std::tuple<Nodes, Nodes, std::vector<char>>, Plates> known;
     const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
     std::vector<char> mayBePlates;
     for (const auto& source : sources)
         mayBePlates.push_back(source && source->isInElementsAlone());
-    const auto isSame = [&](const Known& each) {
-        return each.touching == touching && each.joints == joints.getNodes() && each.mayBePlates == mayBePlates;
-    };
-    if (!isSame(known[0]))
-        std::swap(known[0], known[1]);
-    if (!isSame(known[0]))
-        known[0] = {touching, joints.getNodes(), mayBePlates,
-                    findPlates(meshes, mayBePlates, joints, *touching, results)};
-    return known[0].plates;
+    return known.get({touching, joints.getNodes(), mayBePlates},
+                     [&] { return findPlates(meshes, mayBePlates, joints, *touching, results); });
 }
 
 void warnOfSingleLayers(const std::string& variable, const UserMsg& text, const std::vector<std::string>& domains) {
@@ -520,20 +510,13 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
 
 // Finding them takes long: the last ones are kept while the meshes stay as they are. Null when there are none.
 std::shared_ptr<const JointRims> findRims(const std::vector<const DomainGeometry*>& meshes, const Joints& joints) {
-    struct Known {
-        std::shared_ptr<const SharedNodes> joints; // others, once a mesh is another
-        std::vector<const DomainGeometry*> meshes;
-        std::shared_ptr<const JointRims> rims;
-    };
-    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
+    using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
+    static LastTwo<std::pair<Nodes, std::vector<const DomainGeometry*>>, std::shared_ptr<const JointRims>> known;
     if (!joints.getNodes())
         return nullptr;
-    const auto isSame = [&](const Known& each) { return each.joints == joints.getNodes() && each.meshes == meshes; };
-    if (!isSame(known[0]))
-        std::swap(known[0], known[1]);
-    if (!isSame(known[0]))
-        known[0] = {joints.getNodes(), meshes, std::make_shared<const JointRims>(meshes, *joints.getNodes())};
-    return known[0].rims->empty() ? nullptr : known[0].rims;
+    const auto& rims = known.get({joints.getNodes(), meshes},
+                                 [&] { return std::make_shared<const JointRims>(meshes, *joints.getNodes()); });
+    return rims->empty() ? nullptr : rims;
 }
 
 // Goes on with the gradients to the sides of each domain, and where joints reach these, of all together.
@@ -604,32 +587,22 @@ void extendFromElementsAtRims(const JointRims& rims, const std::vector<std::uniq
 std::shared_ptr<const SectorCopies> findCopies(const std::vector<DomainGeometry*>& meshes,
                                                const std::vector<std::unique_ptr<Source>>& sources,
                                                const Joints& joints, TROVDIImp& results) {
-    struct Known {
-        std::vector<uint64_t> revisions; // 0 for domains that have no part in it
-        std::shared_ptr<const SharedNodes> joints;
-        std::shared_ptr<const SectorCopies> copies;
-    };
-    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
-    std::vector<uint64_t> revisions;
+    using Revisions = std::vector<uint64_t>; // 0 for domains that have no part in it
+    static LastTwo<std::pair<Revisions, std::shared_ptr<const SharedNodes>>, std::shared_ptr<const SectorCopies>> known;
+    Revisions revisions;
     for (size_t i = 0; i < meshes.size(); ++i)
         revisions.push_back(sources[i] && sources[i]->isInElementsAlone() ? meshes[i]->getRevision() : 0);
     if (!mayTouch(results) || std::ranges::count(revisions, 0u) == int64_t(revisions.size()))
         return nullptr;
-    const auto isSame = [&](const Known& each) {
-        return each.revisions == revisions && each.joints == joints.getNodes();
-    };
-    if (!isSame(known[0]))
-        std::swap(known[0], known[1]);
-    if (!isSame(known[0])) {
+    const auto& copies = known.get({revisions, joints.getNodes()}, [&] {
         const std::vector<const DomainGeometry*> all(meshes.begin(), meshes.end());
         std::vector<std::optional<ThinSector>> sectors = *ThinSector::find(all, results);
         for (size_t i = 0; i < meshes.size(); ++i)
             if (revisions[i] == 0)
                 sectors[i].reset();
-        known[0] = {revisions, joints.getNodes(),
-                    std::make_shared<const SectorCopies>(all, sectors, joints.getNodes().get())};
-    }
-    return known[0].copies->empty() ? nullptr : known[0].copies;
+        return std::make_shared<const SectorCopies>(all, sectors, joints.getNodes().get());
+    });
+    return copies->empty() ? nullptr : copies;
 }
 
 // The gradients in the domains that have copies.
