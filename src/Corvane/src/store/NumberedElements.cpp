@@ -13,7 +13,9 @@ NumberedElements::NumberedElements(const Geometry& mesh) : sets_(mesh.getElement
 }
 
 uint32_t NumberedElements::numberOf(const Shape& element) const {
-    const auto set = size_t(std::ranges::find(sets_, element.getSet()) - sets_.begin());
+    auto set = size_t(element.getSet()->getSetNumber()); // that is its place, unless some numbers are missing
+    if (set >= sets_.size() || sets_[set] != element.getSet())
+        set = size_t(std::ranges::find(sets_, element.getSet()) - sets_.begin());
     return firsts_[set] + static_cast<uint32_t>(element.getIndex());
 }
 
