@@ -6,7 +6,6 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
-#include <array>
 #include <cfloat>
 #include <map>
 #include <set>
