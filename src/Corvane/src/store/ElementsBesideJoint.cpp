@@ -5,6 +5,7 @@
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/JointFaces.h"
+#include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -23,18 +24,6 @@ static std::vector<float> readElements(const Variable& variable, VarType type, c
     FloatYOLVectorConcrete scalars;
     elements.interpolate({&variable}, type, scalars);
     return {scalars.begin(), scalars.end()};
-}
-
-static Triplet findCentre(const DomainGeometry& mesh, size_t element, int side) {
-    for (const ShapeSet* set : mesh.getElementSets()) {
-        if (element < set->size()) {
-            const Shape shape(*set, element);
-            return Triplet(
-                FacePolygon(shape.getFace(side), shape.getVertices(), mesh.getVertices().data()).centreOfArea());
-        }
-        element -= set->size();
-    }
-    return Triplet::undefined();
 }
 
 // One of those that stand one after the other.
@@ -128,7 +117,12 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
                 values[at] += float(beyond.shares[i / components] * (double(there[i]) - behind[at]));
         }
     }
-    convertOwn(false, [&](size_t i) { return findCentre(*meshes[mesh], size_t(getElements()[i]), sides_[i]); });
+    const NumberedElements elements(*meshes[mesh]);
+    convertOwn(false, [&](size_t i) {
+        const Shape element = elements[uint32_t(getElements()[i])];
+        const FacePolygon face(element.getFace(sides_[i]), element.getVertices(), meshes[mesh]->getVertices().data());
+        return Triplet(face.centreOfArea());
+    });
 }
 
 } // namespace yol

@@ -1,5 +1,6 @@
 #include "Corvane/src/store/HangingNodes.h"
 
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/JointSurface.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -13,7 +14,7 @@ using Side = trovdi::DIJoints::Side;
 std::vector<std::pair<int, float>> findOpenNodes(const DomainGeometry& mesh, const std::vector<int>& faceSets,
                                                  const std::vector<bool>& isPaired) {
     std::map<int, std::pair<float, int>> areas;
-    JointSurface::forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace& face, std::vector<int>& nodes) {
+    forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace& face, std::vector<int>& nodes) {
         std::erase_if(nodes, [&](int node) { return isPaired[size_t(node)]; });
         if (nodes.empty())
             return;

@@ -1,6 +1,8 @@
 #include "Corvane/src/store/JointFaces.h"
 
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/JointSurface.h"
+#include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -27,27 +29,12 @@ struct Face {
     auto place() const { return std::tuple(key, mesh, element, side); }
 };
 
-class Elements {
-  public:
-    explicit Elements(const DomainGeometry& mesh) : mesh_(mesh), centres_(mesh.getElementCenters()) {
-        for (const ShapeSet* set : mesh.getElementSets())
-            firsts_.push_back(firsts_.back() + uint32_t(set->size()));
-    }
-    uint32_t numberOf(const Shape& element) const {
-        return firsts_[size_t(element.getSet()->getSetNumber())] + uint32_t(element.getIndex());
-    }
-    float findWay(const ElementFace& face) const {
-        const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
-                                  mesh_.getVertices().data());
-        const TripletD way = TripletD(centres_[numberOf(face.element)]) - polygon.centreOfArea();
-        return float(std::abs(way.dot(polygon.normal().value_or(TripletD()))));
-    }
-
-  private:
-    const DomainGeometry& mesh_;
-    const TripletYOLVector& centres_;
-    std::vector<uint32_t> firsts_{0}; // element of each set
-};
+// From a face to the middle of the element behind it.
+float findWay(const DomainGeometry& mesh, const ElementFace& face, uint32_t element) {
+    const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(), mesh.getVertices().data());
+    const TripletD way = TripletD(mesh.getElementCenters()[element]) - polygon.centreOfArea();
+    return float(std::abs(way.dot(polygon.normal().value_or(TripletD()))));
+}
 
 bool contains(const FaceSets& sets, const std::string& domain, int set) {
     const auto own = sets.find(domain);
@@ -60,17 +47,18 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
     std::vector<Face> faces;
     if (shared.getVertices(number).empty())
         return faces;
-    const Elements elements(mesh);
+    const NumberedElements elements(mesh);
     std::vector<int64_t> points;
     for (int set = 1; set <= int(mesh.getDIFaceSetVec().size()); ++set) {
         const bool isWall = contains(walls, mesh.getName(), set);
-        JointSurface::forFaces(mesh, {set}, [&](const ElementFace& face, const std::vector<int>& nodes) {
+        forFaces(mesh, {set}, [&](const ElementFace& face, const std::vector<int>& nodes) {
             points.clear();
             for (const int node : nodes)
                 if (points.push_back(shared.findGroup({number, uint32_t(node)})); points.back() < 0)
                     return;
-            faces.push_back({makeFaceKey(points), number, elements.numberOf(face.element), face.side,
-                             uint32_t(nodes[0]), elements.findWay(face), isWall});
+            const uint32_t element = elements.numberOf(face.element);
+            faces.push_back({makeFaceKey(points), number, element, face.side, uint32_t(nodes[0]),
+                             findWay(mesh, face, element), isWall});
         });
     }
     return faces;
@@ -128,19 +116,22 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
             return sets;
         };
         const JointSurface surface(neighbour, findSets(neighbour, mesh));
-        const Elements elements(mesh), others(neighbour);
-        JointSurface::forFaces(mesh, findSets(mesh, neighbour), [&](const ElementFace& face, const auto& nodes) {
+        const NumberedElements elements(mesh), others(neighbour);
+        forFaces(mesh, findSets(mesh, neighbour), [&](const ElementFace& face, const auto& nodes) {
             const uint32_t element = elements.numberOf(face.element);
             if (!equalOnes.getContacts(own, element, face.side).empty())
                 return;
+            const float way = findWay(mesh, face, element);
             Triplet middle;
             for (const int node : nodes)
                 middle += mesh.getVertices()[size_t(node)] * (1 / float(nodes.size()));
             for (const int node : nodes)
-                if (const auto place = surface.find((middle + mesh.getVertices()[size_t(node)]) * 0.5f))
-                    found[own].push_back({element, face.side, uint32_t(other), others.numberOf(place->face.element),
-                                          elements.findWay(face), others.findWay(place->face), uint32_t(node),
-                                          place->nodes[0], 1 / float(nodes.size())});
+                if (const auto place = surface.find((middle + mesh.getVertices()[size_t(node)]) * 0.5f)) {
+                    const uint32_t beyond = others.numberOf(place->face.element);
+                    found[own].push_back({element, face.side, uint32_t(other), beyond, way,
+                                          findWay(neighbour, place->face, beyond), uint32_t(node), place->nodes[0],
+                                          1 / float(nodes.size())});
+                }
         });
     }
     return found;

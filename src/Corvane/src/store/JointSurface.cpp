@@ -1,5 +1,6 @@
 #include "Corvane/src/store/JointSurface.h"
 
+#include "Corvane/src/store/forFaces.h"
 #include "yol/Geometry/ShapeWeights.h"
 
 #include <cfloat>

@@ -22,23 +22,6 @@ class JointSurface {
     // The nearest place; none where this side doesn't reach. Good for many threads.
     std::optional<Place> find(const Triplet& point) const;
 
-    // Calls visit(face, nodes) for each face of a mesh.
-    template <class F>
-    static void forFaces(const DomainGeometry& mesh, const std::vector<int>& faceSets, F visit) {
-        std::vector<int> nodes;
-        for (const int faceSet : faceSets) {
-            const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec().at(size_t(faceSet) - 1);
-            for (size_t i = 0; i < size_t(faces.count); ++i) {
-                const DomainGeometry::ElementFace face = mesh.getFace(faces, i);
-                if (!face.element)
-                    continue;
-                nodes.clear();
-                for (const LocalNode node : face.element.getFace(face.side))
-                    nodes.push_back(face.element.getVertex(node));
-                visit(face, nodes);
-            }
-        }
-    }
     static float getArea(const DomainGeometry& mesh, const DomainGeometry::ElementFace& face) {
         return face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length();
     }

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/forMeshes.h"
+#include "Corvane/src/store/LastTwo.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/VertexSums.h"
@@ -289,27 +290,19 @@ std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& 
 
 std::shared_ptr<const MeetingShapes> MeetingShapes::find(const std::vector<const DomainGeometry*>& meshes,
                                                          const std::shared_ptr<const SharedNodes>& shared) {
-    struct Known {
-        std::vector<uint64_t> revisions;
-        std::shared_ptr<const SharedNodes> shared;
-        std::shared_ptr<const MeetingShapes> shapes;
-    };
-    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
-    std::vector<uint64_t> revisions;
-    for (const DomainGeometry* mesh : meshes)
-        revisions.push_back(mesh->getRevision());
-    const auto isLast = [&] { return known[0].shared == shared && known[0].revisions == revisions; };
-    if (!isLast())
-        std::swap(known[0], known[1]);
-    if (isLast())
-        return known[0].shapes;
+    using Key = std::pair<std::vector<uint64_t>, std::shared_ptr<const SharedNodes>>;
+    static LastTwo<Key, std::shared_ptr<const MeetingShapes>> known;
+    return known.get({getRevisions(meshes), shared}, [&] { return make(meshes, *shared); });
+}
 
+std::shared_ptr<const MeetingShapes> MeetingShapes::make(const std::vector<const DomainGeometry*>& meshes,
+                                                         const SharedNodes& shared) {
     auto made = std::make_shared<MeetingShapes>();
     made->slopes_.resize(meshes.size());
     std::vector<std::vector<Surroundings>> atJoints(meshes.size());
     std::vector<std::vector<Border>> bordersAtJoints(meshes.size());
     forMeshes(meshes, [&](size_t i) {
-        const std::vector<int>& joints = shared->getVertices(i);
+        const std::vector<int>& joints = shared.getVertices(i);
         const Borders borders = findBorders(*meshes[i], joints);
         made->slopes_[i].redefine(FieldValues(meshes[i]->getVertices().size() * 3));
         atJoints[i] = lookAround(*meshes[i], borders, joints, made->slopes_[i]);
@@ -318,21 +311,18 @@ std::shared_ptr<const MeetingShapes> MeetingShapes::find(const std::vector<const
             bordersAtJoints[i].push_back(border ? *border : Border());
         }
     });
-    addUp(*shared, atJoints);
-    addUp(*shared, bordersAtJoints);
+    addUp(shared, atJoints);
+    addUp(shared, bordersAtJoints);
     forMeshes(meshes, [&](size_t i) {
         for (size_t k = 0; k < atJoints[i].size(); ++k)
             if (atJoints[i][k].weight > 0)
-                made->slopes_[i][size_t(shared->getVertices(i)[k])] =
+                made->slopes_[i][size_t(shared.getVertices(i)[k])] =
                     findSlope(atJoints[i][k], bordersAtJoints[i][k].getDirections());
     });
     const auto isEven = [](const TripletYOLVector& slopes) {
         return std::all_of(slopes.begin(), slopes.end(), [](const Triplet& slope) { return slope == Triplet(); });
     };
-    if (std::ranges::all_of(made->slopes_, isEven))
-        made = nullptr;
-    known[0] = {std::move(revisions), shared, made};
-    return made;
+    return std::ranges::all_of(made->slopes_, isEven) ? nullptr : made;
 }
 
 } // namespace yol

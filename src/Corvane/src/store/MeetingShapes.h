@@ -27,6 +27,9 @@ class MeetingShapes {
     }
 
   private:
+    static std::shared_ptr<const MeetingShapes> make(const std::vector<const DomainGeometry*>& meshes,
+                                                     const SharedNodes& shared);
+
     std::vector<TripletYOLVector> slopes_; // of the factor at each vertex
 };
 

@@ -59,7 +59,7 @@ std::shared_ptr<const SharedNodes> ScatterToNode::findSharedNodes() const {
 }
 
 void ScatterToNode::balanceShapes() {
-    if (domains_.empty() || !isCgns(results_))
+    if (!isCgns(results_))
         return;
     const std::shared_ptr<const MeetingShapes> shapes = MeetingShapes::find(getMeshes(), findSharedNodes());
     size_t number = 0;
@@ -144,8 +144,7 @@ void ScatterToNode::markFaces(Domain& domain, size_t faceSet, bool areWalls) con
 }
 
 void ScatterToNode::scatter() {
-    if (!domains_.empty())
-        velocityAtRest_ = StationaryFrame::findVelocityAtRest(getName(), results_);
+    velocityAtRest_ = StationaryFrame::findVelocityAtRest(getName(), results_);
     balanceShapes();
     findTurningNodes();
     forDomains([this](Domain& domain) {
@@ -212,7 +211,7 @@ void ScatterToNode::addElements(Domain& domain) {
 // It stands in for neighbours that add nothing themselves.
 void ScatterToNode::addRinds() {
     const auto* source = dynamic_cast<const trovdi::DIRindSource*>(&results_);
-    if (!source || domains_.empty())
+    if (!source)
         return;
     const std::vector<const DomainGeometry*> meshes = getMeshes();
     std::vector<size_t> frames(meshes.size());
@@ -400,8 +399,7 @@ void ScatterToNode::combineSharedNodes() {
 
 // Both of its planes lie beside the same cells, half a sector away.
 void ScatterToNode::turnWithinThinSectors() {
-    if (domains_.empty() || !isCgns(results_) || !domains_.begin()->second.variable->isVector() ||
-        isSpread(domains_.begin()->second.variable->getName()))
+    if (!isCgns(results_) || !domains_.begin()->second.variable->isVector() || isSpread(getName()))
         return;
     const auto sectors = ThinSector::find(getMeshes(), results_);
     size_t number = 0;

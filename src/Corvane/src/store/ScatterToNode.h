@@ -22,7 +22,7 @@ class ScatterToNode {
     void add(const DomainGeometry& mesh, Variable& variable); // one variable on each domain of the case
     // A domain that has values at its nodes: others take them where they touch it.
     void addFinished(const DomainGeometry& mesh, const Variable& variable);
-    void scatter();
+    void scatter(); // at least one domain has been added
 
   private:
     struct Domain {

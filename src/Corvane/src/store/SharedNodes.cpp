@@ -1,6 +1,8 @@
 #include "Corvane/src/store/SharedNodes.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/LastTwo.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SelfTouching.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -40,7 +42,7 @@ class Walls {
         parallelFor(meshes.size(), 1, [&](size_t mesh, size_t) {
             OfMesh& walls = ofMeshes_[mesh];
             for (const int faceSet : faceSets[mesh])
-                forFaces(mesh, faceSet, [&](const std::vector<int>& nodes) {
+                forFaces(*meshes[mesh], {faceSet}, [&](const auto&, const std::vector<int>& nodes) {
                     walls.hasNode.resize(meshes[mesh]->getVertices().size());
                     for (const int node : nodes)
                         walls.hasNode[size_t(node)] = true;
@@ -61,7 +63,7 @@ class Walls {
     template <class F>
     std::vector<int> findClosed(size_t mesh, int faceSet, F isWallBeyond) const {
         std::vector<int> closed, open;
-        forFaces(mesh, faceSet, [&](const std::vector<int>& nodes) {
+        forFaces(*meshes_[mesh], {faceSet}, [&](const auto&, const std::vector<int>& nodes) {
             std::vector<int>& side = hasFace(mesh, nodes) || isWallBeyond(nodes) ? closed : open;
             side.insert(side.end(), nodes.begin(), nodes.end());
         });
@@ -80,29 +82,7 @@ class Walls {
         std::vector<uint64_t> faces; // ascending
     };
 
-    template <class F>
-    void forFaces(size_t mesh, int faceSet, F visit) const {
-        const std::vector<trovdi::DIFaceSet>& sets = meshes_[mesh]->getDIFaceSetVec();
-        if (faceSet < 1 || size_t(faceSet) > sets.size())
-            return; // the mesh of another timestep has it
-        std::vector<int> nodes;
-        for (size_t i = 0; i < size_t(sets[size_t(faceSet) - 1].count); ++i) {
-            const auto [element, side] = meshes_[mesh]->getFace(sets[size_t(faceSet) - 1], i);
-            nodes.clear();
-            if (element)
-                for (const LocalNode node : element.getFace(side))
-                    nodes.push_back(element.getVertex(node));
-            if (!nodes.empty())
-                visit(nodes);
-        }
-    }
-    static uint64_t keyOf(std::vector<int> nodes) {
-        std::ranges::sort(nodes);
-        uint64_t key = 0;
-        for (const int node : nodes)
-            key = addToKey(key, uint64_t(node));
-        return key;
-    }
+    static uint64_t keyOf(std::vector<int> nodes) { return makeFaceKey(nodes); }
 
     const std::vector<const DomainGeometry*>& meshes_;
     std::vector<OfMesh> ofMeshes_;
@@ -275,25 +255,18 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     std::vector<Pair> behindWalls, open;
     for (const auto& [path, set] : joints.faceSets) {
         const auto domain = numbers.find(path);
-        if (domain == numbers.end() || size_t(set) > meshes[domain->second]->getDIFaceSetVec().size())
-            continue; // the mesh of another timestep has it
+        if (domain == numbers.end())
+            continue;
         const DomainGeometry& mesh = *meshes[domain->second];
         std::vector<uint32_t>& pointOf = pointOfNode[domain->second];
         pointOf.resize(mesh.getVertices().size());
-        const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec().at(size_t(set) - 1);
-        std::vector<int> nodes; // of one face
-        for (size_t i = 0; i < size_t(faces.count); ++i) {
-            const auto [element, side] = mesh.getFace(faces, i);
-            if (!element)
-                continue;
+        forFaces(mesh, {set}, [&](const auto&, const std::vector<int>& nodes) {
             Face face{domain->second, false, {}};
-            nodes.clear();
-            for (const LocalNode corner : element.getFace(side)) {
-                const auto node = uint32_t(element.getVertex(corner));
-                nodes.push_back(int(node));
-                if (pointOf[node] == 0)
-                    pointOf[node] = points.number(mesh.getVertices()[node]) + 1;
-                face.corners.emplace_back(pointOf[node], node);
+            for (const int node : nodes) {
+                uint32_t& point = pointOf[size_t(node)];
+                if (point == 0)
+                    point = points.number(mesh.getVertices()[size_t(node)]) + 1;
+                face.corners.emplace_back(point, uint32_t(node));
             }
             face.isWall = walls.hasFace(domain->second, nodes);
             std::ranges::sort(face.corners);
@@ -304,7 +277,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
             if (isFirst ||
                 !std::ranges::equal(face.corners, other->second.corners, {}, &std::pair<uint32_t, uint32_t>::first,
                                     &std::pair<uint32_t, uint32_t>::first))
-                continue;
+                return;
             for (size_t c = 0; c < face.corners.size(); ++c) {
                 Pair pair{{face.domain, face.corners[c].second},
                           {other->second.domain, other->second.corners[c].second}};
@@ -314,7 +287,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
                 (face.isWall || other->second.isWall ? behindWalls : open).push_back(pair);
             }
             waiting.erase(other);
-        }
+        });
     }
     std::ranges::sort(behindWalls);
     std::ranges::sort(open);
@@ -375,33 +348,9 @@ bool isTemperature(const std::string& variable, const TROVDIImp& results) {
     return dimensions.isDimensionless() ? variable.find("emperature") != std::string::npos : dimensions == kelvin;
 }
 
-} // namespace
+using Kinds = std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>>; // the second: in one frame
 
-std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
-                                                     TROVDIImp& results, const std::string& variable, Common common) {
-    if (common == Common::values && !isTemperature(variable, results))
-        common = Common::slopes; // a conductivity jumps where the material does
-    struct Known {
-        std::vector<uint64_t> revisions;
-        std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>> kinds; // the second: in one frame
-    };
-    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
-    const auto choose = [&] {
-        const auto& kinds = known.front().kinds;
-        const auto& inOneFrame = kinds.at({common, true});
-        return inOneFrame != kinds.at({common, false}) && StationaryFrame::isSeenFromDomain(variable)
-                   ? inOneFrame
-                   : kinds.at({common, false});
-    };
-    std::vector<uint64_t> revisions;
-    for (const DomainGeometry* mesh : meshes)
-        revisions.push_back(mesh->getRevision());
-    if (known[0].revisions != revisions)
-        std::swap(known[0], known[1]);
-    Known& last = known.front();
-    if (!last.kinds.empty() && last.revisions == revisions)
-        return choose();
-
+Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
@@ -425,7 +374,7 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
                });
     };
     auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
-    last = {std::move(revisions), {}};
+    Kinds kinds;
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
     std::ranges::sort(touching.behindWalls);
@@ -440,7 +389,7 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
         };
         if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0)
             shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
-        last.kinds[{kind, false}] = last.kinds[{kind, true}] = shared;
+        kinds[{kind, false}] = kinds[{kind, true}] = shared;
         if (isInOneFrame)
             continue;
         std::vector<Pair> pairsInFrame = pairs;
@@ -451,9 +400,21 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
             std::erase_if(hangingInFrame,
                           [&](const HangingNode& node) { return frames[node.place.mesh] != frames[node.neighbour]; });
         if (apart > 0)
-            last.kinds[{kind, true}] = std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame);
+            kinds[{kind, true}] = std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame);
     }
-    return choose();
+    return kinds;
+}
+
+} // namespace
+
+std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
+                                                     TROVDIImp& results, const std::string& variable, Common common) {
+    if (common == Common::values && !isTemperature(variable, results))
+        common = Common::slopes; // a conductivity jumps where the material does
+    static LastTwo<std::vector<uint64_t>, Kinds> known;
+    const Kinds& kinds = known.get(getRevisions(meshes), [&] { return findKinds(meshes, results); });
+    const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});
+    return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable) ? inOneFrame : inAll;
 }
 
 std::vector<const DomainGeometry*> SharedNodes::findMeshes(const TROVDIImp& results) {

@@ -1,11 +1,11 @@
 #include "Corvane/src/store/ThinSector.h"
 
+#include "Corvane/src/store/LastTwo.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
-#include <array>
 #include <cfloat>
 #include <map>
 #include <set>
@@ -206,20 +206,10 @@ std::vector<std::optional<ThinSector>> findSectors(const std::vector<const Domai
 
 std::shared_ptr<const std::vector<std::optional<ThinSector>>>
 ThinSector::find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
-    struct Known {
-        std::vector<uint64_t> revisions;
-        std::shared_ptr<const std::vector<std::optional<ThinSector>>> sectors;
-    };
-    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
-    std::vector<uint64_t> revisions;
-    for (const DomainGeometry* mesh : meshes)
-        revisions.push_back(mesh->getRevision());
-    if (known[0].revisions != revisions)
-        std::swap(known[0], known[1]);
-    if (known[0].revisions != revisions || !known[0].sectors)
-        known[0] = {revisions,
-                    std::make_shared<const std::vector<std::optional<ThinSector>>>(findSectors(meshes, results))};
-    return known[0].sectors;
+    using Sectors = std::vector<std::optional<ThinSector>>;
+    static LastTwo<std::vector<uint64_t>, std::shared_ptr<const Sectors>> known;
+    return known.get(getRevisions(meshes),
+                     [&] { return std::make_shared<const Sectors>(findSectors(meshes, results)); });
 }
 
 } // namespace yol

@@ -1,25 +1,22 @@
 #pragma once
 
-#include "yol/DataHandling/Triplet.h"
+#include "yol/DataHandling/YOLMatrix3.h"
 
 namespace yol {
 
-// By an angle in radians about an axis of length 1, anticlockwise.
+// By an angle in radians about an axis, anticlockwise. Places stay in double, which GeomTransformer rounds.
 class Turn {
   public:
-    Turn() = default;
-    Turn(const TripletD& origin, const TripletD& axis, double angle)
-        : origin_(origin), axis_(axis), cosine_(std::cos(angle)), sine_(std::sin(angle)) {}
-
-    TripletD vector(const TripletD& v) const {
-        return v * cosine_ + axis_.cross(v) * sine_ + axis_ * (axis_.dot(v) * (1 - cosine_));
+    Turn(const TripletD& origin, const TripletD& axis, double angle) : origin_(origin) {
+        rotation_.setRotation(axis, angle);
     }
-    TripletD place(const TripletD& p) const { return origin_ + vector(p - origin_); }
-    Triplet value(const Triplet& v) const { return v.hasInvalidComponent() ? v : Triplet(vector(TripletD(v))); }
+
+    TripletD place(const TripletD& p) const { return origin_ + rotation_ * (p - origin_); }
+    Triplet value(const Triplet& v) const { return v.hasInvalidComponent() ? v : Triplet(rotation_ * TripletD(v)); }
 
   private:
-    TripletD origin_, axis_{1, 0, 0};
-    double cosine_ = 1, sine_ = 0;
+    TripletD origin_;
+    YOLMatrix3base<double> rotation_;
 };
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #include "Corvane/src/structure/ElementCorners.h"
 
 #include "Corvane/src/regions/RegionBuilder.h"
+#include "Corvane/src/store/LastTwo.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
@@ -114,13 +115,6 @@ class Element {
     TripletD centre_, normal_;
     Triplet outwards_;
 };
-
-std::vector<uint64_t> getRevisions(const std::vector<Geometry*>& boundary) {
-    std::vector<uint64_t> revisions;
-    for (const Geometry* part : boundary)
-        revisions.push_back(part->getRevision());
-    return revisions;
-}
 
 // Directions that move with a face, upright on each other: the first is its normal, also where its corners don't lie in
 // one plane.

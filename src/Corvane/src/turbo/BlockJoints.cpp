@@ -1,6 +1,6 @@
 #include "Corvane/src/turbo/BlockJoints.h"
 
-#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/DataHandling/FaceKey.h"
@@ -88,19 +88,9 @@ using KindOfFace = std::unordered_map<uint64_t, Kind>;
 
 KindOfFace findKinds(const DomainGeometry& mesh, const std::vector<KindOfSet>& faceSets) {
     KindOfFace found;
-    std::vector<int> nodes;
-    for (const auto& [number, kind] : faceSets) {
-        if (size_t(number) > mesh.getDIFaceSetVec().size())
-            continue; // the mesh of another timestep has it
-        const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec()[size_t(number) - 1];
-        for (size_t i = 0; i < size_t(faces.count); ++i)
-            if (const auto [element, side] = mesh.getFace(faces, i); element) {
-                nodes.clear();
-                for (const LocalNode node : element.getFace(side))
-                    nodes.push_back(element.getVertex(node));
-                found.emplace(makeFaceKey(nodes), kind);
-            }
-    }
+    for (const auto& [number, kind] : faceSets)
+        forFaces(mesh, {number},
+                 [&](const auto&, std::vector<int>& nodes) { found.emplace(makeFaceKey(nodes), kind); });
     return found;
 }
 

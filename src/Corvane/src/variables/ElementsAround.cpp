@@ -8,24 +8,6 @@
 
 namespace yol {
 
-NumberedElements::NumberedElements(const Geometry& mesh) : sets_(mesh.getElementSets()) {
-    uint32_t count = 0;
-    for (const ShapeSet* set : sets_) {
-        firsts_.push_back(count);
-        count += static_cast<uint32_t>(set->size());
-    }
-}
-
-uint32_t NumberedElements::numberOf(const Shape& element) const {
-    const auto set = size_t(std::ranges::find(sets_, element.getSet()) - sets_.begin());
-    return firsts_[set] + static_cast<uint32_t>(element.getIndex());
-}
-
-Shape NumberedElements::operator[](uint32_t number) const {
-    const auto set = size_t(std::ranges::upper_bound(firsts_, number) - firsts_.begin()) - 1;
-    return (*sets_[set])[number - firsts_[set]];
-}
-
 ElementsAround::ElementsAround(const Geometry& mesh, std::span<const char> isWanted) : all_(mesh) {
     constexpr size_t grain = 1 << 14;
     std::vector<std::vector<Shape>> blocks; // of the few that touch them

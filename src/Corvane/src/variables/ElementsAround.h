@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/Geometry/Geometry.h"
+#include "Corvane/src/store/NumberedElements.h"
 #include "yol/Utilities/ScratchList.h"
 
 namespace yol {
@@ -22,20 +22,6 @@ inline TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertic
     return element.getType() == ShapeType::Tetrahedron ? wayToMeanOfNodes(element, vertices, from)
                                                        : element.findWayToCentreOfVolume(vertices, from);
 }
-
-// All elements of a mesh, by their number among those of all sets.
-class NumberedElements {
-  public:
-    NumberedElements() = default;
-    explicit NumberedElements(const Geometry& mesh);
-
-    uint32_t numberOf(const Shape& element) const;
-    Shape operator[](uint32_t number) const;
-
-  private:
-    std::vector<const ShapeSet*> sets_;
-    std::vector<uint32_t> firsts_;
-};
 
 // The numbers of the elements that touch each of a few nodes.
 class ElementsAround {

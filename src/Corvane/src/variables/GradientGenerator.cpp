@@ -5,6 +5,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/LastTwo.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
@@ -180,11 +181,12 @@ struct Source {
                    const Shape& element) { return values.has(element) ? values[element][place] : UNDEFINED; };
     }
 
-    // What the same flow has behind a side, turned.
-    void readTurned(const Turn& turn, TROVDIImp& results, std::span<float> values) const {
-        const std::unique_ptr<Variable> other = evaluated ? evaluateTurned(whole, *mesh, results, turn) : nullptr;
+    // What the same flow has behind a side, turned. No turn: in the domain itself.
+    void readTurned(const std::optional<Turn>& turn, TROVDIImp& results, std::span<float> values) const {
+        const std::unique_ptr<Variable> other =
+            evaluated && turn ? evaluateTurned(whole, *mesh, results, *turn) : nullptr;
         const Variable& given = other ? *other : *inElements;
-        const bool turns = !other && given.isVector();
+        const bool turns = turn && !other && given.isVector();
         const ElementValues ofElements(given, *mesh);
         const auto place = size_t(std::max(component, 0));
         size_t first = 0;
@@ -193,7 +195,7 @@ struct Source {
                 for (size_t i = begin; i < end; ++i) {
                     const Shape element = (*set)[i];
                     const Triplet value = ofElements.has(element) ? ofElements[element] : Triplet::undefined();
-                    values[first + i] = (turns ? turn.value(value) : value)[place];
+                    values[first + i] = (turns ? turn->value(value) : value)[place];
                 }
             });
             first += set->size();
@@ -449,25 +451,14 @@ Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<
 // Finding them takes as long as a gradient: the last ones are kept while the meshes stay as they are.
 const Plates& getPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                         const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results) {
-    struct Known {
-        std::shared_ptr<const SharedNodes> touching, joints; // others, once a mesh is another
-        std::vector<char> mayBePlates;
-        Plates plates;
-    };
-    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
+    using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
+    static LastTwo<std::tuple<Nodes, Nodes, std::vector<char>>, Plates> known;
     const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
     std::vector<char> mayBePlates;
     for (const auto& source : sources)
         mayBePlates.push_back(source && source->isInElementsAlone());
-    const auto isSame = [&](const Known& each) {
-        return each.touching == touching && each.joints == joints.getNodes() && each.mayBePlates == mayBePlates;
-    };
-    if (!isSame(known[0]))
-        std::swap(known[0], known[1]);
-    if (!isSame(known[0]))
-        known[0] = {touching, joints.getNodes(), mayBePlates,
-                    findPlates(meshes, mayBePlates, joints, *touching, results)};
-    return known[0].plates;
+    return known.get({touching, joints.getNodes(), mayBePlates},
+                     [&] { return findPlates(meshes, mayBePlates, joints, *touching, results); });
 }
 
 void warnOfSingleLayers(const std::string& variable, const UserMsg& text, const std::vector<std::string>& domains) {
@@ -519,20 +510,13 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
 
 // Finding them takes long: the last ones are kept while the meshes stay as they are. Null when there are none.
 std::shared_ptr<const JointRims> findRims(const std::vector<const DomainGeometry*>& meshes, const Joints& joints) {
-    struct Known {
-        std::shared_ptr<const SharedNodes> joints; // others, once a mesh is another
-        std::vector<const DomainGeometry*> meshes;
-        std::shared_ptr<const JointRims> rims;
-    };
-    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
+    using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
+    static LastTwo<std::pair<Nodes, std::vector<const DomainGeometry*>>, std::shared_ptr<const JointRims>> known;
     if (!joints.getNodes())
         return nullptr;
-    const auto isSame = [&](const Known& each) { return each.joints == joints.getNodes() && each.meshes == meshes; };
-    if (!isSame(known[0]))
-        std::swap(known[0], known[1]);
-    if (!isSame(known[0]))
-        known[0] = {joints.getNodes(), meshes, std::make_shared<const JointRims>(meshes, *joints.getNodes())};
-    return known[0].rims->empty() ? nullptr : known[0].rims;
+    const auto& rims = known.get({joints.getNodes(), meshes},
+                                 [&] { return std::make_shared<const JointRims>(meshes, *joints.getNodes()); });
+    return rims->empty() ? nullptr : rims;
 }
 
 // Goes on with the gradients to the sides of each domain, and where joints reach these, of all together.
@@ -603,32 +587,22 @@ void extendFromElementsAtRims(const JointRims& rims, const std::vector<std::uniq
 std::shared_ptr<const SectorCopies> findCopies(const std::vector<DomainGeometry*>& meshes,
                                                const std::vector<std::unique_ptr<Source>>& sources,
                                                const Joints& joints, TROVDIImp& results) {
-    struct Known {
-        std::vector<uint64_t> revisions; // 0 for domains that have no part in it
-        std::shared_ptr<const SharedNodes> joints;
-        std::shared_ptr<const SectorCopies> copies;
-    };
-    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
-    std::vector<uint64_t> revisions;
+    using Revisions = std::vector<uint64_t>; // 0 for domains that have no part in it
+    static LastTwo<std::pair<Revisions, std::shared_ptr<const SharedNodes>>, std::shared_ptr<const SectorCopies>> known;
+    Revisions revisions;
     for (size_t i = 0; i < meshes.size(); ++i)
         revisions.push_back(sources[i] && sources[i]->isInElementsAlone() ? meshes[i]->getRevision() : 0);
     if (!mayTouch(results) || std::ranges::count(revisions, 0u) == int64_t(revisions.size()))
         return nullptr;
-    const auto isSame = [&](const Known& each) {
-        return each.revisions == revisions && each.joints == joints.getNodes();
-    };
-    if (!isSame(known[0]))
-        std::swap(known[0], known[1]);
-    if (!isSame(known[0])) {
+    const auto& copies = known.get({revisions, joints.getNodes()}, [&] {
         const std::vector<const DomainGeometry*> all(meshes.begin(), meshes.end());
         std::vector<std::optional<ThinSector>> sectors = *ThinSector::find(all, results);
         for (size_t i = 0; i < meshes.size(); ++i)
             if (revisions[i] == 0)
                 sectors[i].reset();
-        known[0] = {revisions, joints.getNodes(),
-                    std::make_shared<const SectorCopies>(all, sectors, joints.getNodes().get())};
-    }
-    return known[0].copies->empty() ? nullptr : known[0].copies;
+        return std::make_shared<const SectorCopies>(all, sectors, joints.getNodes().get());
+    });
+    return copies->empty() ? nullptr : copies;
 }
 
 // The gradients in the domains that have copies.
@@ -636,7 +610,7 @@ void calculateWithCopies(const SectorCopies& copies, const std::vector<std::uniq
                          TROVDIImp& results, std::vector<TripletYOLVector>& gradients) {
     std::vector<float> values(copies.getMesh().getNumElements());
     for (const auto& [domain, turn, first] : copies.getParts())
-        sources[domain]->readTurned(turn.value_or(Turn()), results,
+        sources[domain]->readTurned(turn, results,
                                     std::span(values).subspan(first, sources[domain]->mesh->getNumElements()));
     TripletYOLVector slopes = calcScalarGradientElementLS(values, copies.getMesh());
     const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {

@@ -581,21 +581,12 @@ namespace {
 // One in each element.
 class ListedValues {
   public:
-    ListedValues(std::span<const float> values, const Geometry& mesh) : values_(values) {
-        size_t first = 0;
-        for (const ShapeSet* set : mesh.getElementSets()) {
-            firsts_.resize(size_t(set->getSetNumber()) + 1);
-            firsts_.back() = first;
-            first += set->size();
-        }
-    }
-    float operator[](const Shape& element) const {
-        return values_[firsts_[size_t(element.getSet()->getSetNumber())] + element.getIndex()];
-    }
+    ListedValues(std::span<const float> values, const Geometry& mesh) : values_(values), elements_(mesh) {}
+    float operator[](const Shape& element) const { return values_[elements_.numberOf(element)]; }
 
   private:
     const std::span<const float> values_;
-    std::vector<size_t> firsts_; // by number of the set
+    const NumberedElements elements_;
 };
 
 template <class Values>
