@@ -74,6 +74,10 @@ class CgnsMachines : public TurboFixture {
         for (const auto& [expression, value] : own)
             EXPECT_NEAR(other.at(expression), value, 5e-3 * std::abs(value)) << expression;
     }
+    static void expectTheta(const std::string& domain, double first, double last) { // in degrees
+        EXPECT_NEAR(evaluate("minVal(Theta)@" + domain) * 180 / pi, first, 1e-3) << domain;
+        EXPECT_NEAR(evaluate("maxVal(Theta)@" + domain) * 180 / pi, last, 1e-3) << domain;
+    }
     void loadFile(const std::string& name) {
         run("> load filename=" + folder + name + "\n> turbo init\n");
         warnings.clear(); // of units that the file leaves out
@@ -429,10 +433,8 @@ TEST_F(CgnsMachines, CountThetaFromTheirFlow) {
                     {makeSector("Gas", 1, 40, 70, "VelocityX"), makeSector("Casing", 1.4, 25, 85, "Conductivity")})});
     run("> load filename=" + folder + "wide.cgns\n> turbo setup_cyl\n");
     warnings.clear();
-    for (const auto& [domain, first, last] : {std::tuple("Gas", 0, 30), {"Casing", -15, 45}}) {
-        EXPECT_NEAR(evaluate(std::string("minVal(Theta)@") + domain) * 180 / pi, first, 1e-3) << domain;
-        EXPECT_NEAR(evaluate(std::string("maxVal(Theta)@") + domain) * 180 / pi, last, 1e-3) << domain;
-    }
+    expectTheta("Gas", 0, 30);
+    expectTheta("Casing", -15, 45);
 }
 
 // A volute is wider than one passage of its impeller.
@@ -450,10 +452,8 @@ TEST_F(CgnsMachines, CountThetaFromTheirRows) {
         SCOPED_TRACE(commands);
         run("> load filename=" + folder + "volute.cgns\n" + commands);
         warnings.clear();
-        for (const auto& [domain, first, last] : {std::tuple("Passage", 0, 30), {"Volute", -15, 45}}) {
-            EXPECT_NEAR(evaluate(std::string("minVal(Theta)@") + domain) * 180 / pi, first, 1e-3) << domain;
-            EXPECT_NEAR(evaluate(std::string("maxVal(Theta)@") + domain) * 180 / pi, last, 1e-3) << domain;
-        }
+        expectTheta("Passage", 0, 30);
+        expectTheta("Volute", -15, 45);
     }
 }
 
