@@ -417,7 +417,7 @@ const BladeAlignedMesh* CTransform::getBladeAlignedMesh(const std::string& path,
     if (!isInitialized(path, ConversionType::Turbo))
         return nullptr;
     settleOrder();
-    ZAQObject& object = *ObjectDB::instance()->getObjectByPath(getMaster(path));
+    auto& object = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(getMaster(path)));
     auto& meshes = domains_[object.getPath()].bladeAligned;
     if (!meshes.contains(type)) {
         const bool isLinear = type == BAStreamwiseLocationType::Linear;
@@ -435,8 +435,8 @@ const BladeAlignedMesh* CTransform::getBladeAlignedMesh(const std::string& path,
         }
         coordinates.cylindrical = parts.front().moveBack(coordinates.cylindrical);
         if (const auto& mesh = meshes[type] = BladeAlignedMesh::make(type, blade, coordinates)) {
-            object.setValueWithoutPending("LE BA Location", StringUtilities::toString(mesh->getLeadingEdge()));
-            object.setValueWithoutPending("TE BA Location", StringUtilities::toString(mesh->getTrailingEdge()));
+            object.setFromResults("LE BA Location", StringUtilities::toString(mesh->getLeadingEdge()));
+            object.setFromResults("TE BA Location", StringUtilities::toString(mesh->getTrailingEdge()));
         } else if (!blade.empty()) {
             warn(UserMsg("Failed to create '%1' coordinate in domain '%2'. Please use 'Streamwise Location' coordinate "
                          "instead.")
