@@ -208,7 +208,10 @@ void writeConvectionExportDiagnostics(VorynGeometry& surface, const std::string&
             add("CONVECTIONFILMCOEFF", "Wall Heat Transfer Coefficient", "Heat Transfer Coefficient");
         };
         const Parts flow = surface.getBoundary().getGeometry();
-        if (std::abs(convert(Statistics("Heat Flux", flow, type).sum, "Power", "W")) < FLT_EPSILON)
+        double heat = 0;
+        for (Geometry* part : flow)
+            heat += getHeatFlow(surface, *part);
+        if (std::abs(convert(heat, "Power", "W")) < FLT_EPSILON)
             warn(UserMsg("NOTE: The transfer diagnostics reports zero Heat Flow.\nThis may be due to an adiabatic "
                          "boundary setting."));
         beginSurfaceRecord(record, surface);

@@ -183,6 +183,32 @@ FloatYOLVectorConcrete getSolversHeatFlux(const HeatPlace& place) {
     return flux;
 }
 
+Convection getConvectionAtWall(Geometry& geometry) {
+    return {getAtWall("Wall Heat Transfer Coefficient", geometry), getAtWall("Wall Adjacent Temperature", geometry)};
+}
+
+FloatYOLVectorConcrete findHeatFlux(const Convection& convection, Geometry& geometry) {
+    const auto& [coefficients, adjacent] = convection;
+    const FloatYOLVectorConcrete wall = getAtWall("Temperature", geometry);
+    FloatYOLVectorConcrete flux(wall.size(), UNDEFINED);
+    for (size_t i = 0; i < flux.size(); ++i)
+        if (isDefined(wall[i]) && isDefined(adjacent[i]) && isDefined(coefficients[i]))
+            flux[i] = (wall[i] - adjacent[i]) * coefficients[i];
+    return flux;
+}
+
+// Where the solver wrote none, the convection tells it, if there is any.
+FloatYOLVectorConcrete getHeatFluxOfBoundary(const HeatPlace& place) {
+    try {
+        return getSolversHeatFlux(place);
+    } catch (const data::invalid&) {
+        for (const char* name : {"Wall Heat Transfer Coefficient", "Wall Adjacent Temperature"})
+            if (!DataStorage::instance()->hasVariableObject(name))
+                throw;
+    }
+    return findHeatFlux(getConvectionAtWall(place.geometry), place.geometry);
+}
+
 // Where heat flows against the difference to the reference temperature, no coefficient can describe it: the
 // supplemental one does, with a temperature of its own.
 Convection referConvection(const FloatYOLVectorConcrete& flux, const FloatYOLVectorConcrete& wall) {
@@ -209,9 +235,8 @@ bool hasReference() {
 
 Convection calculateConvection(const HeatPlace& place) {
     if (hasReference())
-        return referConvection(getSolversHeatFlux(place), getAtWall("Temperature", place.geometry));
-    return {getAtWall("Wall Heat Transfer Coefficient", place.geometry),
-            getAtWall("Wall Adjacent Temperature", place.geometry)};
+        return referConvection(getHeatFluxOfBoundary(place), getAtWall("Temperature", place.geometry));
+    return getConvectionAtWall(place.geometry);
 }
 
 std::unique_ptr<Variable> calculateCoefficient(VorynGeometry& surface) {
@@ -235,13 +260,7 @@ std::unique_ptr<Variable> averageAdjacentTemperature(VorynGeometry& surface) {
 }
 
 FloatYOLVectorConcrete getHeatFlux(const HeatPlace& place) {
-    const auto [coefficients, adjacent] = calculateConvection(place);
-    const FloatYOLVectorConcrete wall = getAtWall("Temperature", place.geometry);
-    FloatYOLVectorConcrete flux(wall.size(), UNDEFINED);
-    for (size_t i = 0; i < flux.size(); ++i)
-        if (isDefined(wall[i]) && isDefined(adjacent[i]) && isDefined(coefficients[i]))
-            flux[i] = (wall[i] - adjacent[i]) * coefficients[i];
-    return flux;
+    return findHeatFlux(calculateConvection(place), place.geometry);
 }
 
 // By what the heat that the surface takes must be multiplied to be that which the boundary gives.
@@ -258,7 +277,7 @@ double findConservativeFactor(double taken, const VorynGeometry& surface) {
     if (!part)
         return warn(UserMsg("Boundary '%1' defined in more than one domain.").arg(boundary.getName()));
     try {
-        return integrate(getAtWall("Heat Flux", *part), *part) / taken;
+        return getHeatFlow(surface, *part) / taken;
     } catch (const data::invalid& missing) {
         return warn(missing.getMessage());
     }
@@ -373,7 +392,7 @@ Convection calculateElementConvection(VorynGeometry& surface) {
     };
     const FloatYOLVectorConcrete wall = averageAtWall("Temperature");
     if (hasReference())
-        return referConvection(average(getSolversHeatFlux), wall);
+        return referConvection(average(getHeatFluxOfBoundary), wall);
     // The mean temperature of the fluid would give another heat, where that changes together with the coefficient.
     const FloatYOLVectorConcrete flux = average(getHeatFlux);
     Convection convection{averageAtWall("Wall Heat Transfer Coefficient"), averageAtWall("Wall Adjacent Temperature")};
@@ -456,6 +475,10 @@ double integrate(const FloatYOLVector& values, const Geometry& surface) {
         if (isDefined(values[i]))
             sum += double(values[i]) * areas[i];
     return sum;
+}
+
+double getHeatFlow(const VorynGeometry& surface, Geometry& part) {
+    return integrate(getHeatFluxOfBoundary({surface, part}), part);
 }
 
 void updateVariableDescriptions(const std::string& surfaceName) {

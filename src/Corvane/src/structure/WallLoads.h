@@ -52,6 +52,9 @@ TripletYOLVector getFlowForces(Geometry& part, const std::string& name);
 // The sum of a value for each area over the vertices that have one.
 double integrate(const FloatYOLVector& values, const Geometry& surface);
 
+// What flows through a part of the surface's boundary into the fluid.
+double getHeatFlow(const VorynGeometry& surface, Geometry& part);
+
 // Tells in the variable objects of a surface what their values stand for under the present settings of EXPORT.
 void updateVariableDescriptions(const std::string& surfaceName);
 

@@ -297,6 +297,32 @@ TEST_F(LoadsOnOwnSides, MetalBesideTheFluidBearsNoPressure) {
     }
 }
 
+// The file knows no heat flux, but the user has told the film: 500 K and 20 W m^-2 K^-1.
+TEST_F(LoadsOnOwnSides, AFilmTellsTheHeatForAnyReferenceTemperature) {
+    cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}};
+    cgnsNodes::writeFile(folder + "box.cgns", {cgnsNodes::base("Base", 3, grid.makeZones())});
+    run("> load filename=" + folder + "box.cgns\n");
+    const auto define = [](const std::string& name, const std::string& value) {
+        run("USER SCALAR VARIABLE:" + name + "\n  Expression = " + value + "\nEND\n");
+    };
+    define("Temperature", "350 [K]");
+    define("Wall Adjacent Temperature", "500 [K]");
+    importModel("Low X", 2, 2, [](int i, int j) { return Place{0, double(i), double(j)}; });
+    EXPECT_CONTAINS(failureOf([&] {
+                        write("VORYN Export Data = Element Convection\nVORYN Specify Reference Temperature = On\n"
+                              "VORYN Reference Temperature = 400 [K]");
+                    }),
+                    "'Heat Flux'");
+    define("Wall Heat Transfer Coefficient", "20 [W m^-2 K^-1]");
+    run("USER SURFACE:Model\n  VORYN Diagnostics File = " + folder + "records.xml\n" +
+        "  Maintain Conservative Values = On\nEND\n");
+    const Names fields = StringUtilities::stringToVector(write("VORYN Export Data = Element Convection"), ',');
+    EXPECT_NEAR(std::stod(fields.at(5)), 60, 1e-3); // as much heat, by a third of the difference
+    EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 20 * (350 - 500) * 4, 0.1);
+    EXPECT_CONTAINS(read("records.xml"), "CONVECTIONFILMCOEFF");
+    EXPECT_FALSE(wasWarned("cannot be made conservative"));
+}
+
 // Under a pressure ten thousand times as high, on faces whose corners lie in no plane: the wall is twisted, from the
 // second timestep on the other way.
 TEST_F(LoadsOnOwnSides, ShearHoldsNoPressure) {
