@@ -1,23 +1,33 @@
 #include "Corvane/src/store/Conductivities.h"
 
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 namespace yol {
 
 Conductivities::Conductivities(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
-                               const std::string& variable) {
+                               const std::string& variable)
+    : nodes_(SharedNodes::find(meshes, results, variable, SharedNodes::Common::values)) {
     const std::string conductivity = "ThermalConductivity"; // as CGNS calls it
-    using Common = SharedNodes::Common;
+    const auto withFluids = SharedNodes::find(meshes, results, variable, SharedNodes::Common::heat);
     if (!results.getVariableInfoMap().contains(conductivity) ||
-        SharedNodes::find(meshes, results, variable, Common::values) ==
-            SharedNodes::find(meshes, results, variable, Common::slopes))
+        withFluids == SharedNodes::find(meshes, results, variable, SharedNodes::Common::slopes))
         return;
     for (const DomainGeometry* mesh : meshes) {
         const Variable* values = DataStorage::instance()->getVariable(conductivity, mesh->getName());
         atNodes_.push_back(values ? SetValues(*values, VarLocation::Vertex, "All") : SetValues());
     }
+    if (areKnown(*withFluids))
+        nodes_ = withFluids;
+}
+
+bool Conductivities::areKnown(const SharedNodes& nodes) const {
+    for (size_t group = 0; group < nodes.size(); ++group)
+        if (!areKnown(nodes[group]))
+            return false;
+    return std::ranges::all_of(nodes.getHanging(), [&](const HangingNode& node) {
+        return areKnown(std::array{node.place, SharedVertices::Place{node.neighbour, node.nodes[0]}});
+    });
 }
 
 bool Conductivities::areKnown(std::span<const SharedVertices::Place> places) const {

@@ -1,16 +1,20 @@
 #pragma once
 
 #include "Corvane/src/store/ElementValues.h"
-#include "yol/Geometry/SharedVertices.h"
+#include "Corvane/src/store/SharedNodes.h"
 
 namespace yol {
 
-// Where two solids touch, as much heat comes from one as goes into the other. So their temperature there is nearer to
-// that in the better conductor.
+// Where a solid touches another one or a fluid, as much heat comes from one as goes into the other. So their
+// temperature there is nearer to that in the better conductor.
 class Conductivities {
   public:
-    // None for other variables than temperatures, and unless different solids touch.
+    // None for other variables than temperatures, and unless different materials touch.
     Conductivities(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const std::string& variable);
+
+    // Those at which the domains have the variable in common. A fluid and a solid have it if conductivities are known
+    // at all of them.
+    const std::shared_ptr<const SharedNodes>& getNodes() const { return nodes_; }
 
     // What the means at these places are to be weighted with: all alike where the results don't tell one of them.
     bool areKnown(std::span<const SharedVertices::Place> places) const;
@@ -21,6 +25,9 @@ class Conductivities {
     }
 
   private:
+    bool areKnown(const SharedNodes& nodes) const;
+
+    std::shared_ptr<const SharedNodes> nodes_;
     std::vector<SetValues> atNodes_; // of the meshes
 };
 

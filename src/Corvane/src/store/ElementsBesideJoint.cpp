@@ -68,10 +68,8 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
     const std::string atRest = StationaryFrame::findVelocityAtRest(name, *results);
     const std::vector<size_t> frames =
         atRest.empty() ? std::vector<size_t>(meshes.size()) : StationaryFrame::findFrames(meshes, *results);
-    const auto shared =
-        SharedNodes::find(meshes, *results, atRest.empty() ? name : atRest, SharedNodes::Common::values);
-    const auto joints = JointFaces::find(meshes, shared, *results);
-    const Conductivities conductivities(meshes, *results, name);
+    const Conductivities conductivities(meshes, *results, atRest.empty() ? name : atRest);
+    const auto joints = JointFaces::find(meshes, conductivities.getNodes(), *results);
 
     struct Beyond {
         std::vector<int> elements;

@@ -9,15 +9,20 @@
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/store/ThinSector.h"
+#include "Corvane/src/store/WallSamples.h"
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/DIRind.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <climits>
 
@@ -54,8 +59,7 @@ std::vector<const DomainGeometry*> ScatterToNode::getMeshes() const {
 }
 
 std::shared_ptr<const SharedNodes> ScatterToNode::findSharedNodes() const {
-    return SharedNodes::find(getMeshes(), results_, velocityAtRest_.empty() ? getName() : velocityAtRest_,
-                             SharedNodes::Common::values);
+    return SharedNodes::find(getMeshes(), results_, getNameOfShared(), SharedNodes::Common::values);
 }
 
 void ScatterToNode::balanceShapes() {
@@ -157,6 +161,7 @@ void ScatterToNode::scatter() {
             addBoundaries(domain);
     combineSharedNodes();
     turnWithinThinSectors();
+    compareSidesOfWalls();
     forDomains([&](Domain& domain) {
         writeValues(domain);
         turnIntoPlanes(domain, results_.needsWallNormalRemoval(domain.mesh->getName()));
@@ -319,8 +324,9 @@ void ScatterToNode::combineSharedNodes() {
         hasValues.push_back(!domain.variable->getElementSetNames().empty() ||
                             !domain.variable->getFaceSetNames().empty());
     }
-    const std::shared_ptr<const SharedNodes> shared = findSharedNodes();
     const std::vector<const DomainGeometry*> meshes = getMeshes();
+    const Conductivities conductivities(meshes, results_, getNameOfShared());
+    const std::shared_ptr<const SharedNodes>& shared = conductivities.getNodes();
     std::vector<size_t> frames(meshes.size());
     std::vector<FrameMotion> outwards, back;
     if (!velocityAtRest_.empty()) {
@@ -350,7 +356,6 @@ void ScatterToNode::combineSharedNodes() {
             convert(outwards, place, mean);
         return mean;
     };
-    const Conductivities conductivities(meshes, results_, getName());
     const std::vector<HangingNode>& hanging = shared->getHanging();
     const auto isBetweenFrames = [&](const HangingNode& node) {
         return frames[node.place.mesh] != frames[node.neighbour];
@@ -424,6 +429,50 @@ void ScatterToNode::turnWithinThinSectors() {
             }
         });
     }
+}
+
+// Where nothing tells the temperature of a wall, that beside hot gas may be far off the one of the cooled metal.
+void ScatterToNode::compareSidesOfWalls() const {
+    constexpr double considerable = 0.05; // of the whole range
+    constexpr size_t samples = 100000;    // to find that
+    if (getName() != "Temperature")
+        return;
+    std::vector<const Domain*> domains;
+    for (const auto& [path, domain] : domains_)
+        domains.push_back(&domain);
+    std::map<std::pair<uint32_t, uint32_t>, WeightedSumD> differences; // between a solid and a fluid
+    for (const auto& [solid, fluid] : findWallSamples(getMeshes(), results_)) {
+        if (solid.mesh >= domains.size() || fluid.mesh >= domains.size() ||
+            domains[fluid.mesh]->levels[fluid.vertex] >= 0)
+            continue;
+        const WeightedMean &inSolid = domains[solid.mesh]->means[solid.vertex],
+                           &inFluid = domains[fluid.mesh]->means[fluid.vertex];
+        if (inSolid.weight > 0 && inFluid.weight > 0)
+            differences[{solid.mesh, fluid.mesh}] +=
+                {TripletD(std::abs(double(inSolid.mean[0]) - inFluid.mean[0]), 0, 0), 1};
+    }
+    if (differences.empty())
+        return;
+    const auto worst =
+        std::ranges::max_element(differences, {}, [](const auto& difference) { return difference.second.mean()[0]; });
+    const Domain &solid = *domains[worst->first.first], &fluid = *domains[worst->first.second];
+    float lowest = FLT_MAX, highest = -FLT_MAX;
+    for (const Domain* domain : {&solid, &fluid})
+        for (size_t i = 0; i < domain->means.size(); i += domain->means.size() / samples + 1)
+            if (const WeightedMean& value = domain->means[i]; value.weight > 0) {
+                lowest = std::min(lowest, float(value.mean[0]));
+                highest = std::max(highest, float(value.mean[0]));
+            }
+    const double difference = worst->second.mean()[0];
+    if (difference > considerable * (highest - lowest) &&
+        WarningsOnce::isNew("sides of walls: " + fluid.mesh->getName()))
+        warn(
+            UserMsg("On their common wall '%1' and '%2' have the temperatures of their own cells, which differ by %3 K "
+                    "on average. That of the wall is next to the one in the better conductor, mostly the solid: choose "
+                    "'%2' as the domain of points and surface groups there.")
+                .arg(StringUtilities::pathBaseName(fluid.mesh->getName()))
+                .arg(StringUtilities::pathBaseName(solid.mesh->getName()))
+                .arg(std::lround(difference)));
 }
 
 void ScatterToNode::writeValues(Domain& domain) {

@@ -46,6 +46,7 @@ class ScatterToNode {
     void forDomains(F work);
     std::vector<const DomainGeometry*> getMeshes() const;
     const std::string& getName() const { return domains_.begin()->second.variable->getName(); }
+    const std::string& getNameOfShared() const { return velocityAtRest_.empty() ? getName() : velocityAtRest_; }
     std::shared_ptr<const SharedNodes> findSharedNodes() const;
     void balanceShapes();
     void findTurningNodes();
@@ -57,6 +58,7 @@ class ScatterToNode {
     void addBoundaries(Domain& domain) const;
     void combineSharedNodes();
     void turnWithinThinSectors();
+    void compareSidesOfWalls() const;
     static void writeValues(Domain& domain);
     static void turnIntoPlanes(const Domain& domain, bool areWallsToo);
 

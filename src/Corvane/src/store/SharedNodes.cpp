@@ -101,7 +101,7 @@ class Materials {
         if (a == b || (first == solids_.end() && second == solids_.end()))
             return Common::slopes;
         if (first == solids_.end() || second == solids_.end())
-            return Common::places;
+            return Common::heat;
         return !first->second.empty() && first->second == second->second ? Common::slopes : Common::values;
     }
 
@@ -378,7 +378,7 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
     std::ranges::sort(touching.behindWalls);
-    for (const Common kind : {Common::places, Common::values, Common::slopes}) {
+    for (const Common kind : {Common::places, Common::heat, Common::values, Common::slopes}) {
         const auto isApart = [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) < kind; };
         const auto isPairApart = [&](const Pair& pair) {
             return isApart(pair.first.mesh, pair.second.mesh) ||
@@ -409,7 +409,9 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
 
 std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
                                                      TROVDIImp& results, const std::string& variable, Common common) {
-    if (common == Common::values && !isTemperature(variable, results))
+    if (common == Common::heat && variable.find("Total") != std::string::npos)
+        common = Common::values; // of a flow, which may be seen from another frame
+    if ((common == Common::heat || common == Common::values) && !isTemperature(variable, results))
         common = Common::slopes; // a conductivity jumps where the material does
     static LastTwo<std::vector<uint64_t>, Kinds> known;
     const Kinds& kinds = known.get(getRevisions(meshes), [&] { return findKinds(meshes, results); });

@@ -15,11 +15,12 @@ class SharedNodes : public SharedVertices {
     SharedNodes(const std::vector<Pair>& pairs, size_t meshCount, std::vector<HangingNode> hanging = {})
         : SharedVertices(pairs, meshCount), hanging_(std::move(hanging)) {}
 
-    // What the domains have in common there. Blocks of one fluid have all of it. Behind a wall, and where a fluid
-    // touches a solid, only the places are the same: nothing tells how the values change between the cells on both
-    // sides. Two solids have one temperature, but unless they are of one material, its slope is another in each, and so
-    // are conductivities, heat fluxes and all else.
-    enum class Common { places, values, slopes };
+    // What the domains have in common there. Blocks of one fluid have all of it. Behind a wall only the places are the
+    // same: nothing tells how the values change between the cells on both sides. Two solids have one temperature, but
+    // unless they are of one material, its slope is another in each, and so are conductivities, heat fluxes and all
+    // else. A fluid and a solid have one temperature, too, but the cells tell it only together with the conductivities
+    // of both: see those.
+    enum class Common { places, heat, values, slopes };
 
     // Those at which the domains have that of a variable in common: a rotor and a stator see different velocities.
     // Finding them takes longer than using them: the last ones are kept while these meshes stay as they are.

@@ -349,15 +349,16 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
         const char* name;
         std::array<bool, 2> areSolid;
         std::array<const char*, 2> families;
-        bool hasWall, haveOneTemperature, haveOneSlope;
+        bool hasWall, haveOneTemperature, haveOneSlope, areConductorsKnown = true;
     };
     const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = [](double x, double, double) {
                              return x < 3 ? 10 * x : 27 + x;
                          }};
-    for (const auto& [name, areSolid, families, hasWall, haveOneTemperature, haveOneSlope] :
+    for (const auto& [name, areSolid, families, hasWall, haveOneTemperature, haveOneSlope, areConductorsKnown] :
          {Way{"a fluid", {false, false}, {"Stator", "Rotor"}, false, true, true},
           {"fluids with a wall between them", {false, false}, {"", ""}, true, false, false},
-          {"a fluid and a solid", {false, true}, {"", ""}, false, false, false},
+          {"a fluid and a solid", {false, true}, {"", ""}, false, true, false},
+          {"the same where nothing tells how the fluid conducts", {false, true}, {"", ""}, false, false, false, false},
           {"the same with a wall", {true, false}, {"", ""}, true, false, false},
           {"two solids", {true, true}, {"Steel", "Copper"}, false, true, false},
           {"solids of which the file tells nothing", {true, true}, {"", ""}, false, true, false},
@@ -372,7 +373,8 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
                     if (part.label == "FlowSolution_t") {
                         for (Node& field : part.children)
                             field.name = field.name == "Pressure" ? "Temperature" : field.name;
-                        part.children.push_back(array("ThermalConductivity", Reals(27, side == 0 ? 1 : 10)));
+                        if (areConductorsKnown || areSolid[side])
+                            part.children.push_back(array("ThermalConductivity", Reals(27, side == 0 ? 1 : 10)));
                         if (!areSolid[side])
                             part.children.push_back(array("Pressure", Reals(27, 5)));
                     }
@@ -386,6 +388,7 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             }
             const std::string path = folder + "materials.cgns";
             writeFile(path, {base("Base", 3, zones)});
+            warnings.clear();
             run("> load filename=" + path +
                 "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
             std::set<long> temperatures, slopes, conductivities; // in hundredths
@@ -397,7 +400,6 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             };
             forNodes("Temperature", collectAtJoint(temperatures));
             forNodes("Slope X", collectAtJoint(slopes));
-            forNodes("ThermalConductivity", collectAtJoint(conductivities));
             const std::set<long> expected = !haveOneTemperature ? std::set<long>({2500, 3050})
                                             : haveOneSlope      ? std::set<long>{2775}
                                                                 : std::set<long>{3000}; // the heat is the same
@@ -406,7 +408,15 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             for (const char* side : {"Block 1 to Block 2", "Block 2 to Block 1"})
                 onSides.insert(std::lround(100 * calculate("areaAve", side, "Temperature")));
             EXPECT_EQ(onSides, expected);
-            EXPECT_EQ(conductivities, haveOneSlope ? std::set<long>{550} : std::set<long>({100, 1000}));
+            const std::string difference = "the temperatures of their own cells, which differ by 6 K";
+            EXPECT_EQ(
+                std::ranges::any_of(
+                    warnings, [&](const std::string& text) { return text.find(difference) != std::string::npos; }),
+                areSolid[0] != areSolid[1] && !haveOneTemperature);
+            if (areConductorsKnown) {
+                forNodes("ThermalConductivity", collectAtJoint(conductivities));
+                EXPECT_EQ(conductivities, haveOneSlope ? std::set<long>{550} : std::set<long>({100, 1000}));
+            }
             if (haveOneSlope)
                 EXPECT_EQ(slopes.size(), 1u);
             else

@@ -1,0 +1,94 @@
+#include "Corvane/src/store/WallSamples.h"
+
+#include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/LastTwo.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace yol {
+
+namespace {
+
+// Each once, ascending.
+std::vector<uint32_t> findSurfaceNodes(const DomainGeometry& mesh) {
+    std::vector<int> faceSets(mesh.getDIFaceSetVec().size());
+    std::iota(faceSets.begin(), faceSets.end(), 1);
+    std::vector<char> isOnSurface(mesh.getVertices().size());
+    forFaces(mesh, faceSets, [&](const auto&, const std::vector<int>& nodes) {
+        for (const int node : nodes)
+            isOnSurface[size_t(node)] = 1;
+    });
+    std::vector<uint32_t> found;
+    for (size_t node = 0; node < isOnSurface.size(); ++node)
+        if (isOnSurface[node])
+            found.push_back(uint32_t(node));
+    return found;
+}
+
+// Along a line that hardly any wall is normal to: few points of a wall have the same.
+double placeAlong(const Triplet& point) {
+    return 0.53 * point[0] + 0.61 * point[1] + 0.59 * point[2];
+}
+
+struct Candidate {
+    double along;
+    Triplet point;
+    WallSample sample;
+    float distance; // from the nearest node of a fluid
+};
+
+std::vector<WallSample> findSamples(const std::vector<const DomainGeometry*>& meshes, const TROVDIImp& results) {
+    constexpr size_t perSolid = 1000;
+    constexpr float tolerance = 1e-3f; // of the size of a solid
+    std::vector<std::vector<uint32_t>> onSurfaces(meshes.size());
+    std::vector<char> areSolid(meshes.size());
+    std::ranges::transform(meshes, areSolid.begin(),
+                           [&](const DomainGeometry* mesh) { return results.isSolid(mesh->getName()); });
+    if (std::ranges::adjacent_find(areSolid, std::not_equal_to()) == areSolid.end())
+        return {};
+    parallelFor(meshes.size(), 1, [&](size_t mesh, size_t) { onSurfaces[mesh] = findSurfaceNodes(*meshes[mesh]); });
+
+    std::vector<Candidate> candidates;
+    float farthest = 0;
+    for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh) {
+        if (!areSolid[mesh])
+            continue;
+        const float reach = tolerance * meshes[mesh]->getExtents().diagonal();
+        farthest = std::max(farthest, reach);
+        const std::vector<uint32_t>& nodes = onSurfaces[mesh];
+        for (size_t i = 0; i < nodes.size(); i += nodes.size() / perSolid + 1) {
+            const Triplet& point = meshes[mesh]->getVertices()[nodes[i]];
+            candidates.push_back({placeAlong(point), point, {{mesh, nodes[i]}, {mesh, nodes[i]}}, reach});
+        }
+    }
+    std::ranges::sort(candidates, {}, &Candidate::along);
+    for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
+        for (const uint32_t node : areSolid[mesh] ? std::vector<uint32_t>() : onSurfaces[mesh]) {
+            const Triplet& point = meshes[mesh]->getVertices()[node];
+            const double along = placeAlong(point);
+            for (auto near = std::ranges::lower_bound(candidates, along - farthest, {}, &Candidate::along);
+                 near != candidates.end() && near->along <= along + farthest; ++near)
+                if (const float distance = (near->point - point).length(); distance <= near->distance) {
+                    near->distance = distance;
+                    near->sample.fluid = {mesh, node};
+                }
+        }
+    std::vector<WallSample> samples;
+    for (const Candidate& candidate : candidates)
+        if (!areSolid[candidate.sample.fluid.mesh])
+            samples.push_back(candidate.sample);
+    return samples;
+}
+
+} // namespace
+
+const std::vector<WallSample>& findWallSamples(const std::vector<const DomainGeometry*>& meshes,
+                                               const TROVDIImp& results) {
+    static LastTwo<std::vector<uint64_t>, std::vector<WallSample>> known;
+    return known.get(getRevisions(meshes), [&] { return findSamples(meshes, results); });
+}
+
+} // namespace yol
