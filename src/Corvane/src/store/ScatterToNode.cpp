@@ -468,8 +468,8 @@ void ScatterToNode::compareSidesOfWalls() const {
         WarningsOnce::isNew("sides of walls: " + fluid.mesh->getName()))
         warn(
             UserMsg("On their common wall '%1' and '%2' have the temperatures of their own cells, which differ by %3 K "
-                    "on average. That of the wall is next to the one in the better conductor, mostly the solid: choose "
-                    "'%2' as the domain of points and surface groups there.")
+                    "on average. Unless it is coated or insulated, that of the wall is next to the one in the better "
+                    "conductor, mostly the solid: choose '%2' as the domain of points and surface groups there.")
                 .arg(StringUtilities::pathBaseName(fluid.mesh->getName()))
                 .arg(StringUtilities::pathBaseName(solid.mesh->getName()))
                 .arg(std::lround(difference)));
