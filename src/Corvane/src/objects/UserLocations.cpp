@@ -7,6 +7,7 @@
 #include "Corvane/src/objects/RotationAxis.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
 #include "Corvane/src/objects/WidthAcross.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
@@ -205,24 +206,23 @@ void takeFluidsFrom(const Geometry& surface, Geometry& part) {
 // What lies in the meshes of a surface from a drawing; null when nothing does. Finding it takes longer than using it:
 // the last ones are kept while all stays as it is.
 const Geometry* findPartInMeshes(const Geometry& surface, const std::vector<std::string>& domains) {
-    struct Known {
-        std::vector<uint64_t> revisions;
-        GeometryAutoPtr part;
-    };
-    static std::array<Known, 4> known; // the last one used comes first
     std::vector<uint64_t> revisions{surface.getRevision()};
+    std::vector<const DomainGeometry*> meshes;
     for (const std::string& domain : domains)
-        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(domain))
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(domain)) {
             revisions.push_back(mesh->getRevision());
-    const auto last = std::find_if(known.begin(), std::prev(known.end()),
-                                   [&](const Known& one) { return one.revisions == revisions; });
-    std::rotate(known.begin(), last, std::next(last));
-    if (known[0].revisions != revisions) {
-        known[0] = {std::move(revisions), keepInDomains(surface, domains)};
-        if (known[0].part && surface.getInterpolant() && std::ranges::any_of(domains, mayBeSolid))
-            takeFluidsFrom(surface, *known[0].part);
-    }
-    return known[0].part.get();
+            if (const auto* ofCase = dynamic_cast<const DomainGeometry*>(mesh))
+                meshes.push_back(ofCase);
+        }
+    return getKept<LastUsed<std::vector<uint64_t>, GeometryAutoPtr, 4>>(meshes)
+        .get(revisions,
+             [&] {
+                 GeometryAutoPtr part = keepInDomains(surface, domains);
+                 if (part && surface.getInterpolant() && std::ranges::any_of(domains, mayBeSolid))
+                     takeFluidsFrom(surface, *part);
+                 return part;
+             })
+        .get();
 }
 
 // --- From boundaries

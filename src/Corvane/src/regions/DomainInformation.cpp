@@ -79,8 +79,9 @@ constexpr std::pair<const char*, Names Component::*> kinds[] = {{"Inlet Region",
 // A domain that is a component of a machine, or is split into several.
 class MachineDomain {
   public:
-    MachineDomain(ZAQObject& domain, TROVDIImp& results, const Component& component, bool isMetal)
-        : domain_(domain), results_(results), component_(component), isMetal_(isMetal) {}
+    MachineDomain(ZAQObject& domain, TROVDIImp& results, const Component& component, const RegionsOfDomain& regions,
+                  bool isMetal)
+        : domain_(domain), results_(results), component_(component), regions_(regions), isMetal_(isMetal) {}
     void write();
 
   private:
@@ -100,6 +101,7 @@ class MachineDomain {
     ZAQObject& domain_;
     TROVDIImp& results_;
     const Component& component_;
+    const RegionsOfDomain& regions_;
     bool isMetal_;
 };
 
@@ -162,7 +164,6 @@ void MachineDomain::writeRegions() {
     const bool hasNoSides = component_.isFull360 && component_.periodic1.empty() && component_.periodic2.empty();
     if (hasNoSides)
         set(domain_, "Turbo 360 Case without Periodics", true);
-    const RegionsOfDomain candidates(domain_.getPath());
     std::set<std::string> assigned;
     for (const auto& [parameter, regions] : kinds) {
         if (hasNoSides && (regions == &Component::periodic1 || regions == &Component::periodic2))
@@ -177,7 +178,7 @@ void MachineDomain::writeRegions() {
         }
         if (!unnamed.empty() && mayBeNamed(parameter))
             std::ranges::copy(
-                matchTurboRegions(parameter, candidates, isSplit ? unnamed : std::set<std::string>(), assigned),
+                matchTurboRegions(parameter, regions_, isSplit ? unnamed : std::set<std::string>(), assigned),
                 std::back_inserter(items));
         assigned.insert(items.begin(), items.end());
         fill(parameter, StringUtilities::vectorToString(items, ','));
@@ -238,17 +239,7 @@ void MachineDomain::writeAxis(const trovdi::DIRotationAxis& axis) {
     domain_.setValue("Rotation Axis To", StringUtilities::numbersToString(axis.to, ", ", units));
 }
 
-// The record of the domain as a whole, where it has one beside those of its components.
-const Component* findComponent(const TROVDIImp& results, const std::string& domain) {
-    const Component* found = nullptr;
-    for (const auto& [name, component] : results.getTurboComponentInfoMap())
-        if (component.locationType == "DOMAIN" && component.locationName == domain &&
-            (!found || component.isSplitDomain))
-            found = &component;
-    return found;
-}
-
-// The same for all domains, of which there may be thousands.
+// The record of each domain as a whole, where it has one beside those of its components.
 std::unordered_map<std::string_view, const Component*> findComponents(const TROVDIImp& results) {
     std::unordered_map<std::string_view, const Component*> found;
     for (const auto& [name, component] : results.getTurboComponentInfoMap())
@@ -291,25 +282,31 @@ std::set<std::string> RegionUtilities::findMetal(const std::set<std::string>& do
 }
 
 void RegionUtilities::updateDomainsInformation(const std::set<std::string>& domains) {
+    TROVDIImp* const results = domains.empty() ? nullptr : OpenCases::getDI(*domains.begin(), "");
+    if (!results)
+        return;
     const std::set<std::string> metal = findMetal(domains);
+    const auto components = findComponents(*results);
+    std::map<std::string, RegionsOfDomain> regions;
     for (const std::string& path : domains) {
         ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path);
-        TROVDIImp* results = domain ? OpenCases::getDI(path, "") : nullptr;
-        if (!results)
+        if (!domain)
             continue;
         if (results->isTBRDomain(path))
             writeBladeRow(*domain, results->getTBRInfoMap().at(path));
-        if (const Component* component = findComponent(*results, path))
-            MachineDomain(*domain, *results, *component, metal.contains(path)).write();
+        const auto component = components.find(path);
+        if (component == components.end())
+            continue;
+        if (regions.empty())
+            regions = findRegionsOfDomains(domain->getParentPath());
+        MachineDomain(*domain, *results, *component->second, regions.at(path), metal.contains(path)).write();
     }
 }
 
-void RegionUtilities::nameTurboRegions(ZAQObject& domain, bool mayBeComponent) {
-    const TROVDIImp* results = OpenCases::getDI(domain.getPath(), "");
-    if (!results || findComponent(*results, domain.getPath()))
-        return;
+// Whether names are to tell them: the user has chosen none, or those of the results before are no more.
+static bool lacksRegions(ZAQObject& domain) {
     const auto exists = [](const std::string& region) { return GeometricZAQObject::find(region) != nullptr; };
-    bool hasChosen = false, hasLost = false; // those of the results before may have had other names
+    bool hasChosen = false, hasLost = false;
     for (const auto& [parameter, regions] : kinds) {
         const Names chosen = StringUtilities::stringToVector(domain.getValue(parameter), ',');
         if (chosen.empty())
@@ -319,18 +316,31 @@ void RegionUtilities::nameTurboRegions(ZAQObject& domain, bool mayBeComponent) {
         if (!isThere)
             domain.setValueWithoutPending(parameter, "");
     }
-    if (hasChosen && !hasLost)
+    return !hasChosen || hasLost;
+}
+
+void RegionUtilities::nameTurboRegions(const std::vector<ZAQObject*>& domains, const std::set<std::string>& metal) {
+    const TROVDIImp* results = domains.empty() ? nullptr : OpenCases::getDI(domains.front()->getPath(), "");
+    if (!results)
         return;
-    const RegionsOfDomain candidates(domain.getPath());
-    std::set<std::string> assigned;
-    for (const auto& [parameter, regions] : kinds) {
-        if (!domain.getValue(parameter).empty() ||
-            (!mayBeComponent && !std::string_view(parameter).starts_with("Periodic")))
+    const auto components = findComponents(*results);
+    std::map<std::string, RegionsOfDomain> candidates;
+    for (ZAQObject* domain : domains) {
+        const std::string& path = domain->getPath();
+        if (components.contains(path) || !lacksRegions(*domain))
             continue;
-        const std::set<std::string> found = matchTurboRegions(parameter, candidates, {}, assigned);
-        assigned.insert(found.begin(), found.end());
-        dynamic_cast<DomainGeometricZAQObject&>(domain).setFromResults(parameter,
-                                                                       StringUtilities::setToString(found, ','));
+        if (candidates.empty())
+            candidates = findRegionsOfDomains(domain->getParentPath());
+        std::set<std::string> assigned;
+        for (const auto& [parameter, regions] : kinds) {
+            if (!domain->getValue(parameter).empty() ||
+                (metal.contains(path) && !std::string_view(parameter).starts_with("Periodic")))
+                continue;
+            const std::set<std::string> found = matchTurboRegions(parameter, candidates.at(path), {}, assigned);
+            assigned.insert(found.begin(), found.end());
+            dynamic_cast<DomainGeometricZAQObject&>(*domain).setFromResults(parameter,
+                                                                            StringUtilities::setToString(found, ','));
+        }
     }
 }
 

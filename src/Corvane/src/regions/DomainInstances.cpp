@@ -15,18 +15,23 @@ namespace yol {
 
 namespace {
 
+bool leadsByRotation(const ZAQObject& boundary) {
+    return boundary.getValue("Periodicity Type") == "Rotation";
+}
+
+bool hasAngle(const ZAQObject& boundary) {
+    RegionUtilities::calculatePeriodicTransforms(boundary.getPath());
+    return boundary.getFloatValue("Rotation Angle") != 0;
+}
+
 // A side of the domain from which a rotation leads to the other side; null when there is none.
 const ZAQObject* findPeriodicBoundary(const ZAQObject& domain) {
     if (domain.getType() != "DOMAIN")
         return nullptr;
-    for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "BOUNDARY")) {
-        if (boundary->getValue("Periodicity Type") != "Rotation" ||
-            !StringUtilities::isInList(boundary->getValue("Domain List"), domain.getPath()))
-            continue;
-        RegionUtilities::calculatePeriodicTransforms(boundary->getPath());
-        if (boundary->getFloatValue("Rotation Angle") != 0)
+    for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "BOUNDARY"))
+        if (leadsByRotation(*boundary) &&
+            StringUtilities::isInList(boundary->getValue("Domain List"), domain.getPath()) && hasAngle(*boundary))
             return boundary;
-    }
     return nullptr;
 }
 
@@ -54,7 +59,7 @@ float findStepBetweenSides(const ZAQObject& domain) {
 const ZAQObject* findTurningBoundary(const ZAQObject& domain) {
     if (domain.getType() == "DOMAIN")
         for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "BOUNDARY"))
-            if (boundary->getValue("Periodicity Type") == "Rotation")
+            if (leadsByRotation(*boundary))
                 return boundary;
     return nullptr;
 }
@@ -167,7 +172,10 @@ Triplet DomainInstances::readVector(const ZAQObject& settings, const char* param
     return Triplet(parts);
 }
 
-DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& settings) {
+// `findSide` gives the boundary that tells the axis where the file names none for the domain itself.
+template <class FindSide>
+static DomainInstances::Axis readAxisBy(const ZAQObject& settings, FindSide findSide) {
+    using DomainInstances::readVector;
     const std::string type = settings.getValue("Rotation Axis Type");
     if (type == "Coordinate Frame") {
         const std::string frame = settings.getValue("Coord Frame");
@@ -178,17 +186,38 @@ DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& settings) {
     }
     if (type != "Principal Axis")
         return {readVector(settings, "Rotation Axis From"), readVector(settings, "Rotation Axis To")};
-    if (settings.getValue("Axis From File") == "From File") { // which names none for the domain itself
-        const ZAQObject* side = findPeriodicBoundary(settings);
-        if (side || (side = findTurningBoundary(settings)))
+    if (settings.getValue("Axis From File") == "From File")
+        if (const ZAQObject* side = findSide())
             return {readVector(*side, "Rotation Axis From"), readVector(*side, "Rotation Axis To")};
-    }
     const std::string axis = settings.getValue("Principal Axis");
     return {{0, 0, 0}, axis == "X" ? Triplet(1, 0, 0) : axis == "Y" ? Triplet(0, 1, 0) : Triplet(0, 0, 1)};
 }
 
-bool DomainInstances::hasTurningSides(const ZAQObject& domain) {
-    return findTurningBoundary(domain) != nullptr;
+DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& settings) {
+    return readAxisBy(settings, [&] {
+        const ZAQObject* side = findPeriodicBoundary(settings);
+        return side ? side : findTurningBoundary(settings);
+    });
+}
+
+DomainInstances::TurningSides::TurningSides(const std::string& casePath) {
+    for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(casePath, "BOUNDARY"))
+        if (leadsByRotation(*boundary)) {
+            all_.push_back(boundary->getPath());
+            for (const std::string& domain : StringUtilities::stringToVector(boundary->getValue("Domain List"), ','))
+                ofDomains_[domain].push_back(boundary->getPath());
+        }
+}
+
+DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& domain, const TurningSides& sides) {
+    return readAxisBy(domain, [&]() -> const ZAQObject* {
+        const ObjectDB& objects = *ObjectDB::instance();
+        if (const auto own = sides.ofDomains_.find(domain.getPath()); own != sides.ofDomains_.end())
+            for (const std::string& path : own->second)
+                if (const ZAQObject* side = objects.getObjectByPath(path); side && hasAngle(*side))
+                    return side;
+        return sides.isEmpty() ? nullptr : objects.getObjectByPath(sides.all_.front());
+    });
 }
 
 bool DomainInstances::turnsCopies(const ZAQObject& domain) {

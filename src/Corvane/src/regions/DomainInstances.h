@@ -17,10 +17,23 @@ namespace DomainInstances {
 struct Axis {
     Triplet from, to;
 };
-Axis readAxis(const ZAQObject& settings);      // throws when it isn't properly defined
-bool hasTurningSides(const ZAQObject& domain); // or its neighbours have: they tell the axis where the file names none
-bool turnsCopies(const ZAQObject& domain);     // and not only shifts them; false without any
+Axis readAxis(const ZAQObject& settings);                             // throws when it isn't properly defined
+bool turnsCopies(const ZAQObject& domain);                            // and not only shifts them; false without any
 Triplet readVector(const ZAQObject& settings, const char* parameter); // throws unless it holds three numbers
+
+// The boundaries of a case from which a rotation leads to others, for who needs the axes of many domains.
+class TurningSides {
+  public:
+    TurningSides() = default;
+    explicit TurningSides(const std::string& casePath);
+    bool isEmpty() const { return all_.empty(); }
+
+  private:
+    friend Axis readAxis(const ZAQObject& domain, const TurningSides& sides);
+    std::vector<std::string> all_;
+    std::map<std::string, std::vector<std::string>> ofDomains_;
+};
+Axis readAxis(const ZAQObject& domain, const TurningSides& sides);
 
 // The angle from one copy to the next, in degrees. Where nothing else tells it, that many copies make a full circle.
 float findStep(const ZAQObject& settings, int copies);

@@ -48,8 +48,8 @@ class RegionUtilities {
     // their regions, rotation and instances. What the user may have set stays.
     static void updateDomainsInformation(const std::set<std::string>& domains);
     // Where it says nothing of a domain, names of regions tell those that a component needs, unless the user has
-    // chosen. One that can be no component has periodic sides only.
-    static void nameTurboRegions(ZAQObject& domain, bool mayBeComponent);
+    // chosen. Metal can be no component and has periodic sides only.
+    static void nameTurboRegions(const std::vector<ZAQObject*>& domainsOfCase, const std::set<std::string>& metal);
     // The first region of each periodic side, whether the file has named it or its own name has told. Null without any.
     static std::array<RegionGeometricZAQObject*, 2> findPeriodicSides(const ZAQObject& domain);
     // The expressions that follow from it.

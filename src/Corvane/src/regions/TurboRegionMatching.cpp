@@ -47,15 +47,11 @@ Names getDomains(const ZAQObject& region) {
 }
 
 // The name in lower case. That of a joint or a periodic side is without those of the domains, which tell nothing of it.
-std::string findTellingName(const ZAQObject& region) {
+std::string findTellingName(const ZAQObject& region, const Names& domains) {
     std::string name = StringUtilities::toLowerCase(region.getName());
     const std::string type = region.getValue("Boundary Type");
     if (type != "INTERFACE" && type != "PERIODIC")
         return name;
-    Names domains;
-    for (const ZAQObject* domain : ObjectDB::instance()->getObjectsByType(region.getParentPath(), "DOMAIN"))
-        domains.push_back(StringUtilities::toLowerCase(domain->getName()));
-    std::ranges::sort(domains, std::greater(), &std::string::size); // "inlet block 2" before "inlet block"
     const auto isInWord = [&](size_t place) {
         return place < name.size() && std::isalnum(static_cast<unsigned char>(name[place]));
     };
@@ -76,39 +72,17 @@ bool isNamedByUser(const std::string& kind, const std::string& name) {
     return std::ranges::any_of(getWordsOfUser(kind), [&](const std::string& word) { return holdsWord(name, word); });
 }
 
-// Those with faces in a family; none where the region is no family.
-std::set<std::string> findBoundariesOfFamily(const std::string& region) {
-    TROVDIImp& results = *OpenCases::getDI(region, "");
-    const auto family = results.getCompositeInfoMap().find(region);
-    if (family == results.getCompositeInfoMap().end())
-        return {};
-    std::set<std::pair<std::string, int>> faces;
-    for (const auto& [domain, sets] : family->second.faceLists)
-        for (const int set : sets)
-            faces.emplace(domain, set);
-    std::set<std::string> boundaries;
-    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
-        for (const auto& [domain, sets] : boundary.faceSets)
-            if (std::ranges::any_of(sets, [&](int set) { return faces.contains({domain, set}); }))
-                boundaries.insert(path);
-    return boundaries;
-}
-
 // A family has that of its boundaries, if it is the same for all.
-std::string findType(const ZAQObject& region) {
-    std::set<std::string> types{region.getValue("Boundary Type")};
-    if (const std::set<std::string> boundaries = findBoundariesOfFamily(region.getPath()); !boundaries.empty()) {
-        types.clear();
-        for (const std::string& boundary : boundaries)
-            types.insert(OpenCases::getDI(boundary, "")->getBoundaryInfoMap().at(boundary).type);
-    }
-    return types.size() == 1 ? *types.begin() : "";
+std::string findType(const ZAQObject& region, const RegionsOfDomain::Case& ofCase) {
+    const auto family = ofCase.families.find(region.getPath());
+    return family == ofCase.families.end() ? region.getValue("Boundary Type") : family->second.type;
 }
 
 // Whatever its name says, an inflow is no outlet and no hub, and a wall no inlet. But some files give all boundaries
 // the same type: then it tells nothing.
-bool mayBe(const std::string& kind, const ZAQObject& region, const std::set<std::string>& typesOfCase) {
-    const std::string type = typesOfCase.empty() ? "" : findType(region);
+bool mayBe(const std::string& kind, const ZAQObject& region, const RegionsOfDomain::Case& ofCase) {
+    const std::set<std::string>& typesOfCase = ofCase.boundaryTypes;
+    const std::string type = typesOfCase.empty() ? "" : findType(region, ofCase);
     if (type != "WALL" && type != "INLET" && type != "OUTLET")
         return true;
     if (!kind.ends_with("let Region"))
@@ -131,9 +105,9 @@ Names findRegionsByName(const std::string& kind, const RegionsOfDomain& regions,
             if (isNamed(name) && !(isBlade && name.find("blade tip") != std::string::npos) &&
                 !(isBlade && mayGoOn && isAtEndOfBlades(name)) &&
                 (!type.starts_with("COMPOSITE") || StringUtilities::isInList(object->getValue("Dimensions"), "2")) &&
-                (mayBe(kind, *object, regions.typesOfCase) || isNamedByUser(kind, name)) &&
+                (mayBe(kind, *object, *regions.ofCase) || isNamedByUser(kind, name)) &&
                 (mayGoOn ? (mayBeJoint || object->getValue("Boundary Type") != "INTERFACE") &&
-                               isNamed(findTellingName(*object))
+                               isNamed(findTellingName(*object, regions.ofCase->domains))
                          : getDomains(*object).size() == 1))
                 paths.push_back(object->getPath());
         }
@@ -171,10 +145,7 @@ int findPeriodicSide(const std::string& name) {
 
 // The file's joints tell the periodic sides, else their names.
 Names findPeriodicBoundaries(bool isSecond, const RegionsOfDomain& regions) {
-    std::set<std::string> second;
-    for (const trovdi::DIDomainInterfaceInfo& joint : OpenCases::getDI(regions.domain, "")->getPeriodicInfo())
-        if (joint.isPeriodic)
-            second.insert(joint.side2.begin(), joint.side2.end());
+    const std::set<std::string>& second = regions.ofCase->secondSides;
     Names joints, named;
     for (const ZAQObject* object : regions.getBoundaries()) {
         const bool isJoint =
@@ -188,11 +159,15 @@ Names findPeriodicBoundaries(bool isSecond, const RegionsOfDomain& regions) {
 
 // Inflows or outflows. Those that lie in a wall are known by their shapes later.
 void addBoundariesOfType(const std::string& type, const RegionsOfDomain& regions, Names& paths) {
-    std::set<std::string> known(paths.begin(), paths.end());
-    for (const std::string& path : paths)
-        known.merge(findBoundariesOfFamily(path));
+    const auto& families = regions.ofCase->families;
+    const auto isKnown = [&, known = paths](const std::string& boundary) {
+        return std::ranges::any_of(known, [&](const std::string& path) {
+            const auto family = families.find(path);
+            return path == boundary || (family != families.end() && family->second.boundaries.contains(boundary));
+        });
+    };
     for (const ZAQObject* object : regions.getBoundaries())
-        if (object->getValue("Boundary Type") == type && !known.contains(object->getPath()))
+        if (object->getValue("Boundary Type") == type && !isKnown(object->getPath()))
             paths.push_back(object->getPath());
 }
 
@@ -227,17 +202,63 @@ Names findRegions(const std::string& kind, const RegionsOfDomain& regions) {
     return paths;
 }
 
+// --- What belongs to which domain
+
+std::map<std::string, RegionsOfDomain::Case::Family> findFamilies(TROVDIImp& results) {
+    std::map<std::pair<std::string, int>, Names> boundaries; // by their sets of faces
+    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
+        for (const auto& [domain, sets] : boundary.faceSets)
+            for (const int set : sets)
+                boundaries[{domain, set}].push_back(path);
+    std::map<std::string, RegionsOfDomain::Case::Family> families;
+    for (const auto& [path, composite] : results.getCompositeInfoMap()) {
+        RegionsOfDomain::Case::Family family;
+        for (const auto& [domain, sets] : composite.faceLists)
+            for (const int set : sets)
+                if (const auto found = boundaries.find({domain, set}); found != boundaries.end())
+                    family.boundaries.insert(found->second.begin(), found->second.end());
+        std::set<std::string> types;
+        for (const std::string& boundary : family.boundaries)
+            types.insert(results.getBoundaryInfoMap().at(boundary).type);
+        if (types.size() == 1)
+            family.type = *types.begin();
+        if (!types.empty())
+            families.emplace(path, std::move(family));
+    }
+    return families;
+}
+
+RegionsOfDomain::Case describeCase(const std::string& path, const std::vector<ZAQObject*>& domains) {
+    RegionsOfDomain::Case ofCase;
+    for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(path, "BOUNDARY"))
+        ofCase.boundaryTypes.insert(boundary->getValue("Boundary Type"));
+    for (const ZAQObject* domain : domains)
+        ofCase.domains.push_back(StringUtilities::toLowerCase(domain->getName()));
+    std::ranges::sort(ofCase.domains, std::greater(), &std::string::size);
+    TROVDIImp& results = *OpenCases::getDI(domains.front()->getPath(), "");
+    for (const trovdi::DIDomainInterfaceInfo& joint : results.getPeriodicInfo())
+        if (joint.isPeriodic)
+            ofCase.secondSides.insert(joint.side2.begin(), joint.side2.end());
+    ofCase.families = findFamilies(results);
+    return ofCase;
+}
+
 } // namespace
 
-RegionsOfDomain::RegionsOfDomain(const std::string& path) : domain(path) {
-    for (auto& [type, regions] : byType)
-        for (const ZAQObject* region : ObjectDB::instance()->getAllObjectsByType(type))
-            if (std::ranges::count(getDomains(*region), domain) > 0)
-                regions.push_back(region);
-    if (isCgns(domain))
-        for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(
-                 ObjectDB::instance()->getObjectByPath(domain)->getParentPath(), "BOUNDARY"))
-            typesOfCase.insert(boundary->getValue("Boundary Type"));
+std::map<std::string, RegionsOfDomain> findRegionsOfDomains(const std::string& casePath) {
+    const std::vector<ZAQObject*> domains = ObjectDB::instance()->getObjectsByType(casePath, "DOMAIN");
+    const bool isOther = !domains.empty() && isCgns(domains.front()->getPath());
+    const auto ofCase = std::make_shared<const RegionsOfDomain::Case>(isOther ? describeCase(casePath, domains)
+                                                                              : RegionsOfDomain::Case());
+    std::map<std::string, RegionsOfDomain> found;
+    for (const ZAQObject* domain : domains)
+        found[domain->getPath()] = {.domain = domain->getPath(), .ofCase = ofCase};
+    for (size_t type = 0; type < RegionsOfDomain().byType.size(); ++type)
+        for (const ZAQObject* region : ObjectDB::instance()->getAllObjectsByType(RegionsOfDomain().byType[type].first))
+            for (const std::string& domain : getDomains(*region))
+                if (const auto own = found.find(domain); own != found.end())
+                    own->second.byType[type].second.push_back(region);
+    return found;
 }
 
 std::set<std::string> findWallsThatNameMayMean(const std::string& region) {

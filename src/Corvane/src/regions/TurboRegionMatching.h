@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <utility>
@@ -10,21 +12,35 @@ namespace yol {
 
 class ZAQObject;
 
-// In which a kind is looked for. They are found once for all kinds: there may be thousands of domains.
+// In which a kind is looked for.
 struct RegionsOfDomain {
     using Regions = std::vector<const ZAQObject*>;
 
-    explicit RegionsOfDomain(const std::string& path);
+    // What the regions of all its domains have in common, where another solver has written them.
+    struct Case {
+        struct Family {
+            std::set<std::string> boundaries; // those with faces in it
+            std::string type;                 // of all of them; empty when they have several
+        };
+        std::set<std::string> boundaryTypes;
+        std::vector<std::string> domains;  // their names in lower case, "inlet block 2" before "inlet block"
+        std::set<std::string> secondSides; // of its periodic joints
+        std::map<std::string, Family> families;
+    };
+
     const Regions& getBoundaries() const { return byType[0].second; }
 
     std::string domain;
+    std::shared_ptr<const Case> ofCase;
     std::array<std::pair<std::string, Regions>, 5> byType{{{"BOUNDARY", {}},
                                                            {"PRIMITIVE2D", {}},
                                                            {"COMPOSITE", {}},
                                                            {"COMPOSITE PERIODIC", {}},
                                                            {"COMPOSITE INTER BLOCK", {}}}};
-    std::set<std::string> typesOfCase; // of its boundaries, where another solver has written them
 };
+
+// Those of all domains of a case, by path. They are found at once: there may be thousands of domains.
+std::map<std::string, RegionsOfDomain> findRegionsOfDomains(const std::string& casePath);
 
 // The regions of a domain whose names say that they are of a kind: "Hub Region", "Periodic 1 Region" ... Users add
 // their own words with the preferences "Hub Region Names" and so on. Gives paths; with the components of a split domain

@@ -4,8 +4,10 @@
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/Geometry/GeometryAPI.h"
 
+#include <map>
 #include <memory>
 #include <optional>
+#include <typeindex>
 
 namespace yol {
 
@@ -46,6 +48,18 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
 
     const BoundaryRims& getBoundaryRims(TROVDIImp& results) const; // found when first asked for
 
+    // What others have found out about it, and about meshes beside it, and need again: one thing of each type, empty at
+    // first. It goes when this mesh changes or its case is closed.
+    template <class Thing>
+    Thing& getKept() const {
+        if (std::exchange(keptFor_, getRevision()) != getRevision())
+            kept_.clear();
+        std::shared_ptr<void>& kept = kept_[typeid(Thing)];
+        if (!kept)
+            kept = std::make_shared<Thing>();
+        return *static_cast<Thing*>(kept.get());
+    }
+
     // The geometry of a BOUNDARY object in this domain; null when it is none.
     Geometry* getBoundaryGeometry(const std::string& boundary) const;
     // The outlines of surfaces in this domain, some of which may be null: sides at which faces meet at an angle whose
@@ -63,6 +77,8 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     mutable uint64_t numbered_ = 0; // the revision that it is of
     mutable std::optional<std::vector<size_t>> looseVertices_;
     mutable std::shared_ptr<const BoundaryRims> boundaryRims_;
+    mutable std::map<std::type_index, std::shared_ptr<void>> kept_;
+    mutable uint64_t keptFor_ = 0; // a revision
 };
 
 } // namespace yol

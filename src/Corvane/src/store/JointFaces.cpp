@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/JointSurface.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataHandling/FaceKey.h"
@@ -150,7 +151,7 @@ std::shared_ptr<const JointFaces> JointFaces::find(const std::vector<const Domai
         std::weak_ptr<const SharedNodes> shared; // others, once a mesh is another
         std::shared_ptr<const JointFaces> faces;
     };
-    static std::vector<Known> known; // of several kinds of variables, and cases that are compared
+    auto& known = getKept<std::vector<Known>>(meshes); // for several kinds of variables
     std::erase_if(known, [](const Known& each) { return each.shared.expired(); });
     for (const Known& each : known)
         if (each.shared.lock() == shared)

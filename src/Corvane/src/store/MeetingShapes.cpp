@@ -2,7 +2,7 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/forMeshes.h"
-#include "Corvane/src/store/LastTwo.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/VertexSums.h"
@@ -291,7 +291,7 @@ std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& 
 std::shared_ptr<const MeetingShapes> MeetingShapes::find(const std::vector<const DomainGeometry*>& meshes,
                                                          const std::shared_ptr<const SharedNodes>& shared) {
     using Key = std::pair<std::vector<uint64_t>, std::shared_ptr<const SharedNodes>>;
-    static LastTwo<Key, std::shared_ptr<const MeetingShapes>> known;
+    auto& known = getKept<LastUsed<Key, std::shared_ptr<const MeetingShapes>>>(meshes);
     return known.get({getRevisions(meshes), shared}, [&] { return make(meshes, *shared); });
 }
 

@@ -2,7 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/LastTwo.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SelfTouching.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -413,7 +413,7 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
         common = Common::values; // of a flow, which may be seen from another frame
     if ((common == Common::heat || common == Common::values) && !isTemperature(variable, results))
         common = Common::slopes; // a conductivity jumps where the material does
-    static LastTwo<std::vector<uint64_t>, Kinds> known;
+    auto& known = getKept<LastUsed<std::vector<uint64_t>, Kinds>>(meshes);
     const Kinds& kinds = known.get(getRevisions(meshes), [&] { return findKinds(meshes, results); });
     const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});
     return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable) ? inOneFrame : inAll;

@@ -1,6 +1,6 @@
 #include "Corvane/src/store/ThinSector.h"
 
-#include "Corvane/src/store/LastTwo.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
@@ -207,7 +207,7 @@ std::vector<std::optional<ThinSector>> findSectors(const std::vector<const Domai
 std::shared_ptr<const std::vector<std::optional<ThinSector>>>
 ThinSector::find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
     using Sectors = std::vector<std::optional<ThinSector>>;
-    static LastTwo<std::vector<uint64_t>, std::shared_ptr<const Sectors>> known;
+    auto& known = getKept<LastUsed<std::vector<uint64_t>, std::shared_ptr<const Sectors>>>(meshes);
     return known.get(getRevisions(meshes),
                      [&] { return std::make_shared<const Sectors>(findSectors(meshes, results)); });
 }

@@ -1,7 +1,7 @@
 #include "Corvane/src/structure/ElementCorners.h"
 
 #include "Corvane/src/regions/RegionBuilder.h"
-#include "Corvane/src/store/LastTwo.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"

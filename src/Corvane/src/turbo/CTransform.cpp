@@ -117,11 +117,6 @@ std::set<std::string> CTransform::findMetal() const {
     return std::ranges::any_of(domains_, isFlow) ? metal : std::set<std::string>(); // alone it begins with its own 0
 }
 
-void CTransform::nameRegions(const std::vector<ZAQObject*>& domains, const std::set<std::string>& metal) {
-    for (ZAQObject* domain : domains)
-        RegionUtilities::nameTurboRegions(*domain, !metal.contains(domain->getPath()));
-}
-
 // --- Components
 
 // Blocks that belong to another row now, or to one with other walls, follow later.
@@ -135,7 +130,7 @@ void CTransform::updateRows(const ZAQObject& object) {
     });
     const std::vector<const ZAQObject*> domains(present.begin(), present.end());
     const std::set<std::string> metal = findMetalOfCase(); // the flow around it may not have been read yet
-    nameRegions(present, metal);
+    RegionUtilities::nameTurboRegions(present, metal);
     rows_.emplace(domains, metal, *axis);
     if (isCgns("", caseName_)) {
         bool hasChanged = false;

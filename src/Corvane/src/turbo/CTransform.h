@@ -1,9 +1,11 @@
 #pragma once
 
+#include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/turbo/BladeAlignedMesh.h"
 #include "Corvane/src/turbo/BladeRows.h"
 #include "Corvane/src/turbo/DomainCoordinates.h"
 #include "yol/Geometry/GeomTransformer.h"
+#include "yol/ZAQCore/Reads.h"
 
 #include <map>
 
@@ -26,7 +28,7 @@ class CTransform {
 
     bool concerns(const ZAQObject& domain) const; // it asks for an axis, or has had one until now
     // Of all domains, for they share the origin of theta. Only this one's parameters can have changed.
-    bool updateAxes(const ZAQObject& changed);
+    bool updateAxes(ZAQObject& changed);
     bool updateComponents(ZAQObject& domain);
     // Where the results don't tell how the copies of a domain turn, its walls tell the axis, and the names of its
     // periodic sides the pitch.
@@ -89,14 +91,15 @@ class CTransform {
     const Domain* findDomain(const std::string& path) const;
     std::vector<ZAQObject*> getDomainObjects() const;
     std::set<std::string> findMetalOfCase() const;
-    static void nameRegions(const std::vector<ZAQObject*>& domains, const std::set<std::string>& metal);
     std::set<std::string> findMetal() const;                // domains beside the flow: theta begins where that does
     using Axes = std::vector<const CTransformImp_XYZ2ART*>; // of the domains before one, each line once
 
-    bool lacksAxis(const ZAQObject& domain) const;
+    const DomainInstances::TurningSides& getTurningSides();
+    bool lacksAxis(const ZAQObject& domain);
+    bool hasKnownAxis(ZAQObject& domain);
     void findMissingAxis();
     bool updateAxis(ZAQObject& object, const Axes& earlier, bool mayHaveChanged);
-    AxisSettings readAxisSettings(ZAQObject& object, const Domain& domain) const;
+    AxisSettings readAxisSettings(ZAQObject& object, const Domain& domain);
     void setAxis(ZAQObject& object, Domain& domain, const Axes& earlier);
     void shareZeroTheta(const Domain& from);
     Triplet findZeroTheta(const ZAQObject& object, const CTransformImp_XYZ2ART& axis) const;
@@ -117,6 +120,8 @@ class CTransform {
     std::string caseName_;
     std::map<std::string, Domain> domains_;
     std::optional<BladeRows> rows_;
+    DomainInstances::TurningSides turningSides_;
+    Reads::Stamp sidesRead_;            // from the boundaries
     bool areSidesNamed_ = false;        // by their own names, for the copies
     bool isOrdered_ = false;            // the components know their positions in the machine
     std::string arrangement_;           // the options by which the components stand behind each other

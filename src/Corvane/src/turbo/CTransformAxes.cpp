@@ -1,6 +1,6 @@
 // The axes of a case's domains, and where theta begins.
 
-#include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
@@ -19,6 +19,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -98,10 +99,9 @@ bool wantsAxis(const ZAQObject& domain) {
 }
 
 // Neither the file nor periodic sides tell it, so that "Principal Axis" does.
-bool lacksAxisFromFile(const ZAQObject& domain) {
+bool lacksAxisFromFile(const ZAQObject& domain, const DomainInstances::TurningSides& sides) {
     return domain.getValue("Axis From File") == "From File" &&
-           domain.getValue("Rotation Axis Type") == "Principal Axis" && !searchAxisFromFile(domain) &&
-           !DomainInstances::hasTurningSides(domain);
+           domain.getValue("Rotation Axis Type") == "Principal Axis" && sides.isEmpty() && !searchAxisFromFile(domain);
 }
 
 // Domains about one line count axial distances and theta as the first of them does.
@@ -122,7 +122,9 @@ bool CTransform::concerns(const ZAQObject& object) const {
     return wantsAxis(object) || (domain && (domain->settings || !domain->components.empty()));
 }
 
-bool CTransform::updateAxes(const ZAQObject& changed) {
+bool CTransform::updateAxes(ZAQObject& changed) {
+    if (hasKnownAxis(changed)) // the others are looked at when it is another: there may be thousands
+        return false;
     bool isChanged = false;
     Axes axes;
     findMissingAxis();
@@ -138,19 +140,39 @@ bool CTransform::updateAxes(const ZAQObject& changed) {
     return isChanged;
 }
 
-bool CTransform::lacksAxis(const ZAQObject& object) const {
+// Its parameters say the same as before.
+bool CTransform::hasKnownAxis(ZAQObject& object) {
+    const Domain& domain = domains_[object.getPath()];
+    if (!domain.settings || !wantsAxis(object))
+        return false;
+    try {
+        return domain.settings == readAxisSettings(object, domain);
+    } catch (const Error&) {
+        return domain.settings == AxisSettings(); // which is reported already
+    }
+}
+
+const DomainInstances::TurningSides& CTransform::getTurningSides() {
+    if (sidesRead_.isOutdated()) {
+        const Reads::Calculation reading(sidesRead_);
+        turningSides_ = DomainInstances::TurningSides(OpenCases::getCasePath(caseName_));
+    }
+    return turningSides_;
+}
+
+bool CTransform::lacksAxis(const ZAQObject& object) {
     const Domain* domain = findDomain(object.getPath());
     return (!domain || (!domain->settings && !domain->isAxisSought)) && object.getValue("Principal Axis") == "Z" &&
-           (wantsAxis(object) || DomainInstances::turnsCopies(object)) && lacksAxisFromFile(object);
+           (wantsAxis(object) || DomainInstances::turnsCopies(object)) && lacksAxisFromFile(object, getTurningSides());
 }
 
 void CTransform::prepareCopies(const ZAQObject& domain) {
     if (lacksAxis(domain))
         findMissingAxis();
-    if (areSidesNamed_ || !DomainInstances::turnsCopies(domain) || DomainInstances::hasTurningSides(domain))
+    if (areSidesNamed_ || !DomainInstances::turnsCopies(domain) || !getTurningSides().isEmpty())
         return;
     areSidesNamed_ = true;
-    nameRegions(getDomainObjects(), findMetalOfCase());
+    RegionUtilities::nameTurboRegions(getDomainObjects(), findMetalOfCase());
 }
 
 void CTransform::findMissingAxis() {
@@ -195,10 +217,8 @@ bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier, bool mayHave
     }
     const std::optional<AxisSettings> before = domain.settings;
     try {
-        if (mayHaveChanged || !before) { // it takes long where there are hundreds
-            object.setValueWithoutPending("Ignore Theta Offset", "false");
+        if (mayHaveChanged || !before) // it takes long where there are hundreds
             domain.settings = readAxisSettings(object, domain);
-        }
         const bool isLedAnew =
             hadAxis && !countAlike(*domain.cylindrical, findLeading({before->from, before->to}, earlier));
         if (domain.settings == before && !isLedAnew)
@@ -232,7 +252,8 @@ bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier, bool mayHave
 }
 
 // Coordinates and copies turn about the same axis: that of the parameters, into which the file's is written.
-CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const Domain& domain) const {
+CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const Domain& domain) {
+    object.setValueWithoutPending("Ignore Theta Offset", "false");
     AxisSettings settings;
     settings.isFromFile = object.getValue("Axis From File") == "From File";
     const bool isNewlyFromFile =
@@ -243,11 +264,12 @@ CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const D
         told.setFromResults("Rotation Axis From", toText(toTriplet(axis->from)));
         told.setFromResults("Rotation Axis To", toText(toTriplet(axis->to)));
     }
-    const DomainInstances::Axis axis = DomainInstances::readAxis(object);
+    const DomainInstances::Axis axis = DomainInstances::readAxis(object, getTurningSides());
     settings.from = axis.from;
     settings.to = axis.to;
     const bool isOther = domain.settings && domain.settings->isFromFile && domain.settings->to != axis.to;
-    if (isOther && lacksAxisFromFile(object)) { // a state must tell the user's Z from an axis that is still to be found
+    // A state must tell the user's Z from an axis that is still to be found.
+    if (isOther && lacksAxisFromFile(object, getTurningSides())) {
         object.setValueWithoutPending("Axis From File", "Custom");
         settings.isFromFile = false;
     }

@@ -5,7 +5,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/isCgns.h"
-#include "Corvane/src/store/LastTwo.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
@@ -452,7 +452,7 @@ Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<
 const Plates& getPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                         const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results) {
     using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
-    static LastTwo<std::tuple<Nodes, Nodes, std::vector<char>>, Plates> known;
+    auto& known = getKept<LastUsed<std::tuple<Nodes, Nodes, std::vector<char>>, Plates>>(meshes);
     const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
     std::vector<char> mayBePlates;
     for (const auto& source : sources)
@@ -509,13 +509,19 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
 }
 
 // Finding them takes long: the last ones are kept while the meshes stay as they are. Null when there are none.
-std::shared_ptr<const JointRims> findRims(const std::vector<const DomainGeometry*>& meshes, const Joints& joints) {
+std::shared_ptr<const JointRims> findRims(const std::vector<DomainGeometry*>& meshes,
+                                          const std::vector<bool>& haveValues, const Joints& joints) {
     using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
-    static LastTwo<std::pair<Nodes, std::vector<const DomainGeometry*>>, std::shared_ptr<const JointRims>> known;
     if (!joints.getNodes())
         return nullptr;
-    const auto& rims = known.get({joints.getNodes(), meshes},
-                                 [&] { return std::make_shared<const JointRims>(meshes, *joints.getNodes()); });
+    auto& known = getKept<LastUsed<std::pair<Nodes, std::vector<bool>>, std::shared_ptr<const JointRims>>>(meshes);
+    const auto& rims = known.get({joints.getNodes(), haveValues}, [&] {
+        std::vector<const DomainGeometry*> valued(meshes.begin(), meshes.end());
+        for (size_t i = 0; i < meshes.size(); ++i)
+            if (!haveValues[i])
+                valued[i] = nullptr;
+        return std::make_shared<const JointRims>(valued, *joints.getNodes());
+    });
     return rims->empty() ? nullptr : rims;
 }
 
@@ -524,11 +530,7 @@ template <class Own, class AtRims>
 void extendTogether(const std::vector<DomainGeometry*>& meshes, const std::vector<bool>& haveValues,
                     const Joints& joints, std::vector<TripletYOLVector>& gradients, Own extendOwn,
                     AtRims extendAtRims) {
-    std::vector<const DomainGeometry*> valued(meshes.begin(), meshes.end());
-    for (size_t i = 0; i < meshes.size(); ++i)
-        if (!haveValues[i])
-            valued[i] = nullptr;
-    const std::shared_ptr<const JointRims> rims = findRims(valued, joints);
+    const std::shared_ptr<const JointRims> rims = findRims(meshes, haveValues, joints);
     TripletYOLVector atRims = rims ? rims->collect(gradients) : TripletYOLVector();
     forMeshes(meshes, [&](size_t i) {
         if (haveValues[i])
@@ -588,12 +590,13 @@ std::shared_ptr<const SectorCopies> findCopies(const std::vector<DomainGeometry*
                                                const std::vector<std::unique_ptr<Source>>& sources,
                                                const Joints& joints, TROVDIImp& results) {
     using Revisions = std::vector<uint64_t>; // 0 for domains that have no part in it
-    static LastTwo<std::pair<Revisions, std::shared_ptr<const SharedNodes>>, std::shared_ptr<const SectorCopies>> known;
+    using Key = std::pair<Revisions, std::shared_ptr<const SharedNodes>>;
     Revisions revisions;
     for (size_t i = 0; i < meshes.size(); ++i)
         revisions.push_back(sources[i] && sources[i]->isInElementsAlone() ? meshes[i]->getRevision() : 0);
     if (!mayTouch(results) || std::ranges::count(revisions, 0u) == int64_t(revisions.size()))
         return nullptr;
+    auto& known = getKept<LastUsed<Key, std::shared_ptr<const SectorCopies>>>(meshes);
     const auto& copies = known.get({revisions, joints.getNodes()}, [&] {
         const std::vector<const DomainGeometry*> all(meshes.begin(), meshes.end());
         std::vector<std::optional<ThinSector>> sectors = *ThinSector::find(all, results);
