@@ -96,7 +96,9 @@ void Reads::keep(Reader& reader, std::vector<Reader*> Readers::*list, std::vecto
     reader.facts_ = std::move(facts);
     for (const Fact fact : gone)
         if (const auto found = all().find(fact); found != all().end()) {
-            std::erase(found->second.*list, &reader);
+            auto& readers = found->second.*list; // thousands, of which the first go first when a case is closed
+            if (const auto own = std::ranges::find(readers, &reader); own != readers.end())
+                readers.erase(own);
             if (found->second.isEmpty())
                 all().erase(found);
         }

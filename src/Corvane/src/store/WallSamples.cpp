@@ -1,7 +1,7 @@
 #include "Corvane/src/store/WallSamples.h"
 
 #include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/LastTwo.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -87,7 +87,7 @@ std::vector<WallSample> findSamples(const std::vector<const DomainGeometry*>& me
 
 const std::vector<WallSample>& findWallSamples(const std::vector<const DomainGeometry*>& meshes,
                                                const TROVDIImp& results) {
-    static LastTwo<std::vector<uint64_t>, std::vector<WallSample>> known;
+    auto& known = getKept<LastUsed<std::vector<uint64_t>, std::vector<WallSample>>>(meshes);
     return known.get(getRevisions(meshes), [&] { return findSamples(meshes, results); });
 }
 

@@ -1,6 +1,9 @@
 // Discs and cavities that are the same all around, computed in a single layer of cells between two planes.
 
+#include "Corvane/src/store/ThinSector.h"
+
 #include "Corvane/src/loading/tests/CgnsWriters.h"
+#include "Corvane/src/store/SharedNodes.h"
 
 #include <cmath>
 #include <cstring>
@@ -112,4 +115,18 @@ TEST_F(CgnsWriters, KnowTheFlowBehindTheSidesOfThinSectors) {
             EXPECT_NEAR(calculate("maxVal", "Disc", "Slope Z"), 1000 * std::sin(sector.angle / 2), 12);
         }
     }
+}
+
+// The copies of such a sector are several times as large as the domain.
+TEST_F(CgnsWriters, ForgetWhatWasFoundInMeshesOfClosedCases) {
+    open({base("Base", 3, {makeDisc({0.05, "periodic", {"01234567"}})})});
+    const auto find = [] {
+        TROVDIImp& results = *TROVDI::instance()->getImp("", "");
+        return ThinSector::find(SharedNodes::findMeshes(results), results);
+    };
+    calculate("maxVal", "Disc", "Velocity.Curl X");
+    const std::weak_ptr kept = find();
+    EXPECT_EQ(kept.lock(), find());
+    run("> close\n");
+    EXPECT_TRUE(kept.expired());
 }
