@@ -40,6 +40,27 @@ class Slopes {
     size_t count_ = 0;
 };
 
+// How round a surface is: its places move as its normals turn.
+class Roundness {
+  public:
+    void add(const TripletD& place, const TripletD& normal) {
+        places_ += place;
+        normals_ += normal;
+        moves_ += place.dot(normal);
+        turns_ += normal.dot(normal);
+        ++count_;
+    }
+    double getRadius() const { // infinite when it is flat
+        const double count = double(count_), turns = turns_ - normals_.dot(normals_) / count;
+        return turns > 0 ? std::abs(moves_ - places_.dot(normals_) / count) / turns : DBL_MAX;
+    }
+
+  private:
+    TripletD places_, normals_;
+    double moves_ = 0, turns_ = 0;
+    size_t count_ = 0;
+};
+
 } // namespace
 
 const CurvedWalls::Run CurvedWalls::none;
@@ -167,6 +188,7 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     std::vector<size_t> faces{first};
     double least = DBL_MAX, most = -DBL_MAX; // that the surface lies beyond the wall
     Slopes slopes;
+    Roundness roundness;
     double bulge = 0, hollow = 0; // the wall beyond its flat faces, as in a pipe, and these beyond it, as at a shaft
     for (size_t i = 0; i < faces.size(); ++i) {
         bulge = std::max(bulge, findMostBulge(faces[i], side));
@@ -177,6 +199,7 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
             const double beyond = -side * passings_[size_t(vertex)].height;
             least = std::min(least, beyond);
             most = std::max(most, beyond);
+            roundness.add(TripletD(faces_->getVertices()[size_t(vertex)]), TripletD(passings_[size_t(vertex)].normal));
             for (const uint32_t next : facesOfVertices_[size_t(vertex)])
                 if (runOfFace_[next] < 0 && sides[next] == side) {
                     runOfFace_[next] = number;
@@ -187,9 +210,11 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     }
     const double doubt = std::max(bulge, hollow); // of what a point sees
     const auto isDeeper = [&](double times) { return isMeshBelow(faces, times * most); };
-    constexpr double ofDigits = 8600, ofNoise = 500,
-                     ofFewDigits = 85; // no round numbers, at whose limit a typed radius might lie
-    constexpr double rounding = 1.01;  // of the bends
+    const auto isRounder = [&](double times) { return times * most < roundness.getRadius(); };
+    // No round numbers, at whose limit a typed radius might lie.
+    constexpr double ofDigits = 8600, ofNoise = 500, ofFewDigits = 85;
+    constexpr double ofThreeDigits = 190, ofFourDigits = 1900; // half of the last one, in a radius that begins with 1
+    constexpr double rounding = 1.01;                          // of the bends
     Run run;
     run.least = least - doubt;
     run.most = most + doubt;
@@ -197,7 +222,10 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     // Uneven faces and a line's straight pieces make it go in and out by a few bulges. With an even slope it passes.
     run.isOn = isDeeper(ofDigits) || (!run.isBeyond && (most < 4 * doubt || isDeeper(ofNoise)) && !slopes.areAlike());
     // A section of flat faces around a shaft lies that far within it, and turns into a surface beyond the wall.
-    run.isBeside = run.isBeyond && (most < rounding * hollow || isDeeper(ofFewDigits));
+    run.isBeside = run.isBeyond && (most < rounding * hollow || (isRounder(ofThreeDigits) && isDeeper(ofFewDigits)));
+    run.isFarBeside = run.isBeside && !isRounder(ofFourDigits);
+    if (run.isFarBeside)
+        reachBeside_ = std::max(reachBeside_, float(most / 2 + doubt));
     return run;
 }
 
@@ -318,6 +346,11 @@ const CurvedWalls::Run& CurvedWalls::getRun(const Wall& wall) const {
         return none;
     const Run& known = runs_[size_t(run)];
     return wall.getBeyond() < known.least || wall.getBeyond() > known.most ? none : known;
+}
+
+void CurvedWalls::leaveOutFarBeside() {
+    for (Run& run : runs_)
+        run.isBeside &= !run.isFarBeside;
 }
 
 bool CurvedWalls::areBeside() const {

@@ -29,6 +29,12 @@ class CurvedWalls {
     bool areBeside() const;
     bool holdBeside(const Triplet& point, const Bend& surface) const;
 
+    // A surface that passes through a mesh elsewhere, as in a slot, wasn't meant to be on a wall from which it lies
+    // that far away. There is nothing to leave out when the reach is 0, else a place where it passes has the mesh so
+    // far away on both sides.
+    float getReachBeside() const { return reachBeside_; }
+    void leaveOutFarBeside();
+
     // For a point where a surface that lies within the walls ends: a place beside it within a face of that wall. None
     // where the surface ends before it has reached one. `out` is the way on which it would go on.
     std::optional<Triplet> findEnd(const Triplet& point, const Bend& surface, const Triplet& out) const;
@@ -48,6 +54,7 @@ class CurvedWalls {
         bool isOn = false;          // the wall
         bool isBeyond = false;      // it all over
         bool isBeside = false;      // it, a little beyond
+        bool isFarBeside = false;   // so far that it must be all there is of the surface
         double least = 0, most = 0; // that its places lie beyond the wall. Another piece of the surface may lie behind
     };
 
@@ -99,6 +106,7 @@ class CurvedWalls {
     std::vector<Run> runs_;
     std::vector<int> runOfFace_;                          // negative: none
     float reach_ = 0;                                     // how far a wall may lie from its face
+    float reachBeside_ = 0;                               // of runs that are far beside
     Extents around_{Triplet(FLT_MAX), Triplet(-FLT_MAX)}; // the mesh with its walls
 };
 
