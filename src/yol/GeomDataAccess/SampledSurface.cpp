@@ -16,7 +16,6 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
-#include <array>
 #include <atomic>
 #include <cfloat>
 #include <cmath>
@@ -40,7 +39,7 @@ std::vector<const Geometry*> findMeshes(const std::vector<std::string>& paths) {
 class Domains {
   public:
     // For a bent surface, of which the bends are known, they end at their curved walls, else where the faces of the
-    // mesh are. `others` only tell whether the surface passes through them.
+    // mesh are. `others` only tell whether the surface goes on in them.
     Domains(const std::vector<std::string>& paths, const Geometry& surface, const std::vector<Bend>& bends,
             const std::vector<std::string>& others = {})
         : surface_(surface), bends_(bends), meshes_(findMeshes(paths)), others_(findMeshes(others)) {}
@@ -101,25 +100,24 @@ class Domains {
         for (const Geometry* mesh : meshes_)
             walls_.push_back(isNear(*mesh, surface_) ? std::make_unique<CurvedWalls>(*mesh, surface_, bends_)
                                                      : nullptr);
-        float reach = 0;
         for (const auto& walls : walls_)
-            reach = std::max(reach, walls ? walls->getReachBeside() : 0);
-        if (reach > 0 && (passesThrough(meshes_, reach) || passesThrough(others_, reach)))
-            for (const auto& walls : walls_)
-                if (walls)
-                    walls->leaveOutFarBeside();
+            if (walls && walls->getReachBeside() > 0 && (goesOnIn(meshes_, *walls) || goesOnIn(others_, *walls)))
+                walls->leaveOutFarBeside();
     }
 
-    // Somewhere the surface has these meshes on both sides, so that it doesn't only run along their walls.
-    bool passesThrough(const std::vector<const Geometry*>& meshes, float reach) const {
+    // What the surface has beside these walls.
+    bool goesOnIn(const std::vector<const Geometry*>& meshes, const CurvedWalls& walls) const {
         for (const Geometry* mesh : meshes)
             mesh->prepareSearch();
+        const float reach = walls.getReachBeside();
         return isAnyVertex(surface_, [&](size_t vertex, std::vector<float>& weights) {
-            return std::ranges::all_of(std::array{0.f, -reach, reach}, [&](float away) {
-                const Triplet point = surface_.getVertices()[vertex] + bends_[vertex].normal * away;
+            const Triplet &place = surface_.getVertices()[vertex], &normal = bends_[vertex].normal;
+            const auto isInAny = [&](const Triplet& point) {
                 return std::ranges::any_of(
                     meshes, [&](const Geometry* mesh) { return mesh->findElement(point, weights, {}).isValid(); });
-            });
+            };
+            return isInAny(place) && isInAny(place + normal * reach) && isInAny(place - normal * reach) &&
+                   walls.standsAsBeside(normal);
         });
     }
 

@@ -16,6 +16,7 @@ namespace {
 
 constexpr float steepest = 0.7f;      // what crosses a wall more than that ends close enough to its faces
 constexpr float reachOfFaces = 0.05f; // of the surface: those beside it tell how its end bends
+constexpr size_t enoughFaces = 100;   // tell of a whole wall
 
 Triplet takeAlong(const Triplet& direction, const Triplet& normal) {
     Triplet along = direction - normal * direction.dot(normal);
@@ -224,8 +225,11 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     // A section of flat faces around a shaft lies that far within it, and turns into a surface beyond the wall.
     run.isBeside = run.isBeyond && (most < rounding * hollow || (isRounder(ofThreeDigits) && isDeeper(ofFewDigits)));
     run.isFarBeside = run.isBeside && !isRounder(ofFourDigits);
-    if (run.isFarBeside)
+    if (run.isFarBeside) {
         reachBeside_ = std::max(reachBeside_, float(most / 2 + doubt));
+        for (size_t i = 0; i < faces.size(); i += faces.size() / enoughFaces + 1)
+            normalsBeside_.push_back(faces_->getFaceNormals()[faces[i]]);
+    }
     return run;
 }
 
@@ -348,6 +352,12 @@ const CurvedWalls::Run& CurvedWalls::getRun(const Wall& wall) const {
     return wall.getBeyond() < known.least || wall.getBeyond() > known.most ? none : known;
 }
 
+bool CurvedWalls::standsAsBeside(const Triplet& normal) const {
+    constexpr float alike = 0.9f;
+    return std::ranges::any_of(normalsBeside_,
+                               [&](const Triplet& beside) { return std::abs(beside.dot(normal)) > alike; });
+}
+
 void CurvedWalls::leaveOutFarBeside() {
     for (Run& run : runs_)
         run.isBeside &= !run.isFarBeside;
@@ -375,8 +385,7 @@ bool CurvedWalls::isMeshBelow(const Triplet& place, const Triplet& outwards, dou
 }
 // That counts for most of some faces: at the end of a slanted wall there is no mesh straight below.
 bool CurvedWalls::isMeshBelow(const std::vector<size_t>& faces, double depth) const {
-    constexpr size_t enough = 100;
-    const size_t step = faces.size() / enough + 1;
+    const size_t step = faces.size() / enoughFaces + 1;
     size_t all = 0, deep = 0;
     for (size_t i = 0; i < faces.size(); i += step, ++all)
         deep += isMeshBelow((*corners_)[faces[i]].calcCentroid(faces_->getVertices()),

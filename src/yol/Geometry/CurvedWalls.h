@@ -29,10 +29,11 @@ class CurvedWalls {
     bool areBeside() const;
     bool holdBeside(const Triplet& point, const Bend& surface) const;
 
-    // A surface that passes through a mesh elsewhere, as in a slot, wasn't meant to be on a wall from which it lies
-    // that far away. There is nothing to leave out when the reach is 0, else a place where it passes has the mesh so
-    // far away on both sides.
-    float getReachBeside() const { return reachBeside_; }
+    // Some of that may lie so far beyond that it wasn't meant to be on the wall if the surface goes on in a mesh, as in
+    // a slot. A place shows that when it has the mesh on both sides, as far away as this reach, and stands like the
+    // surface beside the wall. The ends of a drum in a pipe don't.
+    float getReachBeside() const { return reachBeside_; } // 0 when there is none
+    bool standsAsBeside(const Triplet& normal) const;
     void leaveOutFarBeside();
 
     // For a point where a surface that lies within the walls ends: a place beside it within a face of that wall. None
@@ -54,7 +55,7 @@ class CurvedWalls {
         bool isOn = false;          // the wall
         bool isBeyond = false;      // it all over
         bool isBeside = false;      // it, a little beyond
-        bool isFarBeside = false;   // so far that it must be all there is of the surface
+        bool isFarBeside = false;   // so far that the surface must not go on in a mesh
         double least = 0, most = 0; // that its places lie beyond the wall. Another piece of the surface may lie behind
     };
 
@@ -107,6 +108,7 @@ class CurvedWalls {
     std::vector<int> runOfFace_;                          // negative: none
     float reach_ = 0;                                     // how far a wall may lie from its face
     float reachBeside_ = 0;                               // of runs that are far beside
+    TripletYOLVector normalsBeside_;                      // some of the surface there
     Extents around_{Triplet(FLT_MAX), Triplet(-FLT_MAX)}; // the mesh with its walls
 };
 

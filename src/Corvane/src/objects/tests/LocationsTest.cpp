@@ -509,7 +509,7 @@ std::string writeSlottedPipe(const std::string& fileName, int64_t hasSlot) {
     using namespace resultswriter;
     const auto makeZone = [](const char* name, double inner, double outer, double first, double last) {
         BlockMesh mesh;
-        mesh.cells = {5, 4, 48};
+        mesh.cells = {20, 4, 48};
         mesh.position = [=](double x, double y, double z) {
             const double radius = std::lerp(inner, outer, y), angle = 2 * pi * z;
             return Position{radius * std::cos(angle), radius * std::sin(angle), std::lerp(first, last, x)};
@@ -541,6 +541,22 @@ TEST_F(Barrel, TellsACylinderInASlotFromOneOnTheWall) {
             std::to_string(radius) + "\n  Meridional Point 2 = 1, 1\nEND\n");
         EXPECT_NEAR(evaluate("area()@Drum"), 2 * pi * radius * length, 0.01) << radius << hasSlot;
     }
+}
+
+// Its ends cross the pipe, and say nothing of the side that runs along the wall.
+TEST_F(Barrel, HasTheSideOfAVesselThatEndsInThePipe) {
+    load("pipe.res", writeSlottedPipe, "", false);
+    std::ofstream file(folder + "line.csv");
+    file << "x, y, z\n";
+    for (int i = 0; i <= 100; ++i)
+        file << std::min({1.004, 0.5 + 0.02 * i, 0.5 + 0.02 * (100 - i)}) << ", 0, "
+             << std::clamp(0.2 + 0.012 * (i - 25), 0.2, 0.8) << "\n";
+    file.close();
+    run("POLYLINE:Line\n  Input File = " + folder +
+        "line.csv\nEND\nSURFACE OF REVOLUTION:Vessel\n  Option = From Line\n  Location List = Line\n"
+        "  Theta Points = 90\nEND\n");
+    const double area = 2 * pi * (1.004 * 0.6 + 1.004 * 1.004 - 0.5 * 0.5);
+    EXPECT_NEAR(evaluate("area()@Vessel"), area, 0.1 * area);
 }
 
 // Unlike a cylinder it ends at their flat faces.
