@@ -27,17 +27,22 @@ namespace {
 
 constexpr float rounding = 1e-3f; // in percent of the domain
 
+std::vector<const Geometry*> findMeshes(const std::vector<std::string>& paths) {
+    std::vector<const Geometry*> meshes;
+    for (const std::string& path : paths)
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
+            meshes.push_back(mesh);
+    return meshes;
+}
+
 // Tells which points belong to the domains.
 class Domains {
   public:
     // For a bent surface, of which the bends are known, they end at their curved walls, else where the faces of the
-    // mesh are.
-    Domains(const std::vector<std::string>& paths, const Geometry& surface, const std::vector<Bend>& bends)
-        : surface_(surface), bends_(bends) {
-        for (const std::string& path : paths)
-            if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
-                meshes_.push_back(mesh);
-    }
+    // mesh are. `others` only tell whether the surface goes on in them.
+    Domains(const std::vector<std::string>& paths, const Geometry& surface, const std::vector<Bend>& bends,
+            const std::vector<std::string>& others = {})
+        : surface_(surface), bends_(bends), meshes_(findMeshes(paths)), others_(findMeshes(others)) {}
 
     bool isEmpty() const { return meshes_.empty(); }
     bool areForBent() const { return !bends_.empty(); }
@@ -93,23 +98,49 @@ class Domains {
         if (!areForBent() || walls_.size() == meshes_.size())
             return;
         for (const Geometry* mesh : meshes_)
-            walls_.push_back(isNear(*mesh, surface_) ? std::make_unique<const CurvedWalls>(*mesh, surface_, bends_)
+            walls_.push_back(isNear(*mesh, surface_) ? std::make_unique<CurvedWalls>(*mesh, surface_, bends_)
                                                      : nullptr);
+        for (const auto& walls : walls_)
+            if (walls && walls->getReachBeside() > 0 && (goesOnIn(meshes_, *walls) || goesOnIn(others_, *walls)))
+                walls->leaveOutFarBeside();
+    }
+
+    // What the surface has beside these walls.
+    bool goesOnIn(const std::vector<const Geometry*>& meshes, const CurvedWalls& walls) const {
+        for (const Geometry* mesh : meshes)
+            mesh->prepareSearch();
+        const float reach = walls.getReachBeside();
+        return isAnyVertex(surface_, [&](size_t vertex, std::vector<float>& weights) {
+            const Triplet &place = surface_.getVertices()[vertex], &normal = bends_[vertex].normal;
+            const auto isInAny = [&](const Triplet& point) {
+                return std::ranges::any_of(
+                    meshes, [&](const Geometry* mesh) { return mesh->findElement(point, weights, {}).isValid(); });
+            };
+            return isInAny(place) && isInAny(place + normal * reach) && isInAny(place - normal * reach) &&
+                   walls.standsAsBeside(normal);
+        });
+    }
+
+    template <class IsIt>
+    static bool isAnyVertex(const Geometry& surface, IsIt isIt) {
+        std::atomic<bool> isFound{false};
+        parallelFor(surface.getVertices().size(), 256, [&](size_t begin, size_t end) {
+            std::vector<float> weights;
+            for (size_t i = begin; i < end && !isFound.load(std::memory_order_relaxed); ++i)
+                if (isIt(i, weights))
+                    isFound = true;
+        });
+        return isFound;
     }
 
     // So near that it may run along a wall beside the mesh.
     static bool isNear(const Geometry& mesh, const Geometry& surface) {
         constexpr float farthest = 0.04f; // of the mesh
         const float reach = farthest * mesh.getExtents().diagonal();
-        std::atomic<bool> isFound{false};
         mesh.prepareSearch();
-        parallelFor(surface.getVertices().size(), 256, [&](size_t begin, size_t end) {
-            std::vector<float> weights;
-            for (size_t i = begin; i < end && !isFound.load(std::memory_order_relaxed); ++i)
-                if (mesh.findNearestElement(surface.getVertices()[i], reach, weights).isValid())
-                    isFound = true;
+        return isAnyVertex(surface, [&](size_t vertex, std::vector<float>& weights) {
+            return mesh.findNearestElement(surface.getVertices()[vertex], reach, weights).isValid();
         });
-        return isFound;
     }
 
     // Not only beside it by the tolerance. The place is where the point was found.
@@ -131,8 +162,8 @@ class Domains {
 
     const Geometry& surface_;
     const std::vector<Bend>& bends_;
-    std::vector<const Geometry*> meshes_;
-    std::vector<std::unique_ptr<const CurvedWalls>> walls_; // of each mesh, null far from the surface
+    const std::vector<const Geometry*> meshes_, others_;
+    std::vector<std::unique_ptr<CurvedWalls>> walls_; // of each mesh, null far from the surface
 };
 
 // A side of a face that leads out of the domains.
@@ -321,7 +352,7 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     std::vector<std::string> fluids = domains;
     const std::vector<std::string> solids = takeSolids(fluids);
     const std::vector<Bend> bends = isFlat(surface) ? std::vector<Bend>() : findBends(surface);
-    Domains inFluids(fluids, surface, bends), inSolids(solids, surface, bends);
+    Domains inFluids(fluids, surface, bends, solids), inSolids(solids, surface, bends, fluids);
     GeometryAutoPtr flow = keepInSome(surface, bends, inFluids, inSolids, true);
     if (flow && std::ranges::equal(flow->getVertices(), surface.getVertices())) // all of it
         return flow;

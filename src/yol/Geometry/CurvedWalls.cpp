@@ -16,6 +16,7 @@ namespace {
 
 constexpr float steepest = 0.7f;      // what crosses a wall more than that ends close enough to its faces
 constexpr float reachOfFaces = 0.05f; // of the surface: those beside it tell how its end bends
+constexpr size_t enoughFaces = 100;   // tell of a whole wall
 
 Triplet takeAlong(const Triplet& direction, const Triplet& normal) {
     Triplet along = direction - normal * direction.dot(normal);
@@ -37,6 +38,27 @@ class Slopes {
   private:
     TripletD sum_;
     double squares_ = 0;
+    size_t count_ = 0;
+};
+
+// How round a surface is: its places move as its normals turn.
+class Roundness {
+  public:
+    void add(const TripletD& place, const TripletD& normal) {
+        places_ += place;
+        normals_ += normal;
+        moves_ += place.dot(normal);
+        turns_ += normal.dot(normal);
+        ++count_;
+    }
+    double getRadius() const { // infinite when it is flat
+        const double count = double(count_), turns = turns_ - normals_.dot(normals_) / count;
+        return turns > 0 ? std::abs(moves_ - places_.dot(normals_) / count) / turns : DBL_MAX;
+    }
+
+  private:
+    TripletD places_, normals_;
+    double moves_ = 0, turns_ = 0;
     size_t count_ = 0;
 };
 
@@ -167,6 +189,7 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     std::vector<size_t> faces{first};
     double least = DBL_MAX, most = -DBL_MAX; // that the surface lies beyond the wall
     Slopes slopes;
+    Roundness roundness;
     double bulge = 0, hollow = 0; // the wall beyond its flat faces, as in a pipe, and these beyond it, as at a shaft
     for (size_t i = 0; i < faces.size(); ++i) {
         bulge = std::max(bulge, findMostBulge(faces[i], side));
@@ -177,6 +200,7 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
             const double beyond = -side * passings_[size_t(vertex)].height;
             least = std::min(least, beyond);
             most = std::max(most, beyond);
+            roundness.add(TripletD(faces_->getVertices()[size_t(vertex)]), TripletD(passings_[size_t(vertex)].normal));
             for (const uint32_t next : facesOfVertices_[size_t(vertex)])
                 if (runOfFace_[next] < 0 && sides[next] == side) {
                     runOfFace_[next] = number;
@@ -187,9 +211,11 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     }
     const double doubt = std::max(bulge, hollow); // of what a point sees
     const auto isDeeper = [&](double times) { return isMeshBelow(faces, times * most); };
-    constexpr double ofDigits = 8600, ofNoise = 500,
-                     ofFewDigits = 85; // no round numbers, at whose limit a typed radius might lie
-    constexpr double rounding = 1.01;  // of the bends
+    const auto isRounder = [&](double times) { return times * most < roundness.getRadius(); };
+    // No round numbers, at whose limit a typed radius might lie.
+    constexpr double ofDigits = 8600, ofNoise = 500, ofFewDigits = 85;
+    constexpr double ofThreeDigits = 190, ofFourDigits = 1900; // half of the last one, in a radius that begins with 1
+    constexpr double rounding = 1.01;                          // of the bends
     Run run;
     run.least = least - doubt;
     run.most = most + doubt;
@@ -197,7 +223,13 @@ CurvedWalls::Run CurvedWalls::followRun(size_t first, const std::vector<float>& 
     // Uneven faces and a line's straight pieces make it go in and out by a few bulges. With an even slope it passes.
     run.isOn = isDeeper(ofDigits) || (!run.isBeyond && (most < 4 * doubt || isDeeper(ofNoise)) && !slopes.areAlike());
     // A section of flat faces around a shaft lies that far within it, and turns into a surface beyond the wall.
-    run.isBeside = run.isBeyond && (most < rounding * hollow || isDeeper(ofFewDigits));
+    run.isBeside = run.isBeyond && (most < rounding * hollow || (isRounder(ofThreeDigits) && isDeeper(ofFewDigits)));
+    run.isFarBeside = run.isBeside && !isRounder(ofFourDigits);
+    if (run.isFarBeside) {
+        reachBeside_ = std::max(reachBeside_, float(most / 2 + doubt));
+        for (size_t i = 0; i < faces.size(); i += faces.size() / enoughFaces + 1)
+            normalsBeside_.push_back(faces_->getFaceNormals()[faces[i]]);
+    }
     return run;
 }
 
@@ -320,6 +352,17 @@ const CurvedWalls::Run& CurvedWalls::getRun(const Wall& wall) const {
     return wall.getBeyond() < known.least || wall.getBeyond() > known.most ? none : known;
 }
 
+bool CurvedWalls::standsAsBeside(const Triplet& normal) const {
+    constexpr float alike = 0.9f;
+    return std::ranges::any_of(normalsBeside_,
+                               [&](const Triplet& beside) { return std::abs(beside.dot(normal)) > alike; });
+}
+
+void CurvedWalls::leaveOutFarBeside() {
+    for (Run& run : runs_)
+        run.isBeside &= !run.isFarBeside;
+}
+
 bool CurvedWalls::areBeside() const {
     return std::ranges::any_of(runs_, &Run::isBeside);
 }
@@ -342,8 +385,7 @@ bool CurvedWalls::isMeshBelow(const Triplet& place, const Triplet& outwards, dou
 }
 // That counts for most of some faces: at the end of a slanted wall there is no mesh straight below.
 bool CurvedWalls::isMeshBelow(const std::vector<size_t>& faces, double depth) const {
-    constexpr size_t enough = 100;
-    const size_t step = faces.size() / enough + 1;
+    const size_t step = faces.size() / enoughFaces + 1;
     size_t all = 0, deep = 0;
     for (size_t i = 0; i < faces.size(); i += step, ++all)
         deep += isMeshBelow((*corners_)[faces[i]].calcCentroid(faces_->getVertices()),

@@ -29,6 +29,13 @@ class CurvedWalls {
     bool areBeside() const;
     bool holdBeside(const Triplet& point, const Bend& surface) const;
 
+    // Some of that may lie so far beyond that it wasn't meant to be on the wall if the surface goes on in a mesh, as in
+    // a slot. A place shows that when it has the mesh on both sides, as far away as this reach, and stands like the
+    // surface beside the wall. The ends of a drum in a pipe don't.
+    float getReachBeside() const { return reachBeside_; } // 0 when there is none
+    bool standsAsBeside(const Triplet& normal) const;
+    void leaveOutFarBeside();
+
     // For a point where a surface that lies within the walls ends: a place beside it within a face of that wall. None
     // where the surface ends before it has reached one. `out` is the way on which it would go on.
     std::optional<Triplet> findEnd(const Triplet& point, const Bend& surface, const Triplet& out) const;
@@ -48,6 +55,7 @@ class CurvedWalls {
         bool isOn = false;          // the wall
         bool isBeyond = false;      // it all over
         bool isBeside = false;      // it, a little beyond
+        bool isFarBeside = false;   // so far that the surface must not go on in a mesh
         double least = 0, most = 0; // that its places lie beyond the wall. Another piece of the surface may lie behind
     };
 
@@ -99,6 +107,8 @@ class CurvedWalls {
     std::vector<Run> runs_;
     std::vector<int> runOfFace_;                          // negative: none
     float reach_ = 0;                                     // how far a wall may lie from its face
+    float reachBeside_ = 0;                               // of runs that are far beside
+    TripletYOLVector normalsBeside_;                      // some of the surface there
     Extents around_{Triplet(FLT_MAX), Triplet(-FLT_MAX)}; // the mesh with its walls
 };
 

@@ -504,6 +504,61 @@ TEST_F(Barrel, KeepsEachPieceOfASurfaceWhereItBelongs) {
     }
 }
 
+// The air in a pipe of 1 m with a radius of 1 m, alone or with a slot of 0.2 m in its wall.
+std::string writeSlottedPipe(const std::string& fileName, int64_t hasSlot) {
+    using namespace resultswriter;
+    const auto makeZone = [](const char* name, double inner, double outer, double first, double last) {
+        BlockMesh mesh;
+        mesh.cells = {20, 4, 48};
+        mesh.position = [=](double x, double y, double z) {
+            const double radius = std::lerp(inner, outer, y), angle = 2 * pi * z;
+            return Position{radius * std::cos(angle), radius * std::sin(angle), std::lerp(first, last, x)};
+        };
+        mesh.surface = [=](BlockMesh::Side, int, int, int) { return name; };
+        return mesh.makeZone(name, {std::string(name) + " body"});
+    };
+    Model model;
+    model.zones = {makeZone("Pipe", 0.05, 1, 0, 1)};
+    if (hasSlot)
+        model.zones.push_back(makeZone("Slot", 1, 1.5, 0.6, 0.8));
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1});
+    results.close();
+    return "";
+}
+
+// A radius of three digits may lie half of the last one outside the pipe, and is meant to be on its wall. That isn't so
+// when the cylinder passes through a slot, unless it lies still closer to the wall.
+TEST_F(Barrel, TellsACylinderInASlotFromOneOnTheWall) {
+    struct Case {
+        bool hasSlot;
+        double radius, length;
+    };
+    for (const auto& [hasSlot, radius, length] :
+         {Case{false, 1.0002, 1}, {false, 1.004, 1}, {false, 1.01, 0}, {true, 1.0002, 1}, {true, 1.004, 0.2}}) {
+        load("pipe.res", writeSlottedPipe, "", hasSlot);
+        run("SURFACE OF REVOLUTION:Drum\n  Meridional Points = 50\n  Theta Points = 90\n  Meridional Point 1 = 0, " +
+            std::to_string(radius) + "\n  Meridional Point 2 = 1, 1\nEND\n");
+        EXPECT_NEAR(evaluate("area()@Drum"), 2 * pi * radius * length, 0.01) << radius << hasSlot;
+    }
+}
+
+// Its ends cross the pipe, and say nothing of the side that runs along the wall.
+TEST_F(Barrel, HasTheSideOfAVesselThatEndsInThePipe) {
+    load("pipe.res", writeSlottedPipe, "", false);
+    std::ofstream file(folder + "line.csv");
+    file << "x, y, z\n";
+    for (int i = 0; i <= 100; ++i)
+        file << std::min({1.004, 0.5 + 0.02 * i, 0.5 + 0.02 * (100 - i)}) << ", 0, "
+             << std::clamp(0.2 + 0.012 * (i - 25), 0.2, 0.8) << "\n";
+    file.close();
+    run("POLYLINE:Line\n  Input File = " + folder +
+        "line.csv\nEND\nSURFACE OF REVOLUTION:Vessel\n  Option = From Line\n  Location List = Line\n"
+        "  Theta Points = 90\nEND\n");
+    const double area = 2 * pi * (1.004 * 0.6 + 1.004 * 1.004 - 0.5 * 0.5);
+    EXPECT_NEAR(evaluate("area()@Vessel"), area, 0.1 * area);
+}
+
 // Unlike a cylinder it ends at their flat faces.
 TEST_F(Diffuser, IsMetByHalfASlice) {
     load("diffuser.res", writeDiffuser, "", 5);
