@@ -236,7 +236,7 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
         TROVDIImp* const results = mesh ? OpenCases::getDI(domain, "") : nullptr;
         const bool isInElements = !variable->getElementSetNames().empty();
         std::unique_ptr<Variable> frozen = results && !isInElements ? evaluate(name, *mesh, *results) : nullptr;
-        if (frozen) { // an expression, whose variable has only the vertices
+        if (frozen) { // its variable has only the vertices
             FrozenCopies::copyVertices(*variable, *frozen);
             freezeOnBoundaries(name, *mesh, values);
         } else

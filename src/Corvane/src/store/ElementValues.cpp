@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/isCgns.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
 
 namespace yol {
 
@@ -62,6 +63,35 @@ std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVD
             }
     }
     return found;
+}
+
+const TripletYOLVector& ValuePoints::at(const Variable::Description& list) {
+    if (list.location == VarLocation::Vertex)
+        return mesh_.getVertices();
+    if (middles_.empty()) {
+        addElements();
+        for (const BoundaryFaces& faces : BoundaryFaces::find(mesh_, results_))
+            addFaces(faces);
+    }
+    return middles_[list.set];
+}
+
+void ValuePoints::addElements() {
+    size_t first = 0;
+    for (const std::string& name : mesh_.getElementSetNames()) {
+        const size_t size = mesh_.getElementSet(name)->size();
+        middles_[name].share(mesh_.getElementCenters(), first, size);
+        first += size;
+    }
+}
+
+void ValuePoints::addFaces(const BoundaryFaces& faces) {
+    TripletYOLVector& middles = middles_[faces.getName()];
+    middles.resize(faces.size());
+    faces.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>&) {
+        const FacePolygon face(element.getFace(side), element.getVertices(), mesh_.getVertices().data());
+        middles[i] = Triplet(face.centreOfArea());
+    });
 }
 
 } // namespace yol

@@ -80,4 +80,20 @@ class BoundaryFaces {
     const trovdi::DIFaceSet* faces_ = nullptr;
 };
 
+// Where the values of each list of a variable lie: at vertices, or in the middles of elements and boundary faces.
+class ValuePoints {
+  public:
+    ValuePoints(const DomainGeometry& mesh, TROVDIImp& results) : mesh_(mesh), results_(results) {}
+
+    const TripletYOLVector& at(const Variable::Description& list);
+
+  private:
+    void addElements();
+    void addFaces(const BoundaryFaces& faces);
+
+    const DomainGeometry& mesh_;
+    TROVDIImp& results_;
+    std::map<std::string, TripletYOLVector> middles_; // by set
+};
+
 } // namespace yol

@@ -11,7 +11,6 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/Geometry/FacePolygon.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/parallelFor.h"
@@ -60,48 +59,9 @@ Place choose(const Variable& variable, const Place& place) {
             place.location, place.set};
 }
 
-// Where the values of each place lie.
-class Points {
-  public:
-    Points(const DomainGeometry& mesh, TROVDIImp& results) : mesh_(mesh), results_(results) {}
-
-    const TripletYOLVector& at(const Place& place) {
-        if (place.location == VarLocation::Vertex)
-            return mesh_.getVertices();
-        if (centres_.empty()) {
-            addElements();
-            for (const BoundaryFaces& faces : BoundaryFaces::find(mesh_, results_))
-                addFaces(centres_[faces.getName()], faces);
-        }
-        return centres_[place.set];
-    }
-
-  private:
-    void addElements() {
-        size_t first = 0;
-        for (const std::string& name : mesh_.getElementSetNames()) {
-            const size_t size = mesh_.getElementSet(name)->size();
-            centres_[name].share(mesh_.getElementCenters(), first, size);
-            first += size;
-        }
-    }
-
-    void addFaces(TripletYOLVector& centres, const BoundaryFaces& faces) const {
-        centres.resize(faces.size());
-        faces.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>&) {
-            const FacePolygon face(element.getFace(side), element.getVertices(), mesh_.getVertices().data());
-            centres[i] = Triplet(face.centreOfArea());
-        });
-    }
-
-    const DomainGeometry& mesh_;
-    TROVDIImp& results_;
-    std::map<std::string, TripletYOLVector> centres_; // of elements and boundary faces, by set
-};
-
 // What stands in the elements is spread to the vertices afterwards when `leavesVertices`: between a domain that turns
 // and one that doesn't, only the velocity that both see alike goes on from one element to the next.
-std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const FrameMotion& motion, Points points,
+std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const FrameMotion& motion, ValuePoints points,
                                        bool leavesVertices) {
     auto result = std::make_unique<VectorVariable>(VarType::Current, velocity.getLocation());
     for (const Place& place : velocity.getLists()) {

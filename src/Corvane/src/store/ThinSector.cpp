@@ -179,7 +179,9 @@ std::vector<std::optional<ThinSector>> findSectors(const std::vector<const Domai
     std::vector<std::optional<ThinSector>> sectors(meshes.size());
     const auto findThem = [&] {
         parallelFor(meshes.size(), 1, [&](size_t i, size_t) {
-            if (const auto own = faceSets.find(meshes[i]->getName()); own != faceSets.end() && !sectors[i])
+            const Geometry* const master = meshes[i]->getMasterGeom(); // of a copy, which has the same faces
+            const std::string& domain = master ? master->getName() : meshes[i]->getName();
+            if (const auto own = faceSets.find(domain); own != faceSets.end() && !sectors[i])
                 sectors[i] = findSector(*meshes[i], own->second);
         });
     };

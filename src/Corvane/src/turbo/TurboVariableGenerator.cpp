@@ -66,4 +66,10 @@ Variable* TurboVariableGenerator::getVariable(const std::string& name, const std
     return keep(name, domain, TurboVariables::makeValues(*entry, domain, *mesh, places.streamwise, places.span));
 }
 
+std::unique_ptr<Variable> TurboVariableGenerator::makeInElements(const std::string& name,
+                                                                 const std::string& domain) const {
+    const std::optional<VelocityComponent> component = VelocityComponent::find(name);
+    return component ? component->makeInElements(domain) : nullptr;
+}
+
 } // namespace yol

@@ -10,6 +10,7 @@ class TurboVariableGenerator : public VariableGenerator {
     TurboVariableGenerator() : VariableGenerator("Turbo Variable") {}
     bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
     Variable* getVariable(const std::string& name, const std::string& domain) const override;
+    std::unique_ptr<Variable> makeInElements(const std::string& name, const std::string& domain) const override;
 };
 
 } // namespace yol

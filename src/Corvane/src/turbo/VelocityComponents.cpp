@@ -1,7 +1,11 @@
 #include "Corvane/src/turbo/VelocityComponents.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/FourierSeries.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/turbo/CTransformDB.h"
+#include "Corvane/src/turbo/TurboVariables.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -41,17 +45,44 @@ std::optional<VelocityComponent> apply(VelocityComponent component, const std::s
     return isMade ? std::optional(component) : std::nullopt;
 }
 
-template <class List, class Value, class F>
-List combine(const TripletYOLVector& vectors, const TripletYOLVector& first, const TripletYOLVector& second,
-             Value undefined, F operation) {
-    List values(first.size(), undefined);
-    if (vectors.size() == first.size())
-        parallelFor(first.size(), 1 << 14, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (!vectors[i].isUndefined() && !first[i].isUndefined() && !second[i].isUndefined())
-                    values[i] = operation(vectors[i].dot(first[i]), vectors[i].dot(second[i]), i);
+struct Directions {
+    Triplet first, second;
+};
+
+template <class List, class Value, class F, class G>
+List combine(const TripletYOLVector& velocities, size_t count, Value undefined, F directionsAt, G operation) {
+    List values(count, undefined);
+    if (velocities.size() == count)
+        parallelFor(count, 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const Directions along = directionsAt(i);
+                if (!velocities[i].isUndefined() && !along.first.isUndefined() && !along.second.isUndefined())
+                    values[i] = operation(along, velocities[i].dot(along.first), velocities[i].dot(along.second));
+            }
         });
     return values;
+}
+
+// Gives `made` what comes of one list of velocities.
+template <class F>
+void add(Variable& made, VelocityComponent::Operation operation, const Variable::Description& list,
+         const TripletYOLVector& velocities, size_t count, F directionsAt) {
+    const auto toVector = [](const Directions& along, float a, float b) { return along.first * a + along.second * b; };
+    const auto toScalar = [&](const Directions&, float a, float b) {
+        return operation == projection ? a : std::atan2(b + 0.f, a + 0.f); // no negative zeros
+    };
+    if (auto* vector = dynamic_cast<VectorVariable*>(&made))
+        vector->setTripletValues(
+            combine<TripletYOLVector>(velocities, count, Triplet::undefined(), directionsAt, toVector), list);
+    else
+        static_cast<ScalarVariable&>(made).setFloatValues(
+            combine<FloatYOLVectorConcrete>(velocities, count, UNDEFINED, directionsAt, toScalar), list);
+}
+
+std::unique_ptr<Variable> makeEmpty(VelocityComponent::Operation operation, VarType type, VarLocation location) {
+    if (operation == sum)
+        return std::make_unique<VectorVariable>(type, location);
+    return std::make_unique<ScalarVariable>(type, location);
 }
 
 } // namespace
@@ -83,29 +114,43 @@ std::unique_ptr<Variable> VelocityComponent::makeValues(const std::string& domai
     const auto read = [&](size_t i) { return static_cast<const VectorVariable*>(store.getVariable(names[i], domain)); };
     const TripletYOLVector &first = read(1)->getTripletValues(), &second = read(2)->getTripletValues();
 
-    auto scalar = std::make_unique<ScalarVariable>();
-    auto vector = std::make_unique<VectorVariable>();
-    for (const VarType type : {VarType::Conservative, VarType::Hybrid}) {
-        if (type == VarType::Hybrid && !read(0)->getAllTypes(VarLocation::Vertex).contains(type))
-            continue;
-        const TripletYOLVector& vectors = read(0)->getTripletValues({type});
-        const auto toVector = [&](float a, float b, size_t i) { return first[i] * a + second[i] * b; };
-        const auto toScalar = [&](float a, float b, size_t) {
-            return operation == projection ? a : std::atan2(b + 0.f, a + 0.f); // no negative zeros
-        };
-        if (operation == sum)
-            vector->setTripletValues(combine<TripletYOLVector>(vectors, first, second, Triplet::undefined(), toVector),
-                                     {type});
-        else
-            scalar->setFloatValues(combine<FloatYOLVectorConcrete>(vectors, first, second, UNDEFINED, toScalar),
-                                   {type});
-    }
-    std::unique_ptr<Variable> values = std::move(scalar);
-    if (operation == sum)
-        values = std::move(vector);
+    std::unique_ptr<Variable> values = makeEmpty(operation, VarType::Current, VarLocation::Vertex);
+    for (const VarType type : {VarType::Conservative, VarType::Hybrid})
+        if (type == VarType::Conservative || read(0)->getAllTypes(VarLocation::Vertex).contains(type))
+            add(*values, operation, {type}, read(0)->getTripletValues({type}), first.size(), [&](size_t i) {
+                return Directions{first[i], second[i]};
+            });
     if (store.getVariableObject(getName())->getValue("Boundary Values") == "Hybrid" &&
         values->getAllTypes(VarLocation::Vertex).contains(VarType::Hybrid))
         values->setGlobalType(VarType::Hybrid);
+    return values;
+}
+
+// The directions are those in the middles of elements and faces: means over the nodes around are others near the axis.
+std::unique_ptr<Variable> VelocityComponent::makeInElements(const std::string& domain) const {
+    DataStorage& store = *DataStorage::instance();
+    const auto* const whole = dynamic_cast<const VectorVariable*>(store.getVariable(velocity, domain));
+    const DomainGeometry* const mesh = store.getDomainGeometry(domain);
+    const auto find = [](const char* direction) -> const UnitVecVariable* {
+        const TurboVariables::Entry* const entry = TurboVariables::findEntry(direction);
+        return entry ? std::get_if<UnitVecVariable>(&entry->kind) : nullptr; // null: somebody else's variable
+    };
+    const UnitVecVariable *const first = find(firstDirection), *const second = find(secondDirection);
+    if (!whole || whole->getElementSetNames().empty() || !mesh || !first || !second)
+        return nullptr;
+    const DomainCoordinates coordinates = CTransformDB::instance()->getCoordinates(domain).value();
+    ValuePoints points(*mesh, *OpenCases::getDI(domain, ""));
+    std::unique_ptr<Variable> values = makeEmpty(operation, VarType::Conservative, VarLocation::FaceAndElement);
+    for (const Variable::Description& list : whole->getLists()) {
+        if (list.location == VarLocation::Vertex)
+            continue;
+        const TripletYOLVector& at = points.at(list);
+        add(*values, operation, list, whole->getTripletValues(list), at.size(), [&](size_t i) {
+            const TurboPlace place = isCylindrical ? TurboPlace() : coordinates.find(at[i]);
+            return Directions{coordinates.getDirection(*first, at[i], place),
+                              coordinates.getDirection(*second, at[i], place)};
+        });
+    }
     return values;
 }
 

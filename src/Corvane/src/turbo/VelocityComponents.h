@@ -30,6 +30,8 @@ struct VelocityComponent {
 
     std::string getName() const { return velocity + suffix; }
     std::unique_ptr<Variable> makeValues(const std::string& domain) const; // null where the domain lacks the velocity
+    // Null where the velocity has no values there. Also on boundary faces.
+    std::unique_ptr<Variable> makeInElements(const std::string& domain) const;
 };
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/Turn.h"
+#include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/parallelFor.h"
@@ -123,7 +124,9 @@ class Evaluation {
 
     std::unique_ptr<Variable> evaluate(const std::string& name) {
         const std::vector<std::string> texts = Geometry::getGeometryInfo()->getVariableExpressions(name);
-        if (texts.empty() || !underWay_.insert(name).second)
+        if (texts.empty())
+            return generate(name);
+        if (!underWay_.insert(name).second)
             return nullptr;
         const ExpressionProgram program = ExpressionEvaluator::compile(texts, name);
         Inputs inputs;
@@ -150,6 +153,16 @@ class Evaluation {
     }
 
   private:
+    std::unique_ptr<Variable> generate(const std::string& name) const {
+        std::unique_ptr<Variable> made = PostDomainVariableProvider::makeInElements(name, mesh_.getName());
+        if (auto* vector = turn_ ? dynamic_cast<VectorVariable*>(made.get()) : nullptr)
+            vector->editAll([&](TripletYOLVector& values) {
+                for (Triplet& value : values)
+                    value = turn_->value(value);
+            });
+        return made;
+    }
+
     Input findInput(const std::string& name) {
         const Variable* variable = mesh_.getVariable(name);
         const auto* scalar = dynamic_cast<const ScalarVariable*>(variable);

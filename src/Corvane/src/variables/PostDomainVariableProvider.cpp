@@ -5,6 +5,10 @@
 
 namespace yol {
 
+std::unique_ptr<Variable> VariableGenerator::makeInElements(const std::string&, const std::string&) const {
+    return nullptr;
+}
+
 std::vector<std::unique_ptr<VariableGenerator>> PostDomainVariableProvider::s_variableGenerators;
 
 void PostDomainVariableProvider::registerVariableGenerator(std::unique_ptr<VariableGenerator> generator) {
@@ -17,13 +21,23 @@ void PostDomainVariableProvider::registerVariableGenerator(std::unique_ptr<Varia
     s_variableGenerators.push_back(std::move(generator));
 }
 
-Variable* PostDomainVariableProvider::getVariable(const std::string& name, const std::string& domain) {
-    if (!DataStorage::instance()->hasVariableObject(name))
-        return nullptr;
-    for (const auto& generator : s_variableGenerators)
-        if (generator->canGenerateVariableInDomain(name, domain))
-            return generator->getVariable(name, domain);
+const VariableGenerator* PostDomainVariableProvider::findGenerator(const std::string& name, const std::string& domain) {
+    if (DataStorage::instance()->hasVariableObject(name))
+        for (const auto& generator : s_variableGenerators)
+            if (generator->canGenerateVariableInDomain(name, domain))
+                return generator.get();
     return nullptr;
+}
+
+Variable* PostDomainVariableProvider::getVariable(const std::string& name, const std::string& domain) {
+    const VariableGenerator* const generator = findGenerator(name, domain);
+    return generator ? generator->getVariable(name, domain) : nullptr;
+}
+
+std::unique_ptr<Variable> PostDomainVariableProvider::makeInElements(const std::string& name,
+                                                                     const std::string& domain) {
+    const VariableGenerator* const generator = findGenerator(name, domain);
+    return generator ? generator->makeInElements(name, domain) : nullptr;
 }
 
 } // namespace yol

@@ -11,8 +11,12 @@ class PostDomainVariableProvider : public DomainVariableProviderIF {
     static void registerVariableGenerator(std::unique_ptr<VariableGenerator> generator); // refuses a second of a kind
 
     Variable* getVariable(const std::string& name, const std::string& domain) override;
+    // See VariableGenerator.
+    static std::unique_ptr<Variable> makeInElements(const std::string& name, const std::string& domain);
 
   private:
+    static const VariableGenerator* findGenerator(const std::string& name, const std::string& domain); // may be null
+
     static std::vector<std::unique_ptr<VariableGenerator>> s_variableGenerators; // in the order in which they are asked
 };
 

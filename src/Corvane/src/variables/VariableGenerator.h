@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <utility>
 
@@ -17,6 +18,9 @@ class VariableGenerator {
     virtual bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const = 0;
     // Computes it into the data store; null when it can't.
     virtual Variable* getVariable(const std::string& name, const std::string& domain) const = 0;
+    // Its values in the elements and on boundary faces, for one that the data store has at the vertices alone though
+    // it is made of values there; null for all others.
+    virtual std::unique_ptr<Variable> makeInElements(const std::string& name, const std::string& domain) const;
 
   private:
     std::string category_;

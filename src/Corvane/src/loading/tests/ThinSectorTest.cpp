@@ -114,6 +114,11 @@ TEST_F(CgnsWriters, KnowTheFlowBehindTheSidesOfThinSectors) {
         if (sector.innerRadius > 0) { // else it jumps at the axis
             EXPECT_NEAR(calculate("maxVal", "Disc", "Slope Z"), 1000 * std::sin(sector.angle / 2), 12);
         }
+        if (sector.sides == "periodic") { // its copies lie around the axis, and each is such a sector, too
+            run("DOMAIN:Disc\n  Number of Data Instances = 3\nEND\n");
+            EXPECT_NEAR(calculate("volumeAve", "Disc", "Twist Z"), -2 * spin, tolerance);
+            run("DOMAIN:Disc\n  Number of Data Instances = 1\nEND\n");
+        }
     }
 }
 
