@@ -158,16 +158,30 @@ class LoadCollector {
 
     void collectConvection(LoadData& loads) const {
         checkHasLoad("Wall Heat Transfer Coefficient");
-        const auto [coefficients, temperatures] = calculateElementConvection(*geometry_);
+        const auto [coefficients, temperatures, heatFluxes] = calculateElementConvection(*geometry_);
         const ElementAreas& areas = geometry_->getCorners().getAreas();
+        const FloatYOLVector& faceAreas = geometry_->getFaceAreas();
+        double heat = 0, missing = 0; // either way
         forEachElement(loads, [&](const Shape&, size_t element) {
             if (!isDefined(coefficients[element]) || !isDefined(temperatures[element]))
                 return false;
             const double ofWhole = coefficients[element] * areas.getCover(element);
+            if (isDefined(heatFluxes[element])) {
+                const double flow = std::abs(heatFluxes[element]) * areas.getCover(element) * faceAreas[element];
+                heat += flow;
+                missing += ofWhole > 0 ? 0 : flow;
+            }
             loads.values.push_back(static_cast<float>(std::max(0.0, toUnits_(ofWhole))));
             loads.parameters[0].push_back(static_cast<float>(toTemperature_(temperatures[element])));
             return true;
         });
+        if (missing > 1e-4 * heat)
+            warnOfExport(
+                UserMsg("The film coefficients of '%1' leave out %2 % of its heat, which flows against the difference "
+                        "between the temperatures of the wall and the fluid. Choose another bulk temperature, or a "
+                        "'Supplemental HTC', which brings this heat with temperatures of its own.")
+                    .arg(surface_.getName())
+                    .arg(StringUtilities::toString(100 * missing / heat, "%.3g")));
         writeConvectionExportDiagnostics(*geometry_, items.unitSystem, type_);
     }
 

@@ -187,26 +187,41 @@ Convection getConvectionAtWall(Geometry& geometry) {
     return {getAtWall("Wall Heat Transfer Coefficient", geometry), getAtWall("Wall Adjacent Temperature", geometry)};
 }
 
-FloatYOLVectorConcrete findHeatFlux(const Convection& convection, Geometry& geometry) {
-    const auto& [coefficients, adjacent] = convection;
-    const FloatYOLVectorConcrete wall = getAtWall("Temperature", geometry);
+FloatYOLVectorConcrete getHeatFluxOfFilm(const HeatPlace& place) {
+    const Convection film = getConvectionAtWall(place.geometry);
+    const FloatYOLVectorConcrete wall = getAtWall("Temperature", place.geometry);
     FloatYOLVectorConcrete flux(wall.size(), UNDEFINED);
     for (size_t i = 0; i < flux.size(); ++i)
-        if (isDefined(wall[i]) && isDefined(adjacent[i]) && isDefined(coefficients[i]))
-            flux[i] = (wall[i] - adjacent[i]) * coefficients[i];
+        if (isDefined(wall[i]) && isDefined(film.temperatures[i]) && isDefined(film.coefficients[i]))
+            flux[i] = (wall[i] - film.temperatures[i]) * film.coefficients[i];
     return flux;
 }
 
-// Where the solver wrote none, the convection tells it, if there is any.
+struct HeatSource {
+    FloatYOLVectorConcrete (*get)(const HeatPlace& place);
+    Names variables{}; // without them it isn't asked
+};
+const HeatSource ofSolver{getSolversHeatFlux};
+// As files in other formats have it. Users may define it, too, where a file counts the other way round.
+const HeatSource inOneWord{[](const HeatPlace& place) { return getAtWall("HeatFlux", place.geometry); }, {"HeatFlux"}};
+const HeatSource ofFilm{getHeatFluxOfFilm, {"Wall Heat Transfer Coefficient", "Wall Adjacent Temperature"}};
+
+// From the first that has it.
+FloatYOLVectorConcrete getHeatFluxFrom(std::initializer_list<HeatSource> sources, const HeatPlace& place) {
+    std::exception_ptr failure;
+    for (const auto& [get, variables] : sources)
+        if (std::ranges::all_of(variables,
+                                [](const auto& name) { return DataStorage::instance()->hasVariableObject(name); }))
+            try {
+                return get(place);
+            } catch (const data::invalid&) {
+                failure = std::current_exception();
+            }
+    std::rethrow_exception(failure);
+}
+
 FloatYOLVectorConcrete getHeatFluxOfBoundary(const HeatPlace& place) {
-    try {
-        return getSolversHeatFlux(place);
-    } catch (const data::invalid&) {
-        for (const char* name : {"Wall Heat Transfer Coefficient", "Wall Adjacent Temperature"})
-            if (!DataStorage::instance()->hasVariableObject(name))
-                throw;
-    }
-    return findHeatFlux(getConvectionAtWall(place.geometry), place.geometry);
+    return getHeatFluxFrom({ofSolver, inOneWord, ofFilm}, place);
 }
 
 // Where heat flows against the difference to the reference temperature, no coefficient can describe it: the
@@ -216,7 +231,7 @@ Convection referConvection(const FloatYOLVectorConcrete& flux, const FloatYOLVec
     const float reference = settings.getFloatValue("VORYN Reference Temperature"),
                 supplement = settings.getFloatValue("VORYN Supplemental HTC");
     const FloatYOLVectorConcrete unknown(flux.size(), UNDEFINED);
-    Convection convection{unknown, unknown};
+    Convection convection{unknown, unknown, flux};
     for (size_t i = 0; i < flux.size(); ++i) {
         if (!isDefined(flux[i]) || !isDefined(wall[i]))
             continue;
@@ -260,16 +275,26 @@ std::unique_ptr<Variable> averageAdjacentTemperature(VorynGeometry& surface) {
 }
 
 FloatYOLVectorConcrete getHeatFlux(const HeatPlace& place) {
-    return findHeatFlux(calculateConvection(place), place.geometry);
+    return hasReference() ? getHeatFluxOfBoundary(place) : getHeatFluxFrom({ofFilm, ofSolver, inOneWord}, place);
 }
 
-// By what the heat that the surface takes must be multiplied to be that which the boundary gives.
-double findConservativeFactor(double taken, const VorynGeometry& surface) {
+// What flows through a surface, and how much that is when both ways count.
+struct HeatSum {
+    double net = 0, size = 0;
+    void add(double flow) {
+        net += flow;
+        size += std::abs(flow);
+    }
+};
+
+// By which part of their size the heat flows that the surface takes must grow to be that which the boundary gives.
+// Those that flow out and those that flow in may all but cancel out, so no factor would do.
+double findMissingShare(const HeatSum& taken, const VorynGeometry& surface) {
     const auto warn = [](const MessageText& reason) {
         yol::warn(UserMsg("Heat flows cannot be made conservative!\n%1").arg(reason));
-        return 1.0;
+        return 0.0;
     };
-    if (taken == 0)
+    if (taken.size == 0)
         return warn(UserMsg("The heat flows of '%1' add up to 0.").arg(surface.getSurface().getName()));
     GeometricZAQObject& boundary = surface.getBoundary();
     const Names domains = boundary.getDomainNameList();
@@ -277,7 +302,7 @@ double findConservativeFactor(double taken, const VorynGeometry& surface) {
     if (!part)
         return warn(UserMsg("Boundary '%1' defined in more than one domain.").arg(boundary.getName()));
     try {
-        return getHeatFlow(surface, *part) / taken;
+        return (getHeatFlow(surface, *part) - taken.net) / taken.size;
     } catch (const data::invalid& missing) {
         return warn(missing.getMessage());
     }
@@ -288,23 +313,31 @@ std::vector<double> addUpHeat(const VorynGeometry& surface) {
     return surface.getCorners().addUp(std::function([&](Geometry& part) { return getHeatFlux({surface, part}); }));
 }
 
-double sumDefined(const std::vector<double>& values) {
-    double sum = 0;
-    for (const double value : values)
-        sum += value == UNDEFINED ? 0 : value;
+HeatSum sumDefined(const std::vector<double>& flows) {
+    HeatSum sum;
+    for (const double flow : flows)
+        sum.add(flow == UNDEFINED ? 0 : flow);
+    return sum;
+}
+
+HeatSum sumAtNodes(const FloatYOLVector& flux, const Geometry& surface) {
+    const FloatYOLVector& areas = surface.getVertexAreas();
+    HeatSum sum;
+    for (size_t i = 0; i < flux.size(); ++i)
+        sum.add(isDefined(flux[i]) ? double(flux[i]) * areas[i] : 0);
     return sum;
 }
 
 std::unique_ptr<Variable> calculateHeatFlux(VorynGeometry& surface) {
     FloatYOLVectorConcrete flux = getHeatFlux({surface, surface});
     if (surface.getSurface().getBoolValue("Maintain Conservative Values")) {
-        const double taken =
-            surface.getCorners().getAreas().areAllWhole() ? integrate(flux, surface) : sumDefined(addUpHeat(surface));
-        const double factor = findConservativeFactor(taken, surface);
+        const bool isWhole = surface.getCorners().getAreas().areAllWhole();
+        const double share =
+            findMissingShare(isWhole ? sumAtNodes(flux, surface) : sumDefined(addUpHeat(surface)), surface);
         const FloatYOLVector& areas = surface.getVertexAreas();
         for (size_t i = 0; i < flux.size(); ++i)
             if (isDefined(flux[i]) && areas[i] > 0)
-                flux[i] = static_cast<float>(flux[i] * factor);
+                flux[i] = static_cast<float>(flux[i] + share * std::abs(flux[i]));
     }
     return toVariable(std::move(flux));
 }
@@ -395,7 +428,8 @@ Convection calculateElementConvection(VorynGeometry& surface) {
         return referConvection(average(getHeatFluxOfBoundary), wall);
     // The mean temperature of the fluid would give another heat, where that changes together with the coefficient.
     const FloatYOLVectorConcrete flux = average(getHeatFlux);
-    Convection convection{averageAtWall("Wall Heat Transfer Coefficient"), averageAtWall("Wall Adjacent Temperature")};
+    Convection convection{averageAtWall("Wall Heat Transfer Coefficient"), averageAtWall("Wall Adjacent Temperature"),
+                          flux};
     for (size_t i = 0; i < wall.size(); ++i)
         if (const float coefficient = convection.coefficients[i];
             isDefined(coefficient) && coefficient > 0 && isDefined(wall[i]) && isDefined(flux[i]))
@@ -419,13 +453,13 @@ TripletYOLVector calculateElementStresses(VorynGeometry& surface) {
 
 std::vector<double> calculateElementHeatFluxes(VorynGeometry& surface) {
     std::vector<double> fluxes = addUpHeat(surface);
-    const double factor = surface.getSurface().getBoolValue("Maintain Conservative Values")
-                              ? findConservativeFactor(sumDefined(fluxes), surface)
-                              : 1;
+    const double share = surface.getSurface().getBoolValue("Maintain Conservative Values")
+                             ? findMissingShare(sumDefined(fluxes), surface)
+                             : 0;
     const FloatYOLVector& areas = surface.getFaceAreas();
     for (size_t element = 0; element < fluxes.size(); ++element)
         if (fluxes[element] != UNDEFINED)
-            fluxes[element] *= factor / areas[element];
+            fluxes[element] = (fluxes[element] + share * std::abs(fluxes[element])) / areas[element];
     return fluxes;
 }
 

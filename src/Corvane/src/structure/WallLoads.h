@@ -38,9 +38,11 @@ TripletYOLVector calculateElementStresses(VorynGeometry& surface);
 std::vector<double> calculateElementHeatFluxes(VorynGeometry& surface);
 
 // Coefficients and temperatures of the fluid that bring each element the heat of its part of the boundary, for the area
-// of that part. UNDEFINED where it doesn't lie on the boundary.
+// of that part. UNDEFINED where it doesn't lie on the boundary. No coefficient above 0 can bring heat from a colder
+// fluid: there they are 0 or less.
 struct Convection {
     FloatYOLVectorConcrete coefficients, temperatures;
+    FloatYOLVectorConcrete heatFluxes{}; // into the fluid, as they are
 };
 Convection calculateElementConvection(VorynGeometry& surface);
 

@@ -323,6 +323,35 @@ TEST_F(LoadsOnOwnSides, AFilmTellsTheHeatForAnyReferenceTemperature) {
     EXPECT_FALSE(wasWarned("cannot be made conservative"));
 }
 
+// Under a fluid of 400 K the wall has 350 K, so no coefficient tells the heat that flows into the fluid. Both ways
+// together it may be nothing.
+TEST_F(LoadsOnOwnSides, HeatFlowsInAndOut) {
+    cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}};
+    cgnsNodes::writeFile(folder + "box.cgns", {cgnsNodes::base("Base", 3, grid.makeZones())});
+    run("> load filename=" + folder + "box.cgns\nUSER SCALAR VARIABLE:Temperature\n  Expression = 350 [K]\nEND\n");
+    for (const double middle : {0.75, 1.0}) {
+        run("USER SCALAR VARIABLE:HeatFlux\n  Expression = 40 [W m^-3] * (Y - " + std::to_string(middle) +
+            " [m])\nEND\n");
+        importModel("Low X", 1, 2, [](int i, int j) { return Place{0, double(j), 2.0 * i}; });
+        for (const std::string settings : {"Off", "On\nVORYN Reference Temperature = 400 [K]"})
+            for (const char* conserves : {"Off", "On"}) {
+                run(std::string("USER SURFACE:Model\n  Maintain Conservative Values = ") + conserves + "\nEND\n");
+                const std::map<int, double> loads =
+                    writeLoads("Element Heat Flux\nVORYN Specify Reference Temperature = " + settings);
+                EXPECT_NEAR(loads.at(1), 40 * (0.5 - middle), 1e-3) << settings << conserves;
+                EXPECT_NEAR(loads.at(2), 40 * (1.5 - middle), 1e-3) << settings << conserves;
+                EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 160 * (1 - middle), 1e-3);
+            }
+        warnings.clear();
+        write("VORYN Export Data = Element Convection");
+        EXPECT_TRUE(wasWarned(middle < 1 ? "leave out 75 %" : "leave out 50 %"));
+        warnings.clear();
+        write("VORYN Supplemental HTC = 5 [W m^-2 K^-1]");
+        EXPECT_FALSE(wasWarned("leave out"));
+        run("EXPORT:\n  VORYN Supplemental HTC = 0 [W m^-2 K^-1]\nEND\n");
+    }
+}
+
 // Under a pressure ten thousand times as high, on faces whose corners lie in no plane: the wall is twisted, from the
 // second timestep on the other way.
 TEST_F(LoadsOnOwnSides, ShearHoldsNoPressure) {
