@@ -722,7 +722,7 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
         return nullptr;
     auto& [points, there] = transfer.ofBoundaries[part.getName()];
     if (!std::ranges::equal(points, part.getVertices())) {
-        there = findOnMovedBoundary(part, transfer.sources.front(), transfer.sources.size() > 1);
+        there = findOnMovedBoundary(part, transfer.sources);
         points = part.getVertices();
     }
     return there.way ? makeTwinOfMoved(part, there) : nullptr;

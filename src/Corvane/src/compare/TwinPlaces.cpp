@@ -11,16 +11,17 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
-#include <atomic>
-
 namespace yol {
 
 namespace {
 
+std::vector<Geometry*> findParts(const std::string& path) {
+    GeometricZAQObject* const object = path.empty() ? nullptr : GeometricZAQObject::find(path);
+    return object && object->isA("region2d") ? object->getGeometry() : std::vector<Geometry*>();
+}
+
 std::vector<Geometry*> findPartsOfTwin(const Geometry& part) {
-    const std::string path = mapPathToOtherComparedCase(part.getName());
-    GeometricZAQObject* const twin = path.empty() ? nullptr : GeometricZAQObject::find(path);
-    return twin && twin->isA("region2d") ? twin->getGeometry() : std::vector<Geometry*>();
+    return findParts(mapPathToOtherComparedCase(part.getName()));
 }
 
 bool haveSameNodes(const Geometry& one, const Geometry& other) {
@@ -40,11 +41,72 @@ bool haveSameFaces(const Geometry& one, const Geometry& other) {
     });
 }
 
+constexpr double ofOtherShape = 0.02; // of the area: a wall that has so much more is another one
+
+double getArea(const std::vector<Geometry*>& parts) {
+    double area = 0;
+    for (const Geometry* part : parts)
+        area += part->getFaceAreas().getSum();
+    return area;
+}
+
 // Nearly: one that has a fin more is another shape, wherever the fin's sides may find a place.
-bool haveSameArea(const Geometry& one, const Geometry& other) {
-    constexpr double mostBetween = 0.02;
-    const double area = one.getFaceAreas().getSum();
-    return area > 0 && std::abs(other.getFaceAreas().getSum() - area) <= mostBetween * area;
+bool isSameArea(double one, double other) {
+    return one > 0 && std::abs(other - one) <= ofOtherShape * std::max(one, other);
+}
+
+struct PartInDomain {
+    std::string domain;
+    const Geometry* surface;
+    const VertexInterpolant* toDomain;
+
+    HybridInterpolantData getNodes(const Shape& face, const std::vector<float>& weights) const {
+        HybridInterpolantData data{{}, weights};
+        for (int k = 0; k < face.getNumVertices(); ++k)
+            data.nodes.push_back(toDomain->getInternalData(size_t(face.getVertex(k))));
+        return data;
+    }
+};
+
+// In the order of the domains.
+std::vector<PartInDomain> findPartsIn(const Names& domains, const std::vector<Geometry*>& parts) {
+    std::vector<PartInDomain> found;
+    for (const std::string& domain : domains)
+        if (const auto part = std::ranges::find(parts, domain, &Geometry::getDomain); part != parts.end())
+            if (const auto* nodes = dynamic_cast<const VertexInterpolant*>((*part)->getInterpolant()))
+                found.push_back({domain, *part, nodes});
+    return found;
+}
+
+// Where a surface looks at its points. No face looks the mean way of those at a sharp edge: there it is that of one.
+TripletYOLVector findLooks(const Geometry& surface) {
+    constexpr float sharp = 0.5f;
+    TripletYOLVector looks = surface.getVertexNormals();
+    std::vector<std::pair<float, Triplet>> nearest(looks.size(), {-1.f, Triplet()});
+    size_t face = 0;
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i, ++face)
+            for (const int vertex : set->getVertices(i)) {
+                const Triplet& normal = surface.getFaceNormals()[face];
+                const float along = normal.dot(looks[size_t(vertex)]);
+                if (along > nearest[size_t(vertex)].first)
+                    nearest[size_t(vertex)] = {along, normal};
+            }
+    for (size_t i = 0; i < nearest.size(); ++i)
+        if (nearest[i].first < sharp)
+            looks[i] = nearest[i].second;
+    return looks;
+}
+
+// A place on a surface. The sides of the faces at a round end are straight, and cut off a little of it.
+bool isBesideEnd(const Geometry& surface, const Shape& face, const Triplet& way, const Triplet& normal) {
+    constexpr float cutOff = 0.05f, rounding = 1e-5f; // of a side that spans 20 degrees, and of the surface
+    const Triplet corner = surface.getVertices()[size_t(face.getVertex(0))];
+    float length = 0;
+    for (int k = 1; k < face.getNumVertices(); ++k)
+        length = std::max(length, (surface.getVertices()[size_t(face.getVertex(k))] - corner).length());
+    return way.length() > std::max(rounding * surface.getExtents().diagonal(), cutOff * length) &&
+           std::abs(way.dot(normal)) < 0.7f * way.length();
 }
 
 // Where boundaries meet, each has its own values.
@@ -139,54 +201,58 @@ std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr
     return twin;
 }
 
-MovedBoundary findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn) {
-    constexpr double farthest = 0.02, rounding = 1e-5; // of the boundary
+MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
+    constexpr double farthest = 0.02; // of the boundary
+    constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
     const std::vector<Geometry*> others = findPartsOfTwin(part);
-    const auto other = std::ranges::find(others, domain, &Geometry::getDomain);
-    const auto* const nodes =
-        other == others.end() ? nullptr : dynamic_cast<const VertexInterpolant*>((*other)->getInterpolant());
-    if (!nodes || !haveSameArea(part, **other))
+    const std::vector<PartInDomain> walls = findPartsIn(domains, others);
+    if (walls.empty() || walls.front().domain != domains.front())
         return {};
-    const TripletYOLVector &points = part.getVertices(), &outwards = part.getVertexNormals();
-    const double size = part.getExtents().diagonal();
-    // The sides of the faces at a round end are straight, and cut off a little of it.
-    const auto isBesideEnd = [&](const Shape& face, const Triplet& way, const Triplet& normal) {
-        constexpr float cutOff = 0.05f; // of a side that spans 20 degrees
-        const Triplet corner = (*other)->getVertices()[size_t(face.getVertex(0))];
-        float length = 0;
-        for (int k = 1; k < face.getNumVertices(); ++k)
-            length = std::max(length, ((*other)->getVertices()[size_t(face.getVertex(k))] - corner).length());
-        return way.length() > std::max(rounding * size, double(cutOff * length)) &&
-               std::abs(way.dot(normal)) < 0.7f * way.length();
-    };
-    (*other)->getFaceTree(); // before many threads ask
-    const std::vector<Bend> bends = isFlat(**other) ? std::vector<Bend>() : findBends(**other);
+    const Geometry& own = *walls.front().surface;
+    const double area = part.getFaceAreas().getSum();
+    if (!isSameArea(area, own.getFaceAreas().getSum()) &&
+        !isSameArea(getArea(findParts(part.getName())), getArea(others))) // the domains may meet elsewhere
+        return {};
+    for (const PartInDomain& wall : walls)
+        wall.surface->getFaceTree(); // before many threads ask
+    const std::vector<Bend> bends = isFlat(own) ? std::vector<Bend>() : findBends(own);
+    const TripletYOLVector &points = part.getVertices(), looks = findLooks(part);
+    const double limit = farthest * part.getExtents().diagonal();
     MovedBoundary found;
     found.places = TripletYOLVector(points.size());
+    std::ranges::fill(found.places, Triplet::undefined());
     Triplet* const onWall = found.places.data();
     std::vector<HybridInterpolantData> places(points.size());
-    std::atomic<bool> isEachThere = true;
+    std::vector<const PartInDomain*> wallOf(points.size());
     parallelFor(points.size(), 512, [&](size_t begin, size_t end) {
         Triplet place;
-        for (size_t i = begin; i < end && isEachThere; ++i) {
-            const Shape face =
-                (*other)
-                    ->findNearestFaceAgainst(-outwards[i], farthest * size, points[i], place, places[i].weights)
-                    .shape;
-            if (!face || (mayGoOn && isBesideEnd(face, place - points[i], outwards[i])))
-                isEachThere = false;
-            for (int k = 0; face && k < face.getNumVertices(); ++k)
-                places[i].nodes.push_back(nodes->getInternalData(size_t(face.getVertex(k))));
-            if (face)
-                onWall[i] =
-                    place + (bends.empty() ? Triplet() : findBulge(**other, face, place, places[i].weights, bends));
+        std::vector<float> weights;
+        for (size_t i = begin; i < end; ++i) {
+            double reach = limit;
+            for (const PartInDomain& wall : walls) {
+                const Shape face =
+                    wall.surface->findNearestFaceAgainst(-looks[i], reach, points[i], place, weights).shape;
+                if (!face)
+                    continue;
+                wallOf[i] = &wall;
+                places[i] = wall.getNodes(face, weights);
+                const bool isRound = wall.surface == &own && !bends.empty();
+                onWall[i] = place + (isRound ? findBulge(own, face, place, weights, bends) : Triplet());
+                const Triplet way = place - points[i];
+                if (!isBesideEnd(*wall.surface, face, way, looks[i]))
+                    break;
+                reach = nearer * way.length();
+            }
         }
     });
-    if (!isEachThere)
+    double missing = 0;
+    for (size_t i = 0; i < points.size(); ++i)
+        missing += wallOf[i] ? 0 : part.getVertexAreas()[i];
+    if (missing > ofOtherShape * area)
         return {};
     found.way = std::make_unique<HybridInterpolant>();
-    for (const HybridInterpolantData& place : places)
-        found.way->pushVertex(place, domain);
+    for (size_t i = 0; i < points.size(); ++i)
+        found.way->pushVertex(places[i], wallOf[i] ? wallOf[i]->domain : "");
     return found;
 }
 

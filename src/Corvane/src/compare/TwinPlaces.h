@@ -2,6 +2,7 @@
 
 #include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Geometry/Interpolant.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <memory>
 #include <string>
@@ -21,14 +22,15 @@ Geometry* findTwinPart(const Geometry& part);
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename);
 // The same points and faces in other meshes. `toOthers` tells how the points take their values from there.
 std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr<Interpolant> toOthers);
-// Where the points of a boundary are in a domain of the other case, in which it has moved a little.
+// Where the points of a boundary are in the other case, in which it has moved a little.
 struct MovedBoundary {
-    std::unique_ptr<HybridInterpolant> way; // null when a point has no place there
-    TripletYOLVector places;                // on the wall, which may be round where its faces are flat
+    std::unique_ptr<HybridInterpolant> way; // null when it has another shape there, or is farther away
+    // On the wall, which may be round where its faces are flat. Undefined for the few points that have none there.
+    TripletYOLVector places;
 };
-// Each point takes the nearest place that looks the same way, as a thin plate has two sides. `mayGoOn`: in another
-// domain, so that a point beyond its end doesn't belong to it.
-MovedBoundary findOnMovedBoundary(const Geometry& part, const std::string& domain, bool mayGoOn);
+// Each point takes the nearest place that looks the same way, as a thin plate has two sides. The first of the domains
+// is that of the same name. Beyond its end the boundary may go on in the others.
+MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains);
 // The boundary as it stands there. It has areas and normals of its own.
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there);
 // The twin of a domain, for its nodes alone.

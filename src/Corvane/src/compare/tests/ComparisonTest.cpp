@@ -425,6 +425,75 @@ TEST_F(Comparison, OfABentWallThatEndsAtARoundJointIsThatOfTheWall) {
         EXPECT_NEAR(evaluate(std::string("maxVal(abs(Temperature.Difference))@CASE:") + floor), 0, 1e-3) << floor;
 }
 
+// Whatever some of its points do: the end of a shoulder slides along itself, the faces at a sharp edge look elsewhere
+// than the edge, a wall goes on in another block, and a fin is gone. The flow beside the walls is 100 K colder.
+TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheWholeWall) {
+    using namespace cgnsNodes;
+    using Line = std::vector<std::array<double, 2>>;
+    struct Block {
+        const char* boundary;
+        Line wall, beside;
+    };
+    const auto write = [&](const std::string& name, const std::vector<Block>& blocks, double x, double y, double more) {
+        Nodes zones;
+        for (const auto& [boundary, wall, beside] : blocks) {
+            const int count = int(wall.size());
+            std::array<Reals, 3> places;
+            Reals temperature;
+            for (const double z : {0., 0.1})
+                for (const bool isWall : {true, false})
+                    for (const auto& point : isWall ? wall : beside) {
+                        places[0].push_back(point[0] + (isWall ? x : 0));
+                        places[1].push_back(point[1] + (isWall ? y : 0));
+                        places[2].push_back(z);
+                        temperature.push_back((isWall ? 400 : 300) + more);
+                    }
+            const Node side{boundary, "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, count, 1, 2}}}};
+            zones.push_back(
+                with(zone("Block " + std::to_string(zones.size()), {count, 2, 2, count - 1, 1, 1, 0, 0, 0},
+                          {array("CoordinateX", places[0]), array("CoordinateY", places[1]),
+                           array("CoordinateZ", places[2])}),
+                     {{"ZoneBC", "ZoneBC_t", {}, {side}}, solution("Flow", {array("Temperature", temperature)})}));
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    const std::vector<Block> shoulder = {{"Wall",
+                                          {{0, 0}, {0, 0.5}, {0, 1}, {-0.1, 1}, {-0.2, 1}},
+                                          {{-1, 0}, {-1, 0.3}, {-1, 0.6}, {-1, 0.8}, {-1, 1}}},
+                                         {"Next Wall", {{-0.2, 1}, {-0.2, 1.5}}, {{-1, 1}, {-1, 1.5}}}},
+                             wedge = {{"Wall",
+                                       {{1, -0.1}, {0.5, -0.05}, {0, 0}, {0.5, 0.05}, {1, 0.1}},
+                                       {{1, -1}, {0.5, -1}, {-1, 0}, {0.5, 1}, {1, 1}}}},
+                             finned = {{"Wall",
+                                        {{0, 0}, {0.5, 0}, {0.5, 0.008}, {0.502, 0.008}, {0.502, 0}, {1, 0}},
+                                        {{0, 1}, {0.45, 1}, {0.49, 1}, {0.51, 1}, {0.55, 1}, {1, 1}}}},
+                             plain = {{"Wall", {{0, 0}, {0.5, 0}, {1, 0}}, {{0, 1}, {0.5, 1}, {1, 1}}}};
+    const auto split = [](double at) {
+        return std::vector<Block>{{"Wall", {{0, 0}, {at, 0}}, {{0, 1}, {at, 1}}},
+                                  {"Wall", {{at, 0}, {2, 0}}, {{at, 1}, {2, 1}}}};
+    };
+    struct Pair {
+        std::string name;
+        std::vector<Block> before, after;
+        double x, y;
+    };
+    for (const auto& [name, before, after, x, y] : {Pair{"shoulder", shoulder, shoulder, 0.015, 0},
+                                                    {"wedge", wedge, wedge, 0, 0.02},
+                                                    {"split", split(1), split(0.8), 0, 0.01},
+                                                    {"finned", finned, plain, 0, 0.01}}) {
+        write(name, before, 0, 0, 0);
+        write(name + " moved", after, x, y, 10);
+        for (const bool isBack : {false, true}) {
+            compare("Case " + name + (isBack ? " moved" : ""), "Case " + name + (isBack ? "" : " moved"));
+            for (const char* function : {"minVal", "maxVal"})
+                EXPECT_NEAR(evaluate(std::string(function) + "(Temperature)@CASE:Difference.Wall"), isBack ? 10 : -10,
+                            1e-3)
+                    << function << ", " << name;
+        }
+    }
+}
+
 TEST_F(Comparison, IsWorkedOutWhereItIsNeeded) {
     load("duct.res", resultswriter::writeDuct, "", 10000);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 12000);
