@@ -475,6 +475,9 @@ void CgnsZone::readJoints(const CgnsFile& file, CgnsOmissions& omissions) {
         patch.transform = file.read<int>(joint->named("Transform"));
         if (patch.transform.empty())
             patch.transform = {1, 2, 3};
+        for (int& axis : patch.transform)
+            if (axis < -3 || axis > 3) // a damaged one is no axis
+                axis = 0;
         patch.transform = withoutFlatAxis(patch.transform);
         patches.push_back(std::move(patch));
     }

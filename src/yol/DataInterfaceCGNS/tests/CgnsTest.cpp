@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 
+#include <climits>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -144,18 +145,25 @@ TEST_F(Cgns, GivesItsFieldsAtEachTimestep) {
     EXPECT_EQ(cells.at(trovdi::getDIElementSetName(3)), (FieldValues{4, 5, 6, 7, 8, 9}));
 }
 
-// A damaged file may name more vertices than the memory can hold.
-TEST_F(Cgns, JointsThatReachBeyondTheirBlockAreNone) {
+// One may name more vertices than the memory can hold, or an axis that no block has.
+TEST_F(Cgns, DamagedJointsAreNone) {
     using namespace cgnsNodes;
-    const Ints everywhere{1, 1, 1, 1, 2'000'000'000, 2'000'000'000};
-    const Node joint{"Contact",
-                     "GridConnectivity1to1_t",
-                     "Block",
-                     {{"PointRange", "IndexRange_t", everywhere}, {"PointRangeDonor", "IndexRange_t", everywhere}}};
-    const Node block = with(zone("Block", {2, 2, 2, 1, 1, 1, 0, 0, 0}, lattice(2, 2, 2)),
-                            {{"ZoneGridConnectivity", "ZoneGridConnectivity_t", {}, {joint}}});
-    writeFile(folder + "damaged.cgns", {base("Base", 3, {block})});
-    EXPECT_TRUE(open("damaged.cgns")->getJoints().pairs.empty());
+    const Ints everywhere{1, 1, 1, 1, 2'000'000'000, 2'000'000'000}, end{2, 1, 1, 2, 2, 2}, begin{1, 1, 1, 1, 2, 2};
+    const auto countJoints = [&](const Ints& own, const Ints& there, const Ints& transform) {
+        const Node joint{"Contact",
+                         "GridConnectivity1to1_t",
+                         "Block",
+                         {{"PointRange", "IndexRange_t", own},
+                          {"PointRangeDonor", "IndexRange_t", there},
+                          {"Transform", "\"int[IndexDimension]\"", transform}}};
+        const Node block = with(zone("Block", {2, 2, 2, 1, 1, 1, 0, 0, 0}, lattice(2, 2, 2)),
+                                {{"ZoneGridConnectivity", "ZoneGridConnectivity_t", {}, {joint}}});
+        writeFile(folder + "damaged.cgns", {base("Base", 3, {block})});
+        return open("damaged.cgns")->getJoints().pairs.size();
+    };
+    EXPECT_GT(countJoints(end, begin, {1, 2, 3}), 0u);
+    EXPECT_EQ(countJoints(everywhere, everywhere, {1, 2, 3}), 0u);
+    EXPECT_EQ(countJoints(end, begin, {1, INT_MIN, 3}), 0u);
 }
 
 // As a channel or a box of turbulence is: all four joints have the same zone on both sides, in whichever order.
