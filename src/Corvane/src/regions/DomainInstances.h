@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/regions/Periods.h"
 #include "yol/Geometry/GeomTransformer.h"
 
 #include <map>
@@ -11,23 +12,15 @@ namespace yol {
 class ZAQObject;
 
 // How the copies of a domain lie around its machine, as the instancing parameters say: those of a DOMAIN, or of a
-// transform that the user has made for objects.
+// transform that the user has made for objects. What they leave to the results, Periods.h tells.
 namespace DomainInstances {
 
-struct Axis {
-    Triplet from, to;
-};
-Axis readAxis(const ZAQObject& settings);      // throws when it isn't properly defined
-bool hasTurningSides(const ZAQObject& domain); // or its neighbours have: they tell the axis where the file names none
-bool turnsCopies(const ZAQObject& domain);     // and not only shifts them; false without any
-Triplet readVector(const ZAQObject& settings, const char* parameter); // throws unless it holds three numbers
+bool turnsCopies(const ZAQObject& domain); // and not only shifts them; false without any
 
 // The angle from one copy to the next, in degrees. Where nothing else tells it, that many copies make a full circle.
 float findStep(const ZAQObject& settings, int copies);
 
-// From one periodic side of a domain to the other, in degrees; 0 without such sides.
-float findPeriodicAngle(const ZAQObject& domain);
-// The same; of a domain without such sides, that lies within a passage, those of all its neighbours.
+// From one periodic side of a domain to the other, in degrees; of one without such sides those of its whole case.
 std::vector<float> findPitches(const ZAQObject& domain);
 // Those that somebody has needed already, by the paths of the domains. One without sides that has data instances turns
 // them by the angle of a neighbour.

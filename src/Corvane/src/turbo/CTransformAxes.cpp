@@ -1,6 +1,7 @@
 // The axes of a case's domains, and where theta begins.
 
 #include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/regions/Periods.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
@@ -101,7 +102,7 @@ bool wantsAxis(const ZAQObject& domain) {
 bool lacksAxisFromFile(const ZAQObject& domain) {
     return domain.getValue("Axis From File") == "From File" &&
            domain.getValue("Rotation Axis Type") == "Principal Axis" && !searchAxisFromFile(domain) &&
-           !DomainInstances::hasTurningSides(domain);
+           !Periods::hasTurningSides(domain);
 }
 
 // Domains about one line count axial distances and theta as the first of them does.
@@ -141,13 +142,13 @@ bool CTransform::updateAxes(const ZAQObject& changed) {
 bool CTransform::lacksAxis(const ZAQObject& object) const {
     const Domain* domain = findDomain(object.getPath());
     return (!domain || (!domain->settings && !domain->isAxisSought)) && object.getValue("Principal Axis") == "Z" &&
-           (wantsAxis(object) || DomainInstances::turnsCopies(object)) && lacksAxisFromFile(object);
+           lacksAxisFromFile(object) && (wantsAxis(object) || DomainInstances::turnsCopies(object));
 }
 
 void CTransform::prepareCopies(const ZAQObject& domain) {
     if (lacksAxis(domain))
         findMissingAxis();
-    if (areSidesNamed_ || !DomainInstances::turnsCopies(domain) || DomainInstances::hasTurningSides(domain))
+    if (areSidesNamed_ || Periods::hasTurningSides(domain) || !DomainInstances::turnsCopies(domain))
         return;
     areSidesNamed_ = true;
     nameRegions(getDomainObjects(), findMetalOfCase());
@@ -243,7 +244,7 @@ CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const D
         told.setFromResults("Rotation Axis From", toText(toTriplet(axis->from)));
         told.setFromResults("Rotation Axis To", toText(toTriplet(axis->to)));
     }
-    const DomainInstances::Axis axis = DomainInstances::readAxis(object);
+    const Periods::Axis axis = Periods::readAxis(object);
     settings.from = axis.from;
     settings.to = axis.to;
     const bool isOther = domain.settings && domain.settings->isFromFile && domain.settings->to != axis.to;
@@ -253,7 +254,7 @@ CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const D
     }
     if (!object.getBoolValue("Is Zero Theta Point Defined"))
         return settings;
-    const Triplet point = DomainInstances::readVector(object, "Zero Theta Point");
+    const Triplet point = Periods::readVector(object, "Zero Theta Point");
     if (settings.from == settings.to || CTransformImp_XYZ2ART(settings.from, settings.to).setZeroThetaPoint(point))
         settings.zeroTheta = point;
     else if (WarningsOnce::isNew("Zero Theta Point of " + object.getPath()))

@@ -1,6 +1,7 @@
 #include "Corvane/src/views/PostGraphicTransformer.h"
 
 #include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/regions/Periods.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/Error/Shortfalls.h"
@@ -22,7 +23,7 @@
 
 namespace yol {
 
-using DomainInstances::readVector;
+using Periods::readVector;
 
 namespace {
 
@@ -36,7 +37,7 @@ std::string write(const Triplet& vector) {
 }
 
 std::string writeAxis(const ZAQObject& settings) {
-    const DomainInstances::Axis axis = DomainInstances::readAxis(settings);
+    const Periods::Axis axis = Periods::readAxis(settings);
     return write(axis.from) + ' ' + write(axis.to);
 }
 
