@@ -157,6 +157,26 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
     return ways;
 }
 
+std::vector<GeomTransformer> DomainInstances::findRepeats(const ZAQObject& domain, const Periods::Period& period,
+                                                          float reach) {
+    constexpr double most = 1000;
+    const Geometry* const mesh = DataStorage::instance()->getGeometry(domain.getPath());
+    if (!mesh)
+        return {};
+    const double count = period.angle != 0 ? 180 / std::abs(double(period.angle)) : reach / period.shift.length();
+    Move move = toMove(period);
+    const auto onwards = makeWays(domain, move, static_cast<int>(std::ceil(std::min(most, count))));
+    if (liesInMesh(onwards[0], *mesh))
+        return {};
+    move.step *= -1;
+    move.shift *= -1;
+    const auto back = makeWays(domain, move, static_cast<int>(onwards.size()));
+    std::vector<GeomTransformer> ways;
+    for (size_t i = 0; i < onwards.size(); ++i)
+        ways.insert(ways.end(), {onwards[i], back[i]});
+    return ways;
+}
+
 DomainInstances::DrawnCopies DomainInstances::findDrawnCopies(const ZAQObject& settings, int dataInstances) {
     DrawnCopies drawn{.count = std::max(1, settings.getIntValue("Number of Copies"))};
     const Move move = readMove(settings, std::max(drawn.count, dataInstances));

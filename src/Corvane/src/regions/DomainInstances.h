@@ -30,6 +30,10 @@ std::map<std::string, float> getKnownPeriodicAngles();
 // lie in one place.
 std::vector<GeomTransformer> makeTransformers(const ZAQObject& domain);
 
+// Where else round its axis, or up to `reach` to both sides, the flow of a domain is the same: the ways to there, the
+// nearest first. None for a whole wheel.
+std::vector<GeomTransformer> findRepeats(const ZAQObject& domain, const Periods::Period& period, float reach);
+
 // How often a domain is drawn, and the way from one of these copies to the next: each shows all data instances.
 struct DrawnCopies {
     int count = 1;
