@@ -93,9 +93,9 @@ bool liesInMesh(const GeomTransformer& way, const Geometry& mesh) {
 
 } // namespace
 
-bool DomainInstances::turnsCopies(const ZAQObject& domain) {
+bool DomainInstances::turnsCopiesWithoutSides(const ZAQObject& domain) {
     return std::max(domain.getIntValue("Number of Data Instances"), domain.getIntValue("Number of Copies")) > 1 &&
-           readMove(domain, 1).turns;
+           !Periods::hasTurningSides(domain) && readMove(domain, 1).turns;
 }
 
 std::vector<float> DomainInstances::findPitches(const ZAQObject& domain) {

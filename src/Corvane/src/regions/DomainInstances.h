@@ -15,7 +15,7 @@ class ZAQObject;
 // transform that the user has made for objects. What they leave to the results, Periods.h tells.
 namespace DomainInstances {
 
-bool turnsCopies(const ZAQObject& domain); // and not only shifts them; false without any
+bool turnsCopiesWithoutSides(const ZAQObject& domain); // it has some, and no periodic side of the file tells how
 
 // The angle from one copy to the next, in degrees. Where nothing else tells it, that many copies make a full circle.
 float findStep(const ZAQObject& settings, int copies);

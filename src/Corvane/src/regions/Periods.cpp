@@ -71,7 +71,7 @@ class Sides {
     Triplet getWay(const ZAQObject& domain, const Period& period) const;
     Triplet turnLikeOthers(const Triplet& way, bool turns) const;
 
-    Objects domains_;
+    Objects domains_;                     // first those whose passages the file counts: they follow the axis
     std::map<std::string, Objects> told_; // by domain
     const ZAQObject* turning_;
     TROVDIImp* results_;
@@ -146,6 +146,7 @@ Sides::Sides(const ZAQObject& domain)
         if (!boundary->getValue("Periodicity Type").empty())
             for (const std::string& path : StringUtilities::stringToVector(boundary->getValue("Domain List"), ','))
                 told_[path].push_back(boundary);
+    std::ranges::stable_partition(domains_, [](const ZAQObject* known) { return getPassagesFromFile(*known) > 1; });
 }
 
 // --- What a domain tells by itself
@@ -247,14 +248,12 @@ Triplet Sides::getWay(const ZAQObject& domain, const Period& period) const {
     return period.angle == 0 ? period.shift : getDirection(domain) * period.angle;
 }
 
-// The passages of a machine that its file knows follow the axis. Else the first domain with sides leads.
+// The first domain with a period leads.
 Triplet Sides::turnLikeOthers(const Triplet& way, bool turns) const {
-    for (const bool isKnown : {true, false})
-        for (const ZAQObject* other : domains_)
-            if ((getPassagesFromFile(*other) > 1) == isKnown)
-                if (const std::optional<Period>& own = getOwn(*other); own && (own->angle != 0) == turns)
-                    if (const float sign = compare(getWay(*other, *own), way); sign != 0)
-                        return way * sign;
+    for (const ZAQObject* other : domains_)
+        if (const std::optional<Period>& own = getOwn(*other); own && (own->angle != 0) == turns)
+            if (const float sign = compare(getWay(*other, *own), way); sign != 0)
+                return way * sign;
     return way;
 }
 

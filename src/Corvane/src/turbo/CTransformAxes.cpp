@@ -142,13 +142,13 @@ bool CTransform::updateAxes(const ZAQObject& changed) {
 bool CTransform::lacksAxis(const ZAQObject& object) const {
     const Domain* domain = findDomain(object.getPath());
     return (!domain || (!domain->settings && !domain->isAxisSought)) && object.getValue("Principal Axis") == "Z" &&
-           lacksAxisFromFile(object) && (wantsAxis(object) || DomainInstances::turnsCopies(object));
+           (wantsAxis(object) || DomainInstances::turnsCopiesWithoutSides(object)) && lacksAxisFromFile(object);
 }
 
 void CTransform::prepareCopies(const ZAQObject& domain) {
     if (lacksAxis(domain))
         findMissingAxis();
-    if (areSidesNamed_ || Periods::hasTurningSides(domain) || !DomainInstances::turnsCopies(domain))
+    if (areSidesNamed_ || !DomainInstances::turnsCopiesWithoutSides(domain))
         return;
     areSidesNamed_ = true;
     nameRegions(getDomainObjects(), findMetalOfCase());
