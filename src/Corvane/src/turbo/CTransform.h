@@ -102,6 +102,7 @@ class CTransform {
     Triplet findZeroTheta(const ZAQObject& object, const CTransformImp_XYZ2ART& axis) const;
     void settleTheta();
     ThetaSectors getSectors(const std::vector<std::string>& domains);
+    bool isPartOfWheel(const std::string& domain);
     double getTurnsToFlow(const std::string& domain, double middle);
     static ThetaSectors getSectorsInFile(const std::string& domain, const CTransformImp_XYZ2ART& axis);
     void updateRows(const ZAQObject& object);

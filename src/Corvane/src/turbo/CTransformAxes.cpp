@@ -15,6 +15,7 @@
 #include "yol/Error/WarningsOnce.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -422,14 +423,28 @@ static bool endsCircle(const ThetaSectors& passage, double thetaOffset) {
     return !isCircle(passage) && std::abs(passage.getArc().max - fullTurn - thetaOffset) < rounding;
 }
 
+// Blocks without a period are cut out of a whole wheel, wherever that suited the mesh: theta begins anew in all of it.
+bool CTransform::isPartOfWheel(const std::string& path) {
+    Names paths;
+    for (const auto& [other, domain] : domains_)
+        if (domain.cylindrical)
+            paths.push_back(other);
+    return isCircle(getSectors(paths)) &&
+           !Periods::find(*SupplementaryGeometryUtilities::getDomainObjectFromPath(path));
+}
+
 CTransformImp_XYZ2ART CTransform::getThetaAxis(const std::string& path) {
     CTransformImp_XYZ2ART axis = getCoordinates(path).value().cylindrical;
     const ThetaSectors all = getSectors(getMeshes(path));
     std::optional<double> middle = all.getMiddleBeyondSeam();
-    if (const ThetaSectors own = getSectors(getBlocks(path)); isCircle(all) && endsCircle(own, getThetaOffset()))
-        middle = own.getMiddleBeyondSeam();
+    if (isCircle(all) || (middle && isPartOfWheel(path))) {
+        const ThetaSectors own = getSectors(getBlocks(path));
+        middle = endsCircle(own, getThetaOffset()) ? own.getMiddleBeyondSeam() : std::nullopt;
+    } else if (middle) {
+        *middle += getTurnsToFlow(path, *middle);
+    }
     if (middle)
-        axis.keepThetaNear(*middle + getTurnsToFlow(path, *middle));
+        axis.keepThetaNear(*middle);
     return axis;
 }
 
@@ -444,17 +459,20 @@ double CTransform::getTurnsToFlow(const std::string& path, double middle) {
     for (const auto& [other, domain] : domains_)
         if (domain.cylindrical && !metal.contains(other))
             flow.push_back(other);
-    const ThetaRange arc = getSectors(flow).getArc();
+    const ThetaRange arc =
+        getSectors(SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(flow, false)).getArc();
     return fullTurn * std::round(((arc.min + arc.max) / 2 - middle) / fullTurn);
 }
 
 ThetaRange CTransform::getThetaRange(const std::vector<std::string>& paths) {
     const ThetaSectors sectors = getSectors(paths);
     ThetaRange range = sectors.getRange();
-    if (const auto middle = sectors.getMiddleBeyondSeam()) {
+    const std::optional<double> middle = sectors.getMiddleBeyondSeam();
+    const bool isPart = middle && isPartOfWheel(paths.front());
+    if (middle && !isPart) {
         const ThetaRange arc = sectors.getArc();
         range = {*middle - (arc.max - arc.min) / 2, *middle + (arc.max - arc.min) / 2};
-    } else if (isCircle(sectors) && std::ranges::any_of(paths, [&](const std::string& path) {
+    } else if ((isPart || isCircle(sectors)) && std::ranges::any_of(paths, [&](const std::string& path) {
                    return endsCircle(getSectors({path}), getThetaOffset());
                })) {
         range.max = fullTurn + getThetaOffset();
