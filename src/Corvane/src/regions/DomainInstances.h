@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/regions/Periods.h"
 #include "yol/Geometry/GeomTransformer.h"
 
 #include <map>
@@ -11,36 +12,15 @@ namespace yol {
 class ZAQObject;
 
 // How the copies of a domain lie around its machine, as the instancing parameters say: those of a DOMAIN, or of a
-// transform that the user has made for objects.
+// transform that the user has made for objects. What they leave to the results, Periods.h tells.
 namespace DomainInstances {
 
-struct Axis {
-    Triplet from, to;
-};
-Axis readAxis(const ZAQObject& settings);                             // throws when it isn't properly defined
-bool turnsCopies(const ZAQObject& domain);                            // and not only shifts them; false without any
-Triplet readVector(const ZAQObject& settings, const char* parameter); // throws unless it holds three numbers
-
-// The boundaries of a case from which a rotation leads to others, for who needs the axes of many domains.
-class TurningSides {
-  public:
-    TurningSides() = default;
-    explicit TurningSides(const std::string& casePath);
-    bool isEmpty() const { return all_.empty(); }
-
-  private:
-    friend Axis readAxis(const ZAQObject& domain, const TurningSides& sides);
-    std::vector<std::string> all_;
-    std::map<std::string, std::vector<std::string>> ofDomains_;
-};
-Axis readAxis(const ZAQObject& domain, const TurningSides& sides);
+bool turnsCopiesWithoutSides(const ZAQObject& domain); // it has some, and no periodic side of the file tells how
 
 // The angle from one copy to the next, in degrees. Where nothing else tells it, that many copies make a full circle.
 float findStep(const ZAQObject& settings, int copies);
 
-// From one periodic side of a domain to the other, in degrees; 0 without such sides.
-float findPeriodicAngle(const ZAQObject& domain);
-// The same; of a domain without such sides, that lies within a passage, those of all its neighbours.
+// From one periodic side of a domain to the other, in degrees; of one without such sides those of its whole case.
 std::vector<float> findPitches(const ZAQObject& domain);
 // Those that somebody has needed already, by the paths of the domains. One without sides that has data instances turns
 // them by the angle of a neighbour.
@@ -49,6 +29,10 @@ std::map<std::string, float> getKnownPeriodicAngles();
 // The way from a domain to each of its further "Number of Data Instances". Throws data::invalid when two of them would
 // lie in one place.
 std::vector<GeomTransformer> makeTransformers(const ZAQObject& domain);
+
+// Where else round its axis, or up to `reach` to both sides, the flow of a domain is the same: the ways to there, the
+// nearest first. None for a whole wheel.
+std::vector<GeomTransformer> findRepeats(const ZAQObject& domain, const Periods::Period& period, float reach);
 
 // How often a domain is drawn, and the way from one of these copies to the next: each shows all data instances.
 struct DrawnCopies {

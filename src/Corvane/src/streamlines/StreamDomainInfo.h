@@ -37,6 +37,7 @@ struct StreamDomainInfo {
     const DomainGeometryBase* boundaryFaces = nullptr;     // null: nothing is told of any face
     std::map<std::string, StreamBoundary> boundaries = {}; // by path
     std::shared_ptr<const StreamWalls> walls = {};         // its closed boundaries; null: none
+    std::vector<GeomTransformer> repeats = {};             // the ways to where the flow is the same as here
 };
 
 } // namespace yol

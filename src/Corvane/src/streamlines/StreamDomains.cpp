@@ -1,5 +1,6 @@
 #include "Corvane/src/streamlines/StreamDomains.h"
 
+#include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
@@ -18,6 +19,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -144,6 +146,34 @@ void closeJointsWith(const std::set<std::string>& solids, StreamDomainInfo& doma
         }
 }
 
+// Sectors of different pitch may meet, or have turned against each other. The passages of a blade row that changes in
+// time differ, so none stands for another.
+void findRepeats(const GeometricZAQObject& object, std::vector<StreamDomainInfo>& domains) {
+    if (domains.size() < 2 || !object.getBoolValue("Cross Periodics") ||
+        object.getIntValue("Streamline Maximum Periods") == 0)
+        return;
+    Extents all;
+    for (const StreamDomainInfo& domain : domains)
+        all.add(domain.mesh->getExtents());
+    std::map<std::string, std::vector<StreamDomainInfo*>> copies; // by domain
+    for (StreamDomainInfo& domain : domains)
+        copies[SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain.path)]
+            .push_back(&domain);
+    std::vector<const ZAQObject*> sectors;
+    for (const auto& [path, meshes] : copies) {
+        TROVDIImp* const results = OpenCases::getDI(path, "");
+        if (const ZAQObject* sector = ObjectDB::instance()->getObjectByPath(path);
+            sector && results && !results->isTBRDomain(path))
+            sectors.push_back(sector);
+    }
+    const std::vector<std::optional<Periods::Period>> periods = Periods::find(sectors);
+    for (size_t i = 0; i < sectors.size(); ++i)
+        if (periods[i])
+            for (const auto ways = DomainInstances::findRepeats(*sectors[i], *periods[i], all.diagonal());
+                 StreamDomainInfo * domain : copies[sectors[i]->getPath()])
+                domain->repeats = ways;
+}
+
 // Nothing changes across the sheet of a two-dimensional case. What flows there, such as the swirl around the axis,
 // would take the lines out of its sides at once.
 void flattenInSheet(StreamDomainInfo& domain) {
@@ -191,6 +221,7 @@ std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
     }
     if (domains.empty())
         refuseVariable(object, paths.front());
+    findRepeats(object, domains);
     for (StreamDomainInfo& domain : domains) {
         closeJointsWith(solids, domain);
         std::vector<const Geometry*> walls;

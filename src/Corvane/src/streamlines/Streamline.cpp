@@ -246,7 +246,7 @@ Streamline::Outcome Streamline::pass(const StreamBoundary& boundary) {
     if (leaveFor(domains_, boundary.kind))
         return Outcome::goesOn;
     if (left_.empty() && boundary.kind != StreamBoundary::Kind::unknown)
-        return Outcome::ends;
+        return passToRepeat(boundary.kind) ? Outcome::goesOn : Outcome::ends;
     // All domains that meet here are known, and a shorter way ends in one of them. Or rounding has left a gap between
     // elements.
     step_ /= 2;
@@ -266,6 +266,27 @@ bool Streamline::passPeriodic(const StreamBoundary& boundary) {
     return enter({&probe_.getDomain(), 1}, StreamBoundary::Kind::domainInterface) || leaveFor(domains_);
 }
 
+bool Streamline::passToRepeat(StreamBoundary::Kind joint) {
+    if (++periodsInPlace_ > mostPeriodsInPlace)
+        return false;
+    const Point here = current_;
+    left_.push_back(probe_);
+    for (const StreamDomainInfo& domain : domains_)
+        for (const GeomTransformer& way : domain.repeats) {
+            current_.position = TripletD(way.transformVertex(Triplet(here.position)));
+            if (!isNear(domain.mesh->getExtents(), Triplet(current_.position), static_cast<float>(elementSize_)))
+                continue;
+            current_.velocity = TripletD(way.transformDirection(Triplet(here.velocity)));
+            if (enter({&domain, 1}, joint, true)) {
+                left_.clear();
+                return true;
+            }
+        }
+    current_ = here;
+    left_.clear();
+    return false;
+}
+
 bool Streamline::leaveFor(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint) {
     left_.push_back(probe_);
     if (enter(domains, joint))
@@ -277,7 +298,7 @@ bool Streamline::leaveFor(std::span<const StreamDomainInfo> domains, StreamBound
 // Where several domains meet, the line goes on in the one that lies ahead. The two sides of a joint need not touch, so
 // there it also looks farther, and at last to the side. Between others a gap is a gap. Unless the joint is known, a
 // boundary on the other side is a boundary.
-bool Streamline::enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint) {
+bool Streamline::enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint, bool mustBeJoint) {
     using Kind = StreamBoundary::Kind;
     const bool isJoint = joint != Kind::unknown, isKnownJoint = isJoint && joint != Kind::likelyInterface;
     std::vector<FlowProbe> candidates;
@@ -290,9 +311,10 @@ bool Streamline::enter(std::span<const StreamDomainInfo> domains, StreamBoundary
     ahead.normalize();
     ahead *= std::copysign(1, step_);
     const auto isOpen = [&](const FlowProbe& there) {
-        const StreamBoundary* behind = isKnownJoint ? nullptr : there.findBoundary(ahead * -1);
-        return !behind || behind->kind == Kind::unknown || behind->kind == Kind::domainInterface ||
-               behind->kind == Kind::likelyInterface;
+        const StreamBoundary* behind = isKnownJoint && !mustBeJoint ? nullptr : there.findBoundary(ahead * -1);
+        if (!behind || behind->kind == Kind::unknown)
+            return !mustBeJoint;
+        return behind->kind == Kind::domainInterface || behind->kind == Kind::likelyInterface;
     };
     constexpr double reaches[] = {0.01, 0, 0.5}; // in elements
     for (const double reach : std::span(reaches).first(isJoint ? 3 : 2))

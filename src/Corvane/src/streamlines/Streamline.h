@@ -10,8 +10,9 @@ namespace yol {
 //
 // The line ends on an open boundary and just before a wall; where the velocity is zero or undefined; and at the limits
 // of the settings. It passes interfaces and periodic boundaries, behind which a new piece begins; so it does faces of
-// which nothing is told where another domain has such faces in the same place, or lies over them. A seed outside of the
-// mesh leaves no point.
+// which nothing is told where another domain has such faces in the same place, or lies over them. Where the sector
+// behind an interface ends beside it, the line goes on where that has the same flow. A seed outside of the mesh leaves
+// no point.
 //
 // A line may run along an interface, whose warped faces it crosses to and fro, or where the two sides leave a gap. So
 // for the first step behind an interface, the domains on both sides count as one.
@@ -44,9 +45,10 @@ class Streamline {
     double findErrorBetween(const Point& end, std::optional<TripletD> halfway = {}); // moves the probe
     Outcome pass(const StreamBoundary& boundary);
     bool passPeriodic(const StreamBoundary& boundary);
+    bool passToRepeat(StreamBoundary::Kind joint);
     bool leaveFor(std::span<const StreamDomainInfo> domains,
                   StreamBoundary::Kind joint = StreamBoundary::Kind::domainInterface);
-    bool enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint);
+    bool enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint, bool mustBeJoint = false);
     bool enter(FlowProbe& there);
     FlowProbe* findProbe(const TripletD& place, double reach); // that stands there; null outside
     // The probe stands there, in that element.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/regions/Periods.h"
 #include "Corvane/src/turbo/BladeAlignedMesh.h"
 #include "Corvane/src/turbo/BladeRows.h"
 #include "Corvane/src/turbo/DomainCoordinates.h"
@@ -94,7 +94,7 @@ class CTransform {
     std::set<std::string> findMetal() const;                // domains beside the flow: theta begins where that does
     using Axes = std::vector<const CTransformImp_XYZ2ART*>; // of the domains before one, each line once
 
-    const DomainInstances::TurningSides& getTurningSides();
+    const Periods::TurningSides& getTurningSides();
     bool lacksAxis(const ZAQObject& domain);
     bool hasKnownAxis(ZAQObject& domain);
     void findMissingAxis();
@@ -105,6 +105,7 @@ class CTransform {
     Triplet findZeroTheta(const ZAQObject& object, const CTransformImp_XYZ2ART& axis) const;
     void settleTheta();
     ThetaSectors getSectors(const std::vector<std::string>& domains);
+    bool isPartOfWheel(const std::string& domain);
     double getTurnsToFlow(const std::string& domain, double middle);
     static ThetaSectors getSectorsInFile(const std::string& domain, const CTransformImp_XYZ2ART& axis);
     void updateRows(const ZAQObject& object);
@@ -120,7 +121,7 @@ class CTransform {
     std::string caseName_;
     std::map<std::string, Domain> domains_;
     std::optional<BladeRows> rows_;
-    DomainInstances::TurningSides turningSides_;
+    Periods::TurningSides turningSides_;
     Reads::Stamp sidesRead_;            // from the boundaries
     bool areSidesNamed_ = false;        // by their own names, for the copies
     bool isOrdered_ = false;            // the components know their positions in the machine

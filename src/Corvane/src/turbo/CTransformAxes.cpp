@@ -1,5 +1,7 @@
 // The axes of a case's domains, and where theta begins.
 
+#include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/regions/Periods.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
@@ -14,6 +16,7 @@
 #include "yol/Error/WarningsOnce.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -99,7 +102,7 @@ bool wantsAxis(const ZAQObject& domain) {
 }
 
 // Neither the file nor periodic sides tell it, so that "Principal Axis" does.
-bool lacksAxisFromFile(const ZAQObject& domain, const DomainInstances::TurningSides& sides) {
+bool lacksAxisFromFile(const ZAQObject& domain, const Periods::TurningSides& sides) {
     return domain.getValue("Axis From File") == "From File" &&
            domain.getValue("Rotation Axis Type") == "Principal Axis" && sides.isEmpty() && !searchAxisFromFile(domain);
 }
@@ -152,10 +155,10 @@ bool CTransform::hasKnownAxis(ZAQObject& object) {
     }
 }
 
-const DomainInstances::TurningSides& CTransform::getTurningSides() {
+const Periods::TurningSides& CTransform::getTurningSides() {
     if (sidesRead_.isOutdated()) {
         const Reads::Calculation reading(sidesRead_);
-        turningSides_ = DomainInstances::TurningSides(OpenCases::getCasePath(caseName_));
+        turningSides_ = Periods::TurningSides(OpenCases::getCasePath(caseName_));
     }
     return turningSides_;
 }
@@ -163,13 +166,14 @@ const DomainInstances::TurningSides& CTransform::getTurningSides() {
 bool CTransform::lacksAxis(const ZAQObject& object) {
     const Domain* domain = findDomain(object.getPath());
     return (!domain || (!domain->settings && !domain->isAxisSought)) && object.getValue("Principal Axis") == "Z" &&
-           (wantsAxis(object) || DomainInstances::turnsCopies(object)) && lacksAxisFromFile(object, getTurningSides());
+           (wantsAxis(object) || DomainInstances::turnsCopiesWithoutSides(object)) &&
+           lacksAxisFromFile(object, getTurningSides());
 }
 
 void CTransform::prepareCopies(const ZAQObject& domain) {
     if (lacksAxis(domain))
         findMissingAxis();
-    if (areSidesNamed_ || !DomainInstances::turnsCopies(domain) || !getTurningSides().isEmpty())
+    if (areSidesNamed_ || !DomainInstances::turnsCopiesWithoutSides(domain))
         return;
     areSidesNamed_ = true;
     RegionUtilities::nameTurboRegions(getDomainObjects(), findMetalOfCase());
@@ -264,7 +268,7 @@ CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const D
         told.setFromResults("Rotation Axis From", toText(toTriplet(axis->from)));
         told.setFromResults("Rotation Axis To", toText(toTriplet(axis->to)));
     }
-    const DomainInstances::Axis axis = DomainInstances::readAxis(object, getTurningSides());
+    const Periods::Axis axis = Periods::readAxis(object, getTurningSides());
     settings.from = axis.from;
     settings.to = axis.to;
     const bool isOther = domain.settings && domain.settings->isFromFile && domain.settings->to != axis.to;
@@ -275,7 +279,7 @@ CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const D
     }
     if (!object.getBoolValue("Is Zero Theta Point Defined"))
         return settings;
-    const Triplet point = DomainInstances::readVector(object, "Zero Theta Point");
+    const Triplet point = Periods::readVector(object, "Zero Theta Point");
     if (settings.from == settings.to || CTransformImp_XYZ2ART(settings.from, settings.to).setZeroThetaPoint(point))
         settings.zeroTheta = point;
     else if (WarningsOnce::isNew("Zero Theta Point of " + object.getPath()))
@@ -443,14 +447,28 @@ static bool endsCircle(const ThetaSectors& passage, double thetaOffset) {
     return !isCircle(passage) && std::abs(passage.getArc().max - fullTurn - thetaOffset) < rounding;
 }
 
+// Blocks without a period are cut out of a whole wheel, wherever that suited the mesh: theta begins anew in all of it.
+bool CTransform::isPartOfWheel(const std::string& path) {
+    Names paths;
+    for (const auto& [other, domain] : domains_)
+        if (domain.cylindrical)
+            paths.push_back(other);
+    return isCircle(getSectors(paths)) &&
+           !Periods::find(*SupplementaryGeometryUtilities::getDomainObjectFromPath(path));
+}
+
 CTransformImp_XYZ2ART CTransform::getThetaAxis(const std::string& path) {
     CTransformImp_XYZ2ART axis = getCoordinates(path).value().cylindrical;
     const ThetaSectors all = getSectors(getMeshes(path));
     std::optional<double> middle = all.getMiddleBeyondSeam();
-    if (const ThetaSectors own = getSectors(getBlocks(path)); isCircle(all) && endsCircle(own, getThetaOffset()))
-        middle = own.getMiddleBeyondSeam();
+    if (isCircle(all) || (middle && isPartOfWheel(path))) {
+        const ThetaSectors own = getSectors(getBlocks(path));
+        middle = endsCircle(own, getThetaOffset()) ? own.getMiddleBeyondSeam() : std::nullopt;
+    } else if (middle) {
+        *middle += getTurnsToFlow(path, *middle);
+    }
     if (middle)
-        axis.keepThetaNear(*middle + getTurnsToFlow(path, *middle));
+        axis.keepThetaNear(*middle);
     return axis;
 }
 
@@ -465,17 +483,20 @@ double CTransform::getTurnsToFlow(const std::string& path, double middle) {
     for (const auto& [other, domain] : domains_)
         if (domain.cylindrical && !metal.contains(other))
             flow.push_back(other);
-    const ThetaRange arc = getSectors(flow).getArc();
+    const ThetaRange arc =
+        getSectors(SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(flow, false)).getArc();
     return fullTurn * std::round(((arc.min + arc.max) / 2 - middle) / fullTurn);
 }
 
 ThetaRange CTransform::getThetaRange(const std::vector<std::string>& paths) {
     const ThetaSectors sectors = getSectors(paths);
     ThetaRange range = sectors.getRange();
-    if (const auto middle = sectors.getMiddleBeyondSeam()) {
+    const std::optional<double> middle = sectors.getMiddleBeyondSeam();
+    const bool isPart = middle && isPartOfWheel(paths.front());
+    if (middle && !isPart) {
         const ThetaRange arc = sectors.getArc();
         range = {*middle - (arc.max - arc.min) / 2, *middle + (arc.max - arc.min) / 2};
-    } else if (isCircle(sectors) && std::ranges::any_of(paths, [&](const std::string& path) {
+    } else if ((isPart || isCircle(sectors)) && std::ranges::any_of(paths, [&](const std::string& path) {
                    return endsCircle(getSectors({path}), getThetaOffset());
                })) {
         range.max = fullTurn + getThetaOffset();

@@ -1,6 +1,7 @@
 #include "Corvane/src/views/PostGraphicTransformer.h"
 
 #include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/regions/Periods.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/Error/Shortfalls.h"
@@ -22,7 +23,7 @@
 
 namespace yol {
 
-using DomainInstances::readVector;
+using Periods::readVector;
 
 namespace {
 
@@ -36,7 +37,7 @@ std::string write(const Triplet& vector) {
 }
 
 std::string writeAxis(const ZAQObject& settings) {
-    const DomainInstances::Axis axis = DomainInstances::readAxis(settings);
+    const Periods::Axis axis = Periods::readAxis(settings);
     return write(axis.from) + ' ' + write(axis.to);
 }
 
@@ -160,29 +161,48 @@ void PostGraphicTransformer::addDeformation(const GeometricZAQObject& object, Gr
     graphic.setDeformationScale(more);
 }
 
-void PostGraphicTransformer::addInstances(const GeometricZAQObject& object, GraphicObject& graphic) {
-    if (!object.getBoolValue("Apply Instancing Transform"))
-        return;
-    const ZAQObject* settings = object.getValueAsObject("Instancing Transform");
-    int dataInstances = 1;
-    if (settings && settings->getBoolValue("Instancing Info From Domain")) {
-        settings = SupplementaryGeometryUtilities::getDomainObjectFromPath(graphic.getDomain());
-        if (const auto* domain = dynamic_cast<const GeometricZAQObject*>(settings))
-            dataInstances += domain->getNumCopies();
-    }
-    if (!settings)
-        return;
+static InstanceTransform describeCopies(const ZAQObject& settings, int dataInstances) {
     InstanceTransform copies;
-    copies.copies = settings->getIntValue("Number of Copies");
-    if (copies.copies <= 1 && !settings->getBoolValue("Apply Reflection"))
-        return graphic.setInstanceTransform(copies); // without the search for an axis
-    readTurnAndMirror(*settings, copies);
-    const DomainInstances::DrawnCopies drawn = DomainInstances::findDrawnCopies(*settings, dataInstances);
+    copies.copies = settings.getIntValue("Number of Copies");
+    if (copies.copies <= 1 && !settings.getBoolValue("Apply Reflection"))
+        return copies; // without the search for an axis
+    readTurnAndMirror(settings, copies);
+    const DomainInstances::DrawnCopies drawn = DomainInstances::findDrawnCopies(settings, dataInstances);
     copies.copies = drawn.count;
     copies.rotationAngle = drawn.angle;
     copies.translation = write(drawn.shift);
+    return copies;
+}
+
+// Sampled geometry has no domain: it is repeated if all are in which it may lie, and alike.
+static InstanceTransform describeCopiesOfDomains(const Names& domains) {
+    std::optional<InstanceTransform> common;
+    for (const std::string& path : domains) {
+        const auto* domain = SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(path);
+        if (!domain)
+            return {};
+        const InstanceTransform own = describeCopies(*domain, 1 + domain->getNumCopies());
+        if (common && !(*common == own))
+            return {};
+        common = own;
+    }
+    return common.value_or(InstanceTransform());
+}
+
+void PostGraphicTransformer::addInstances(const GeometricZAQObject& object, GraphicObject& graphic) {
+    if (!object.getBoolValue("Apply Instancing Transform"))
+        return;
+    const ZAQObject* const settings = object.getValueAsObject("Instancing Transform");
+    if (!settings)
+        return;
+    const bool areOfDomain = settings->getBoolValue("Instancing Info From Domain");
+    const InstanceTransform copies =
+        !areOfDomain ? describeCopies(*settings, 1)
+                     : describeCopiesOfDomains(graphic.getDomain().empty() ? object.getAvailableDomainNameList()
+                                                                           : Names{graphic.getDomain()});
     graphic.setInstanceTransform(copies);
-    tellOfComponents(object, copies);
+    if (copies.isEnabled())
+        tellOfComponents(object, copies);
 }
 
 } // namespace yol

@@ -1,5 +1,6 @@
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/loading/tests/TwoPitches.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -186,4 +187,35 @@ TEST_F(DataInstances, OfABladeRowHaveNoFrozenValuesFromBeforeTheyWereShown) {
     run("USER SCALAR VARIABLE: Now\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
     EXPECT_NEAR(evaluate("maxVal", "Cut", "abs(Pressure - Now)"), 0, 1e-3);
     EXPECT_NEAR(evaluate("areaAve", "Cut", "Now"), evaluate("areaAve", "Cut", "Pressure"), 1e-2);
+}
+
+// Whichever domain comes first, and however few of the passages are shown.
+TEST_F(DataInstances, OfAPinGoWithWhatSurroundsIt) {
+    for (const auto& [isFlat, isRearFirst] : {std::pair{false, false}, {false, true}, {true, false}, {true, true}})
+        for (const int count : {2, 12}) {
+            SCOPED_TRACE(std::string(isFlat ? "flat, " : "round, ") + (isRearFirst ? "the rear first, " : "") +
+                         std::to_string(count));
+            writeTwoPitches(folder + "rows.res", isFlat, isRearFirst);
+            run("> load filename=" + folder + "rows.res\n");
+            std::string text = "DATA READER:\n  CASE: Case rows\n";
+            for (const std::string row : {"Front", "Rear"})
+                for (const std::string part : {"", " Pin"})
+                    text += "    DOMAIN: " + row + part +
+                            "\n      Number of Data Instances = " + std::to_string(row == "Rear" ? 2 * count : count) +
+                            "\n    END\n";
+            run(text + "  END\nEND\n");
+            const auto findMiddle = [&](const std::string& name) {
+                const std::string domain = "/DATA READER/CASE:Case rows/DOMAIN:" + name;
+                const double x = evaluate("volumeAve", domain, "X"), y = evaluate("volumeAve", domain, "Y");
+                return isFlat || count == 12 ? y : std::atan2(y, x);
+            };
+            const double front = findMiddle("Front"), rear = findMiddle("Rear");
+            EXPECT_NEAR(findMiddle("Front Pin"), front, 1e-4);
+            EXPECT_NEAR(findMiddle("Rear Pin"), rear, 1e-4);
+            if (count == 12 && !isFlat) {
+                EXPECT_NEAR(front, 0, 1e-4);
+                EXPECT_NEAR(rear, 0, 1e-4);
+            }
+        }
+    EXPECT_TRUE(errors.empty()) << errors.front();
 }

@@ -1,3 +1,4 @@
+#include "Corvane/src/loading/tests/TwoPitches.h"
 #include "Corvane/src/streamlines/StreamGeometry.h"
 #include "Corvane/src/streamlines/StreamWalls.h"
 #include "Corvane/src/tracks/tests/LinesFixture.h"
@@ -191,6 +192,24 @@ TEST_F(Streamlines, CrossThePeriodicSidesOfTheirOwnCase) {
     expectRange("Time on Lines", 0, 1, 1e-4);
     set("Location List = Inlet; Number of Samples = 6");
     EXPECT_EQ(countLines(), 6 + 6);
+}
+
+// The second line leaves the front where the narrower rear has no passage.
+TEST_F(Streamlines, GoOnInASectorOfAnotherPitch) {
+    for (const bool isFlat : {false, true}) {
+        writeTwoPitches(folder + "rows.res", isFlat, false);
+        run("> load filename=" + folder + "rows.res\n");
+        for (const double angle : {0.1, 0.4}) {
+            SCOPED_TRACE((isFlat ? "flat, " : "round, ") + std::to_string(angle));
+            const double x = isFlat ? 1.5 : 1.5 * std::cos(angle), y = isFlat ? angle : 1.5 * std::sin(angle);
+            run("POINT: Seed\n  Point = " + std::to_string(x) + ", " + std::to_string(y) + ", 0.1\nEND\n");
+            set("Location List = Seed; Cross Periodics = On");
+            expectRange("Z", 0.1, 2, 1e-4);
+            expectRange("Time on Lines", 0, 1.9, 1e-4);
+            set("Cross Periodics = Off");
+            expectRange("Z", 0.1, angle < 0.2 ? 2 : 1, 1e-4);
+        }
+    }
 }
 
 // In the stationary frame the flow winds through the copies of the passage, as far as there are any.

@@ -437,6 +437,39 @@ TEST_F(CgnsMachines, CountThetaFromTheirFlow) {
     expectTheta("Casing", -15, 45);
 }
 
+// Copies of metal have the theta of the flow beside them, however many there are.
+TEST_F(CgnsMachines, CountThetaAlikeInAllCopies) {
+    using namespace cgnsNodes;
+    writeFile(
+        folder + "copied.cgns",
+        {base("Base", 3, {makeSector("Gas", 1, 40, 70, "VelocityX"), makeSector("Disc", 3, 40, 70, "Conductivity")})});
+    caseName = "Case copied";
+    for (const auto& [copies, first, last] : {std::tuple{"12", 0, 360}, {"3", 300, 390}, {"1", 0, 30}}) {
+        SCOPED_TRACE(copies);
+        run("> close\n> load filename=" + folder + "copied.cgns\n> turbo setup_cyl\n");
+        warnings.clear();
+        for (const char* domain : {"Gas", "Disc"})
+            setDomain(domain, std::string("Instance Definition = Custom; Full Circle = Off; Angle Definition Method = "
+                                          "Value; Rotation Angle = -30 [degree]; Number of Data Instances = ") +
+                                  copies);
+        expectTheta("Gas", first, last);
+        expectTheta("Disc", first, last);
+    }
+}
+
+// The halves of one part are cut elsewhere than theta begins.
+TEST_F(CgnsMachines, CountThetaOnceRoundAWheel) {
+    using namespace cgnsNodes;
+    writeFile(folder + "wheel.cgns",
+              {base("Base", 3,
+                    {makeSector("Left", 1, 10, 190, "VelocityX"), makeSector("Right", 1, 190, 370, "VelocityX"),
+                     makeSector("Ring", 3, 0, 360, "VelocityX")})});
+    run("> load filename=" + folder + "wheel.cgns\n> turbo setup_cyl\n");
+    warnings.clear();
+    expectTheta("Left", 10, 190);
+    expectTheta("Right", 10, 355); // at the last node before it begins again
+}
+
 // A volute is wider than one passage of its impeller.
 TEST_F(CgnsMachines, CountThetaFromTheirRows) {
     using namespace cgnsNodes;

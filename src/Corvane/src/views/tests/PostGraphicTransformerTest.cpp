@@ -1,6 +1,7 @@
 #include "Corvane/src/views/PostGraphicTransformer.h"
 
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/loading/tests/TwoPitches.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Viewer/GraphicObject.h"
 
@@ -76,4 +77,27 @@ TEST_F(ObjectMovement, TellsOfComponentsThatAreOthersInCopies) {
             EXPECT_EQ(warnings.size(), size_t(isMirrored ? isOtherInMirror : isOtherWhenTurned))
                 << variable << isMirrored;
         }
+}
+
+// A line runs through all domains that it is given.
+TEST_F(ObjectMovement, RepeatsWhatIsSampledLikeItsDomains) {
+    writeTwoPitches(folder + "rows.res", false, false);
+    run("> load filename=" + folder + "rows.res\n");
+    std::string text = "DEFAULT INSTANCE TRANSFORM:Default Transform\nInstancing Info From Domain = On\nEND\n"
+                       "DATA READER:\nCASE:Case rows\n";
+    for (const char* domain : {"Front", "Front Pin", "Rear", "Rear Pin"})
+        text += std::string("DOMAIN:") + domain + "\nNumber of Copies = 4\nEND\n";
+    run(text + "END\nEND\n");
+    for (const auto& [domains, like] :
+         {std::pair{"Front, Front Pin", "Front"}, {"Rear, Rear Pin", "Rear"}, {"Front, Rear", ""}}) {
+        run(std::string("LINE:Line\nPoint 1 = 0.6, 0.1, 0.5\nPoint 2 = 1.8, 0.3, 0.5\nDomain List = ") + domains +
+            "\nEND\n");
+        for (const std::string domain : {"Front", "Rear"}) {
+            GraphicObject sampled, inDomain;
+            inDomain.setDomain("/DATA READER/CASE:Case rows/DOMAIN:" + domain);
+            PostGraphicTransformer().addTransform(GeometricZAQObject::find("/LINE:Line"), &sampled);
+            PostGraphicTransformer().addTransform(GeometricZAQObject::find("/LINE:Line"), &inDomain);
+            EXPECT_EQ(sampled.isMovedLike(inDomain), domain == like) << domains;
+        }
+    }
 }
