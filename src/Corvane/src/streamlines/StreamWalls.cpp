@@ -109,8 +109,15 @@ StreamWalls::StreamWalls(std::vector<const Geometry*> walls) : walls_(std::move(
 bool StreamWalls::areBetween(const TripletD& from, const TripletD& to, double slack) const {
     const TripletD along = to - from;
     const auto within = [&](double reach) {
-        return [&, reach](const Boxes& boxes) { return boxes.meeting(from, along, 0, 1, reach); };
+        std::array<float, 3> low, high;
+        for (size_t c = 0; c < 3; ++c) {
+            low[c] = static_cast<float>(std::min(from[c], to[c]) - reach);
+            high[c] = static_cast<float>(std::max(from[c], to[c]) + reach);
+        }
+        return [low, high](const Boxes& boxes) { return boxes.overlapping(low.data(), high.data()); };
     };
+    if (walls_.empty())
+        return false;
     std::array<Passage, 16> passages; // further ones have normals like these
     size_t count = 0;
     bool isFound = false;
