@@ -292,7 +292,10 @@ bool Streamline::enter(std::span<const StreamDomainInfo> domains, StreamBoundary
     ahead.normalize();
     ahead *= std::copysign(1, step_);
     const auto isOpen = [&](const FlowProbe& there) {
-        const StreamBoundary* behind = isKnownJoint ? nullptr : there.findBoundary(ahead * -1);
+        const bool isOverGap = (there.getPlace() - current_.position).length() > 0.01 * elementSize_;
+        const StreamBoundary* behind = isKnownJoint && !isOverGap ? nullptr : there.findBoundary(ahead * -1);
+        if (isKnownJoint) // metal may cover a part of it, with more of the flow at its back
+            return !behind || behind->kind != Kind::closed;
         return !behind || behind->kind == Kind::unknown || behind->kind == Kind::domainInterface ||
                behind->kind == Kind::likelyInterface;
     };

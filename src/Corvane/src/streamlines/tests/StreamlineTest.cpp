@@ -147,6 +147,33 @@ void writeSlitRing(const std::string& file, double thickness, const std::string&
     results.close();
 }
 
+// Two blocks of 1 m along x with a joint and a gap of 0.05 m between them, which metal fills below Y = 0.6 m.
+void writeCoveredJoint(const std::string& file) {
+    using namespace resultswriter;
+    Model model;
+    for (const std::string name : {"Front", "Back"}) {
+        BlockMesh mesh;
+        mesh.cells = {5, 5, 5};
+        mesh.position = [&](double i, double j, double k) { return Position{i + (name == "Back" ? 1.05 : 0), j, k}; };
+        mesh.surface = [&](BlockMesh::Side side, int, int j, int) {
+            return name + (name == "Front" && side == BlockMesh::iHigh           ? " Joint"
+                           : name == "Back" && side == BlockMesh::iLow && j >= 3 ? " Joint"
+                           : side == BlockMesh::iLow                             ? " Start"
+                                                                                 : " Outside");
+        };
+        model.zones.push_back(mesh.makeZone(name, {name}));
+        model.boundaries.push_back({name + " Joint", name, "INTERFACE", {name + " Joint"}});
+        model.boundaries.push_back({name + " Start", name, name == "Back" ? "WALL" : "INLET", {name + " Start"}});
+        model.boundaries.push_back({name + " Outside", name, "OPENING", {name + " Outside"}});
+    }
+    model.interfaces = {{"Joint", "Front Joint", "Back Joint"}};
+    ResultsWriter results(file, model);
+    results.addTimestep({1});
+    for (int zone = 0; zone < 2; ++zone)
+        results.writeConstant(variables::velocity, zone, 1, {1, 0, 0});
+    results.close();
+}
+
 // A block that is one metre long, with an inlet at its start.
 void writeBlock(const std::string& file, const std::array<int, 3>& cells, const resultswriter::Position& size,
                 bool isSheet = false) {
@@ -430,6 +457,16 @@ TEST_F(Streamlines, EndAtPlatesOfEveryThickness) {
             EXPECT_EQ(countLines(), 40);
             expectRange("Y", plate.isPassed ? -std::sqrt(4 - 1.5 * 1.5) : thickness / 2, 0.7, 0.01);
         }
+    }
+}
+
+TEST_F(Streamlines, PassAGapInAJointButNotTheMetalBehindIt) {
+    writeCoveredJoint(folder + "joint.res");
+    run("> load filename=" + folder + "joint.res\n");
+    for (const auto& [y, end] : {std::pair{"0.1", 1.}, {"0.5", 1.}, {"0.7", 2.05}, {"0.9", 2.05}}) {
+        run(std::string("POINT: Seed\n  Point = 0.1, ") + y + ", 0.45\nEND\n");
+        set("Location List = Seed");
+        expectRange("X", 0.1, end, 1e-5);
     }
 }
 
