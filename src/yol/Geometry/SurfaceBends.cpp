@@ -76,13 +76,16 @@ void followToRim(const Geometry& surface, const std::vector<char>& isAtRim, std:
     constexpr float smooth = 0.9f; // else it is an edge
     std::vector<int> nearest(bends.size(), -1);
     const auto getWay = [&](size_t to, size_t from) { return surface.getVertices()[to] - surface.getVertices()[from]; };
-    forCorners(surface, [&](size_t vertex, size_t next, size_t last) {
-        for (const size_t other : {next, last})
-            if (isAtRim[vertex] && !isAtRim[other] && bends[vertex].normal.dot(bends[other].normal) > smooth &&
-                (nearest[vertex] < 0 ||
-                 getWay(vertex, other).length() < getWay(vertex, size_t(nearest[vertex])).length()))
-                nearest[vertex] = int(other);
-    });
+    const auto offer = [&](size_t vertex, size_t other) {
+        if (isAtRim[vertex] && !isAtRim[other] && bends[vertex].normal.dot(bends[other].normal) > smooth &&
+            (nearest[vertex] < 0 || getWay(vertex, other).length() < getWay(vertex, size_t(nearest[vertex])).length()))
+            nearest[vertex] = int(other);
+    };
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t f = 0; f < set->size(); ++f)
+            for (const int vertex : set->getVertices(f))
+                for (const int other : set->getVertices(f)) // at a corner of the surface, the one across the face
+                    offer(size_t(vertex), size_t(other));
     for (size_t i = 0; i < bends.size(); ++i)
         if (nearest[i] >= 0)
             bends[i] = follow(bends[size_t(nearest[i])], getWay(i, size_t(nearest[i])));

@@ -3,6 +3,8 @@
 #include "FacePolygon.h"
 #include "Geometry.h"
 #include "PointNumbers.h"
+#include "SurfaceBends.h"
+#include "SurfaceRims.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -191,10 +193,49 @@ WaysAlongNormals part(Geometry& surface, const Places& places) {
     return ways;
 }
 
+// At a rim there are faces on one side alone, whose normals lag behind the bend of the surface.
+void followBends(const Geometry& surface, const std::vector<uint32_t>& places, TripletYOLVector& directions) {
+    constexpr float smooth = 0.99f, sameSide = 0.9f;
+    if (isFlat(surface))
+        return;
+    const auto isSmoothAt = [&](int vertex) {
+        return surface.getVertexAreaVectors()[size_t(vertex)].length() >=
+               smooth * surface.getVertexAreas()[size_t(vertex)];
+    };
+    std::vector<int> rim;
+    for (const Side& side : findFreeSides(surface))
+        rim.insert(rim.end(), {side.first, side.second});
+    std::ranges::sort(rim, {}, [&](int vertex) { return std::pair(places[size_t(vertex)], vertex); });
+    rim.erase(std::ranges::unique(rim).begin(), rim.end());
+    const std::vector<Bend> bends = rim.empty() ? std::vector<Bend>() : findBends(surface);
+    for (size_t begin = 0, end = 0; begin < rim.size(); begin = end) {
+        while (end < rim.size() && places[size_t(rim[end])] == places[size_t(rim[begin])])
+            ++end;
+        const auto inOnePlace = std::span(rim).subspan(begin, end - begin);
+        for (const int vertex : inOnePlace) {
+            Triplet& direction = directions[size_t(vertex)];
+            Triplet sum;
+            for (const int other : inOnePlace)
+                if (const Triplet& normal = bends[size_t(other)].normal;
+                    normal.dot(direction) > sameSide && isSmoothAt(other))
+                    sum += normal;
+            if (sum.length() > 0) {
+                sum.normalize();
+                direction = sum;
+            }
+        }
+    }
+}
+
 } // namespace
 
 WaysAlongNormals partAlongNormals(Geometry& surface) {
-    return part(surface, Places(surface, numberPlaces(surface)));
+    std::vector<uint32_t> places = numberPlaces(surface);
+    WaysAlongNormals ways = part(surface, Places(surface, places));
+    for (const int vertex : ways.copied)
+        places.push_back(places[size_t(vertex)]);
+    followBends(surface, places, ways.directions);
+    return ways;
 }
 
 IntYOLVector partCommonVertices(Geometry& surface) {

@@ -36,7 +36,7 @@ struct StreamDomainInfo {
     double sheetThickness = 0;                             // of two-dimensional results; else 0
     const DomainGeometryBase* boundaryFaces = nullptr;     // null: nothing is told of any face
     std::map<std::string, StreamBoundary> boundaries = {}; // by path
-    std::shared_ptr<const StreamWalls> walls = {};         // its closed boundaries; null: none
+    std::shared_ptr<const StreamWalls> walls = {};         // which no line passes; null: none
     std::vector<GeomTransformer> repeats = {};             // the ways to where the flow is the same as here
 };
 

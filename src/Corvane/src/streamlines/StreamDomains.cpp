@@ -226,7 +226,7 @@ std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
         closeJointsWith(solids, domain);
         std::vector<const Geometry*> walls;
         for (const auto& [path, boundary] : domain.boundaries)
-            if (boundary.kind == StreamBoundary::Kind::closed)
+            if (boundary.kind == StreamBoundary::Kind::closed || boundary.kind == StreamBoundary::Kind::open)
                 walls.push_back(boundary.faces);
         if (!walls.empty())
             domain.walls = std::make_shared<StreamWalls>(std::move(walls));

@@ -159,7 +159,7 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
         step_ /= 2;
         return shorter;
     }
-    if (&there == &probe_ && leadsThroughWall(target)) { // which is approached in halves
+    if (leadsThroughWall(there.getDomain(), trial, tolerance)) { // which is approached in halves
         step_ /= 2;
         return Outcome::triesAgain;
     }
@@ -176,17 +176,18 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
     return Outcome::goesOn;
 }
 
-// The walls of a copy stand where the original has them.
-bool Streamline::leadsThroughWall(const TripletD& target) const {
-    const StreamDomainInfo& domain = probe_.getDomain();
+// The walls of a copy stand where the original has them. Where the flow turns around a corner, it passes beside the
+// straight way.
+bool Streamline::leadsThroughWall(const StreamDomainInfo& domain, const Point& end, double tolerance) const {
     if (!domain.walls)
         return false;
+    const double turn = (end.velocity - current_.velocity).length() * std::fabs(end.time - current_.time) / 8;
     const auto place = [&](const TripletD& point) {
         return domain.mesh->isDependentSupplementaryGeom()
                    ? TripletD(domain.mesh->getTransformer().reverseVertex(Triplet(point)))
                    : point;
     };
-    return domain.walls->areBetween(place(current_.position), place(target), current_.time == 0);
+    return domain.walls->areBetween(place(current_.position), place(end.position), tolerance + turn);
 }
 
 // Which part of a way from the current point lies in the mesh; the probe stands at its end. Negative when none does.
@@ -229,7 +230,8 @@ Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double to
         return between > tolerance;
     };
     const bool isNear = way.length() * part / 2 < tolerance;
-    if (boundary->kind == StreamBoundary::Kind::closed || (!isNear && isFarOff())) {
+    if (boundary->kind == StreamBoundary::Kind::closed || leadsThroughWall(probe_.getDomain(), end, tolerance) ||
+        (!isNear && isFarOff())) {
         step_ = time / 2;
         return Outcome::triesAgain;
     }
@@ -311,10 +313,15 @@ bool Streamline::enter(std::span<const StreamDomainInfo> domains, StreamBoundary
     ahead.normalize();
     ahead *= std::copysign(1, step_);
     const auto isOpen = [&](const FlowProbe& there) {
-        const StreamBoundary* behind = isKnownJoint && !mustBeJoint ? nullptr : there.findBoundary(ahead * -1);
-        if (!behind || behind->kind == Kind::unknown)
-            return !mustBeJoint;
-        return behind->kind == Kind::domainInterface || behind->kind == Kind::likelyInterface;
+        const bool isOverGap = (there.getPlace() - current_.position).length() > 0.01 * elementSize_;
+        const StreamBoundary* behind =
+            isKnownJoint && !isOverGap && !mustBeJoint ? nullptr : there.findBoundary(ahead * -1);
+        if (behind && (behind->kind == Kind::domainInterface || behind->kind == Kind::likelyInterface))
+            return true;
+        if (mustBeJoint)
+            return false;
+        // Metal may cover a part of a joint, with more of the flow at its back.
+        return !behind || (isKnownJoint ? behind->kind != Kind::closed : behind->kind == Kind::unknown);
     };
     constexpr double reaches[] = {0.01, 0, 0.5}; // in elements
     for (const double reach : std::span(reaches).first(isJoint ? 3 : 2))

@@ -38,7 +38,7 @@ class Streamline {
     bool doStep(); // false: the line has ended
     Outcome stepInside(FlowProbe& there, const TripletD& target, const std::optional<TripletD>& halfway,
                        double tolerance);
-    bool leadsThroughWall(const TripletD& target) const;
+    bool leadsThroughWall(const StreamDomainInfo& domain, const Point& end, double tolerance) const;
     Outcome stepToBoundary(const TripletD& target, double tolerance);
     double findBorder(const TripletD& way);
     double getReach(const FlowProbe::Measures& element) const;

@@ -2,6 +2,7 @@
 
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/JointNormals.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
 
 using namespace yol;
 
@@ -65,6 +66,32 @@ TEST(WaysAlongNormals, PartTheSidesOfWallsAndNothingElse) {
                 EXPECT_LT((direction - directions[f]).length(), 1e-4) << name << ", face " << f << ": " << direction;
             }
         }
+}
+
+// A quarter of a pipe in two blocks with other cells.
+TEST(WaysAlongNormals, FollowABendToItsRim) {
+    SurfaceGroupGeometry pipe;
+    std::vector<Geometry> blocks;
+    for (const std::vector<int>& degrees : {std::vector{0, 10, 20, 30}, {30, 45, 60, 75, 90}}) {
+        std::vector<Face> faces;
+        for (size_t i = 1; i < degrees.size(); ++i)
+            for (const float z : {0.f, 1.f, 2.f}) {
+                const auto at = [&](int angle, float height) {
+                    return Triplet(float(std::cos(angle * M_PI / 180)), float(std::sin(angle * M_PI / 180)), height);
+                };
+                faces.push_back(
+                    {at(degrees[i - 1], z), at(degrees[i], z), at(degrees[i], z + 1), at(degrees[i - 1], z + 1)});
+            }
+        blocks.push_back(makeSurface(faces, true));
+    }
+    for (const Geometry& block : blocks)
+        pipe.addPart(block);
+    const WaysAlongNormals ways = partAlongNormals(pipe);
+    ASSERT_EQ(ways.directions.size(), 4u * 4 + 5 * 4);
+    for (size_t i = 0; i < ways.directions.size(); ++i) {
+        const Triplet& place = pipe.getVertices()[i];
+        EXPECT_LT((ways.directions[i] - Triplet(place.x(), place.y(), 0)).length(), 2e-3) << place;
+    }
 }
 
 // A ridge in two blocks, of a fluid below and of a solid above.

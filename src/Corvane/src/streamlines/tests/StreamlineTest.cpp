@@ -122,6 +122,59 @@ void writeCascade(const std::string& file, double pitch, const std::string& side
     results.close();
 }
 
+// A ring around z with radii of 1 m and 2 m and cells of 0.2 m. A plate across the x axis slits it.
+void writeSlitRing(const std::string& file, double thickness, const std::string& front, const std::string& back) {
+    using namespace resultswriter;
+    BlockMesh mesh;
+    mesh.cells = {47, 5, 5};
+    mesh.position = [&](double i, double j, double k) {
+        const double radius = 2 - j, angle = 2 * M_PI * i, low = std::asin(thickness / 2 / radius);
+        const double inside = low + angle * (1 - low / M_PI);
+        return Position{radius * std::cos(inside), radius * std::sin(inside), k};
+    };
+    mesh.surface = [](BlockMesh::Side side, int, int, int) {
+        return side == BlockMesh::iLow ? "front" : side == BlockMesh::iHigh ? "back" : "outside";
+    };
+    Model model;
+    model.zones = {mesh.makeZone("Ring", {"body"})};
+    model.boundaries = {{"Front", "Ring", front, {"front"}},
+                        {"Back", "Ring", back, {"back"}},
+                        {"Outside", "Ring", "OPENING", {"outside"}}};
+    if (front == "INTERFACE")
+        model.interfaces = {{"Joint", "Front", "Back"}};
+    ResultsWriter results(file, model);
+    results.addTimestep({1});
+    results.writeConstant(variables::velocity, 0, 1, {0, -1, 0});
+    results.close();
+}
+
+// Two blocks of 1 m along x with a joint and a gap of 0.05 m between them, which metal fills below Y = 0.6 m.
+void writeCoveredJoint(const std::string& file) {
+    using namespace resultswriter;
+    Model model;
+    for (const std::string name : {"Front", "Back"}) {
+        BlockMesh mesh;
+        mesh.cells = {5, 5, 5};
+        mesh.position = [&](double i, double j, double k) { return Position{i + (name == "Back" ? 1.05 : 0), j, k}; };
+        mesh.surface = [&](BlockMesh::Side side, int, int j, int) {
+            return name + (name == "Front" && side == BlockMesh::iHigh           ? " Joint"
+                           : name == "Back" && side == BlockMesh::iLow && j >= 3 ? " Joint"
+                           : side == BlockMesh::iLow                             ? " Start"
+                                                                                 : " Outside");
+        };
+        model.zones.push_back(mesh.makeZone(name, {name}));
+        model.boundaries.push_back({name + " Joint", name, "INTERFACE", {name + " Joint"}});
+        model.boundaries.push_back({name + " Start", name, name == "Back" ? "WALL" : "INLET", {name + " Start"}});
+        model.boundaries.push_back({name + " Outside", name, "OPENING", {name + " Outside"}});
+    }
+    model.interfaces = {{"Joint", "Front Joint", "Back Joint"}};
+    ResultsWriter results(file, model);
+    results.addTimestep({1});
+    for (int zone = 0; zone < 2; ++zone)
+        results.writeConstant(variables::velocity, zone, 1, {1, 0, 0});
+    results.close();
+}
+
 // A block that is one metre long, with an inlet at its start.
 void writeBlock(const std::string& file, const std::array<int, 3>& cells, const resultswriter::Position& size,
                 bool isSheet = false) {
@@ -355,11 +408,11 @@ TEST_F(Streamlines, TakeLongStepsAlongFlatCells) {
     EXPECT_GT(measure().longestSegment, 0.019);
 }
 
-// Steps may be longer than a fence is thick, as at cells of some metres.
+// Steps may be longer than a fence is thick, as at cells of some metres, and end on it.
 TEST(StreamWalls, StandBetweenTheTwoSidesOfAFence) {
     struct Way {
         TripletD from, to;
-        bool isFromWall, isBlocked;
+        bool isBlocked;
     };
     for (const float thickness : {0.f, 0.05f}) {
         Geometry fence; // across x, 2 m wide and high
@@ -369,19 +422,70 @@ TEST(StreamWalls, StandBetweenTheTwoSidesOfAFence) {
         fence.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)
             ->adopt({0, 1, 2, 3, 7, 6, 5, 4, 3, 2, 6, 7}, 4, 0, 8, "fence"); // both sides and the top
         const StreamWalls walls({&fence});
+        const bool isSheet = thickness == 0;
+        const double back = thickness, rounding = 1e-6;
         const Way ways[] = {
-            {{-1, 0.5, 0.7}, {1, 0.6, 0.8}, false, true},
-            {{1, 0.5, 0.7}, {-0.01, 0.6, 0.8}, false, true},
-            {{-1, 1, 1}, {thickness, 1, 1}, false, true}, // it would go on from there
-            {{-1, 0.5, 1.9}, {1, 0.5, 2.2}, false, false},
-            {{-0.02, 0.5, 1.97}, {0.03, 0.5, 2.02}, false, thickness == 0}, // cuts off a corner, if there is one
-            {{-1, 0.5, 0.5}, {-0.1, 0.5, 0.5}, false, false},
-            {{thickness, 0.5, 0.5}, {1, 0.5, 0.5}, true, false}, // starts on it
-            {{0, 0.1, 0.1}, {0, 1.9, 1.9}, false, false},        // runs along it
+            {{-1, 0.5, 0.7}, {1, 0.6, 0.8}, true},
+            {{1, 0.5, 0.7}, {-0.01, 0.6, 0.8}, true},
+            {{-1, 1, 1}, {back, 1, 1}, true}, // it would go on from there
+            {{-1, 1, 1}, {back - rounding, 1, 1}, true},
+            {{-1, 1, 1}, {0, 1, 1}, isSheet}, // on its front
+            {{-1, 1, 1}, {rounding, 1, 1}, isSheet},
+            {{0, 1, 1}, {1, 1, 1}, !isSheet}, // from there
+            {{-rounding, 1, 1}, {1, 1, 1}, !isSheet},
+            {{rounding, 1, 1}, {1, 1, 1}, !isSheet},
+            {{rounding, 1, 1}, {-1, 1, 1}, false},
+            {{back, 0.5, 0.5}, {1, 0.5, 0.5}, false},
+            {{-1, 0.5, 1.9}, {1, 0.5, 2.2}, false},
+            {{-0.02, 0.5, 1.97}, {0.03, 0.5, 2.02}, isSheet}, // cuts off a corner, if there is one
+            {{-0.02, 0.5, 1.94}, {0.06, 0.5, 2.02}, true},    // too much of it
+            {{-1, 0.5, 0.5}, {-0.1, 0.5, 0.5}, false},
+            {{0, 0.1, 0.1}, {0, 1.9, 1.9}, false}, // runs along it
+            {{rounding, 0.1, 0.1}, {-rounding, 1.9, 1.9}, false},
         };
-        for (const Way& way : ways)
-            EXPECT_EQ(walls.areBetween(way.from, way.to, way.isFromWall), way.isBlocked)
-                << thickness << ", to " << way.to.x() << ", " << way.to.z();
+        for (size_t i = 0; i < std::size(ways); ++i)
+            EXPECT_EQ(walls.areBetween(ways[i].from, ways[i].to, 0.02), ways[i].isBlocked)
+                << "way " << i << ", " << thickness << " m thick";
+    }
+}
+
+// Wherever their steps end before it, and also backward in time.
+TEST_F(Streamlines, EndAtPlatesOfEveryThickness) {
+    struct Plate {
+        double thickness; // in cells
+        std::string front, back;
+        bool isPassed;
+    };
+    const Plate plates[] = {
+        {0, "WALL", "WALL", false},     {0.004, "WALL", "WALL", false},      {0.1, "WALL", "WALL", false},
+        {0.4, "WALL", "WALL", false},   {0.8, "WALL", "WALL", false},        {0.1, "WALL", "INLET", false},
+        {0.1, "OUTLET", "WALL", false}, {0, "INTERFACE", "INTERFACE", true},
+    };
+    for (const Plate& plate : plates) {
+        const double thickness = plate.thickness * 0.2;
+        writeSlitRing(folder + "ring.res", thickness, plate.front, plate.back);
+        run("> load filename=" + folder + "ring.res\n");
+        run("LINE: Seeds\n  Point 1 = 1.5, 0.1, 0.45\n  Point 2 = 1.5, 0.7, 0.45\n  Line Samples = 40\nEND\n");
+        for (const char* direction : {"Forward", "Backward"}) {
+            SCOPED_TRACE(std::to_string(plate.thickness) + ' ' + plate.front + ' ' + plate.back + ' ' + direction);
+            run(std::string("USER VECTOR VARIABLE: Flow\n  X Expression = 0 [m s^-1]\n  Y Expression = ") +
+                (direction == std::string("Forward") ? "-1" : "1") + " [m s^-1]\n  Z Expression = 0 [m s^-1]\nEND\n");
+            set(std::string("Location List = Seeds; Variable = Flow; Locator Sampling Method = Vertex;"
+                            "Number of Samples = 40; Streamline Direction = ") +
+                direction);
+            EXPECT_EQ(countLines(), 40);
+            expectRange("Y", plate.isPassed ? -std::sqrt(4 - 1.5 * 1.5) : thickness / 2, 0.7, 0.01);
+        }
+    }
+}
+
+TEST_F(Streamlines, PassAGapInAJointButNotTheMetalBehindIt) {
+    writeCoveredJoint(folder + "joint.res");
+    run("> load filename=" + folder + "joint.res\n");
+    for (const auto& [y, end] : {std::pair{"0.1", 1.}, {"0.5", 1.}, {"0.7", 2.05}, {"0.9", 2.05}}) {
+        run(std::string("POINT: Seed\n  Point = 0.1, ") + y + ", 0.45\nEND\n");
+        set("Location List = Seed");
+        expectRange("X", 0.1, end, 1e-5);
     }
 }
 
