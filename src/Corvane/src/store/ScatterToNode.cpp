@@ -34,20 +34,26 @@ bool isPlaneOfSymmetry(const BoundaryFaces& boundary, const Variable& variable) 
            variable.getName().find("Vorticity") == std::string::npos;
 }
 
-// How values go on over a periodic side, in one direction.
-struct StepOver {
-    double count = 0, size = 0;
-    TripletD over, squares, before, behind; // from one element to the next
+// How values go on over a periodic side, summed up over its nodes.
+struct StepsOver {
+    double size = 0; // of the values
+    TripletD steps;  // from one element to the next, along each axis
+    TripletD beside; // before and behind the side
+    TripletD excess; // beyond their mean
 
-    bool isJump() const {
-        constexpr double rounding = 1e-6;
-        for (size_t c = 0; c < 3 && count > 0; ++c) {
-            const double step = over[c] / count, a = before[c] / count, b = behind[c] / count;
-            const double unevenness = squares[c] / count - step * step;
-            if (std::abs(step) > rounding * size / count && step * step > 4 * unevenness &&
-                std::abs(step - (a + b) / 2) > 1.5 * (std::abs(a) + std::abs(b)))
-                return true;
+    void add(const TripletD& value, const TripletD& step, const TripletD& before, const TripletD& behind) {
+        size += value.length();
+        for (size_t c = 0; c < 3; ++c) {
+            steps[c] += std::abs(step[c]);
+            beside[c] += std::abs(before[c]) + std::abs(behind[c]);
+            excess[c] += std::abs(step[c] - (before[c] + behind[c]) / 2);
         }
+    }
+    bool areJumps() const {
+        constexpr double rounding = 1e-6;
+        for (size_t c = 0; c < 3; ++c)
+            if (steps[c] > rounding * size && excess[c] > 1.5 * beside[c])
+                return true;
         return false;
     }
 };
@@ -56,7 +62,7 @@ struct StepOver {
 // around an axis. Then the step over a side is quite another than those beside it. Told for each turn.
 template <class Mean, class TurnedMean>
 std::vector<bool> findJumps(const PeriodicNodes& nodes, Mean meanOf, TurnedMean turnedMeanOf) {
-    std::vector<StepOver> steps(nodes.getTurns().size());
+    std::vector<StepsOver> steps(nodes.getTurns().size());
     for (size_t i = 0; i < nodes.size(); ++i) {
         const std::optional<SharedNodes::Place> next = nodes.findNextInside(nodes[i]);
         for (const auto& [node, turn] : next ? nodes.getCopies(i) : std::span<const PeriodicNodes::Copy>()) {
@@ -67,19 +73,14 @@ std::vector<bool> findJumps(const PeriodicNodes& nodes, Mean meanOf, TurnedMean 
                                insideOther = turnedMeanOf(*nextToOther, turn);
             if (own.weight == 0 || inside.weight == 0 || other.weight == 0 || insideOther.weight == 0)
                 continue;
-            StepOver& step = steps[turn];
-            const TripletD over = TripletD(own.mean) - TripletD(other.mean);
-            ++step.count;
-            step.size += double(own.mean.length());
-            step.over += over;
-            step.squares += TripletD(over[0] * over[0], over[1] * over[1], over[2] * over[2]);
-            step.before += (TripletD(other.mean) - TripletD(insideOther.mean)) * 2;
-            step.behind += (TripletD(inside.mean) - TripletD(own.mean)) * 2;
+            const TripletD value(own.mean), valueThere(other.mean);
+            steps[turn].add(value, value - valueThere, (valueThere - TripletD(insideOther.mean)) * 2,
+                            (TripletD(inside.mean) - value) * 2);
         }
     }
     std::vector<bool> isJump;
-    for (const StepOver& step : steps)
-        isJump.push_back(step.isJump());
+    for (const StepsOver& ofTurn : steps)
+        isJump.push_back(ofTurn.areJumps());
     return isJump;
 }
 
