@@ -65,8 +65,6 @@ class Strip {
   private:
     int find(const Place& place) const { return numbers_[place.mesh][place.vertex]; }
 
-    // The slope in each of them takes all others around its nodes: thousands that meet at an axis would take minutes.
-    static constexpr size_t mostAround = 512;
     std::vector<uint32_t> countElements() const { // around each node
         std::vector<uint32_t> counts(nodes_.size());
         for (const Element& element : elements_)
@@ -93,18 +91,32 @@ class Strip {
                         if (const int number = numberOf(other); number >= 0 && number != own)
                             ofNodes[size_t(own)].push_back({number, Turns::none});
                 }
-        const std::vector<uint32_t> elementsAround = countElements();
+        leaveCrowdsApart(ofNodes);
         firsts_.push_back(0);
-        for (size_t node = 0; node < ofNodes.size(); ++node) {
-            std::vector<Same>& ofNode = ofNodes[node];
-            size_t all = elementsAround[node];
-            for (const Same& same : ofNode)
-                all += elementsAround[size_t(same.node)];
-            if (all > mostAround)
-                std::erase_if(ofNode, [](const Same& same) { return same.turn != Turns::none; });
+        for (const std::vector<Same>& ofNode : ofNodes) {
             same_.insert(same_.end(), ofNode.begin(), ofNode.end());
             firsts_.push_back(same_.size());
         }
+    }
+
+    // The slope in each element takes all others around its nodes: where thousands meet at each node of a long axis,
+    // that would take minutes.
+    void leaveCrowdsApart(std::vector<std::vector<Same>>& ofNodes) const {
+        constexpr double crowd = 100, most = 2.5e7; // pairs of elements: a few seconds
+        const std::vector<uint32_t> elements = countElements();
+        std::vector<double> around(ofNodes.size());
+        double pairs = 0;
+        for (size_t node = 0; node < ofNodes.size(); ++node) {
+            around[node] = elements[node];
+            for (const Same& same : ofNodes[node])
+                around[node] += elements[size_t(same.node)];
+            if (around[node] > crowd)
+                pairs += around[node] * around[node] /
+                         double(1 + std::ranges::count(ofNodes[node], Turns::none, &Same::turn));
+        }
+        for (size_t node = 0; node < ofNodes.size() && pairs > most; ++node)
+            if (around[node] > crowd)
+                std::erase_if(ofNodes[node], [](const Same& same) { return same.turn != Turns::none; });
     }
 
     NumberedShapes shapes_;
