@@ -10,6 +10,10 @@ bool isSpread(const std::string& variable) {
     return variable.ends_with(".Trnsdv") || variable.ends_with(".Trnrms");
 }
 
+bool isAlongAxes(const std::string& scalar) {
+    return !scalar.empty() && scalar.back() >= 'X' && scalar.back() <= 'Z';
+}
+
 void turnVectors(const std::string& variable, TripletYOLVector& values,
                  const std::function<void(TripletYOLVector&)>& turn) {
     if (!isSpread(variable))

@@ -12,6 +12,10 @@ class VectorVariable;
 // "Velocity.Trnsdv" and "Velocity.Trnrms" tell how far values spread along each axis. They have no direction.
 bool isSpread(const std::string& variable);
 
+// Whether a scalar is a part of a tensor, or of a vector whose others aren't there, such as "ReynoldsStressXY": turned
+// with its mesh it is another one.
+bool isAlongAxes(const std::string& scalar);
+
 // Turns the values of a vector variable with their mesh; `turn` does that to directions. Spreads along the old axes add
 // up to those along the new ones as independent ones do, which is exact for quarter turns and mirror images.
 void turnVectors(const std::string& variable, TripletYOLVector& values,

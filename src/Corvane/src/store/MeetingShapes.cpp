@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/PeriodicNodes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/VertexSums.h"
@@ -45,6 +46,20 @@ struct Surroundings {
         most = std::max(most, o.most);
     }
 
+    Surroundings turn(const Turn& by) const {
+        const TripletD s(squares), p(products);
+        const std::array<TripletD, 3> half = {by.direction({s[0], p[2], p[1]}), by.direction({p[2], s[1], p[0]}),
+                                              by.direction({p[1], p[0], s[2]})}; // columns
+        std::array<TripletD, 3> rows;
+        for (size_t row = 0; row < 3; ++row)
+            rows[row] = by.direction({half[0][row], half[1][row], half[2][row]});
+        Surroundings turned = *this;
+        turned.first = by.value(first);
+        turned.squares = Triplet(TripletD(rows[0][0], rows[1][1], rows[2][2]));
+        turned.products = Triplet(TripletD(rows[1][2], rows[2][0], rows[0][1]));
+        return turned;
+    }
+
     double sumSquares() const { return double(squares[0]) + squares[1] + squares[2]; }
     bool haveSeveralShapes() const { return std::popcount(shapes) > 1; }
     // Polyhedra allow for cells beside such of twice their length.
@@ -71,6 +86,12 @@ class Border {
     void operator+=(const Border& o) {
         for (size_t i = 0; i < o.count_; ++i)
             add(o.normals_[i]);
+    }
+    Border turn(const Turn& by) const {
+        Border turned = *this;
+        for (size_t i = 0; i < count_; ++i)
+            turned.normals_[i] = by.value(normals_[i]);
+        return turned;
     }
     // At right angles to each other, of length 1.
     std::vector<TripletD> getDirections() const {
@@ -204,8 +225,8 @@ Triplet findSlope(const Surroundings& around, const std::vector<TripletD>& borde
     return {};
 }
 
-// Where the mesh goes on in another there is none.
-Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints) {
+// Where the mesh goes on in another, or in a copy of itself, there is none.
+Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints, const auto& isPeriodic) {
     const TripletYOLVector& vertices = mesh.getVertices();
     std::vector<bool> isJoint(joints.empty() ? 0 : vertices.size());
     for (const int node : joints)
@@ -217,7 +238,7 @@ Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints) 
             const Shape& element = faces[i].element;
             const std::span<const LocalNode> face = element.getFace(faces[i].side);
             const auto isAtJoint = [&](LocalNode node) { return isJoint[size_t(element.getVertex(node))]; };
-            if (joints.empty() || !std::ranges::all_of(face, isAtJoint))
+            if ((joints.empty() || !std::ranges::all_of(face, isAtJoint)) && !isPeriodic(element, face))
                 normals[i] = FacePolygon(face, element.getVertices(), vertices.data()).normal().value_or(TripletD());
         }
     });
@@ -229,12 +250,45 @@ Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints) 
     return borders;
 }
 
+// What the meshes know of nodes where they go on, and those nodes, ascending.
 template <class Sum>
-void addUp(const SharedNodes& shared, std::vector<std::vector<Sum>>& atJoints) {
-    std::vector<std::vector<Sum>*> ofMeshes;
-    for (std::vector<Sum>& ofMesh : atJoints)
-        ofMeshes.push_back(&ofMesh);
-    shared.addUp(ofMeshes);
+using Sums = std::vector<std::vector<Sum>>;
+using Nodes = std::vector<std::vector<int>>;
+
+// Gives the nodes in one place what lies around them on all sides.
+template <class Sum>
+void addUp(const SharedNodes& shared, const PeriodicNodes& periodic, const Nodes& nodes, Sums<Sum>& sums) {
+    const auto at = [&](auto& list, const SharedNodes::Place& place) -> auto& {
+        const std::vector<int>& own = nodes[place.mesh];
+        return list[place.mesh][size_t(std::ranges::lower_bound(own, int(place.vertex)) - own.begin())];
+    };
+    const Sums<Sum> before = periodic.size() > 0 ? sums : Sums<Sum>();
+    parallelFor(periodic.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            for (const auto& [node, turn] : periodic.getCopies(i))
+                at(sums, periodic[i]) += at(before, node).turn(periodic.getTurns()[turn]);
+    });
+    parallelFor(shared.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t group = begin; group < end; ++group) {
+            Sum sum{};
+            for (const SharedNodes::Place& place : shared[group])
+                sum += at(sums, place);
+            for (const SharedNodes::Place& place : shared[group])
+                at(sums, place) = sum;
+        }
+    });
+}
+
+Nodes findNodes(size_t meshCount, const SharedNodes& shared, const PeriodicNodes& periodic) {
+    Nodes nodes(meshCount);
+    for (size_t i = 0; i < periodic.size(); ++i)
+        nodes[periodic[i].mesh].push_back(int(periodic[i].vertex));
+    for (size_t i = 0; i < meshCount; ++i) {
+        std::vector<int> all;
+        std::ranges::set_union(nodes[i], shared.getVertices(i), std::back_inserter(all));
+        nodes[i] = std::move(all);
+    }
+    return nodes;
 }
 
 Triplet findSlope(const Surroundings& around, const Borders& borders, int vertex) {
@@ -289,35 +343,42 @@ std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& 
 } // namespace
 
 std::shared_ptr<const MeetingShapes> MeetingShapes::find(const std::vector<const DomainGeometry*>& meshes,
-                                                         const std::shared_ptr<const SharedNodes>& shared) {
-    using Key = std::pair<std::vector<uint64_t>, std::shared_ptr<const SharedNodes>>;
+                                                         const std::shared_ptr<const SharedNodes>& shared,
+                                                         const std::shared_ptr<const PeriodicNodes>& periodic) {
+    using Key =
+        std::tuple<std::vector<uint64_t>, std::shared_ptr<const SharedNodes>, std::shared_ptr<const PeriodicNodes>>;
     auto& known = getKept<LastUsed<Key, std::shared_ptr<const MeetingShapes>>>(meshes);
-    return known.get({getRevisions(meshes), shared}, [&] { return make(meshes, *shared); });
+    return known.get({getRevisions(meshes), shared, periodic}, [&] { return make(meshes, *shared, *periodic); });
 }
 
 std::shared_ptr<const MeetingShapes> MeetingShapes::make(const std::vector<const DomainGeometry*>& meshes,
-                                                         const SharedNodes& shared) {
+                                                         const SharedNodes& shared, const PeriodicNodes& periodic) {
     auto made = std::make_shared<MeetingShapes>();
     made->slopes_.resize(meshes.size());
-    std::vector<std::vector<Surroundings>> atJoints(meshes.size());
-    std::vector<std::vector<Border>> bordersAtJoints(meshes.size());
+    Sums<Surroundings> around(meshes.size());
+    Sums<Border> outwards(meshes.size());
+    const Nodes nodes = findNodes(meshes.size(), shared, periodic);
     forMeshes(meshes, [&](size_t i) {
-        const std::vector<int>& joints = shared.getVertices(i);
-        const Borders borders = findBorders(*meshes[i], joints);
+        const auto isPeriodic = [&](const Shape& element, std::span<const LocalNode> face) {
+            std::vector<int> corners;
+            for (size_t k = 0; k < face.size() && periodic.hasSides(i); ++k)
+                corners.push_back(element.getVertex(face[k]));
+            return !corners.empty() && periodic.isSide(i, corners);
+        };
+        const Borders borders = findBorders(*meshes[i], shared.getVertices(i), isPeriodic);
         made->slopes_[i].redefine(FieldValues(meshes[i]->getVertices().size() * 3));
-        atJoints[i] = lookAround(*meshes[i], borders, joints, made->slopes_[i]);
-        for (const int vertex : joints) {
-            const Border* const border = borders.find(vertex);
-            bordersAtJoints[i].push_back(border ? *border : Border());
+        around[i] = lookAround(*meshes[i], borders, nodes[i], made->slopes_[i]);
+        for (const int node : nodes[i]) {
+            const Border* const border = borders.find(node);
+            outwards[i].push_back(border ? *border : Border());
         }
     });
-    addUp(shared, atJoints);
-    addUp(shared, bordersAtJoints);
+    addUp(shared, periodic, nodes, around);
+    addUp(shared, periodic, nodes, outwards);
     forMeshes(meshes, [&](size_t i) {
-        for (size_t k = 0; k < atJoints[i].size(); ++k)
-            if (atJoints[i][k].weight > 0)
-                made->slopes_[i][size_t(shared.getVertices(i)[k])] =
-                    findSlope(atJoints[i][k], bordersAtJoints[i][k].getDirections());
+        for (size_t k = 0; k < nodes[i].size(); ++k)
+            if (around[i][k].weight > 0)
+                made->slopes_[i][size_t(nodes[i][k])] = findSlope(around[i][k], outwards[i][k].getDirections());
     });
     const auto isEven = [](const TripletYOLVector& slopes) {
         return std::all_of(slopes.begin(), slopes.end(), [](const Triplet& slope) { return slope == Triplet(); });

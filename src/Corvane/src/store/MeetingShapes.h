@@ -8,6 +8,7 @@
 namespace yol {
 
 class DomainGeometry;
+class PeriodicNodes;
 class SharedNodes;
 
 // Where elements of different shapes or sizes meet, many small ones on one side would outweigh the few large ones on
@@ -18,7 +19,8 @@ class MeetingShapes {
   public:
     // Null when all are balanced already. The last ones are kept while these meshes stay as they are.
     static std::shared_ptr<const MeetingShapes> find(const std::vector<const DomainGeometry*>& meshes,
-                                                     const std::shared_ptr<const SharedNodes>& shared);
+                                                     const std::shared_ptr<const SharedNodes>& shared,
+                                                     const std::shared_ptr<const PeriodicNodes>& periodic);
 
     // What the weight of an element is to be multiplied with; `offset` leads from the vertex to its middle.
     double getFactor(size_t mesh, int vertex, const Triplet& offset) const {
@@ -28,7 +30,7 @@ class MeetingShapes {
 
   private:
     static std::shared_ptr<const MeetingShapes> make(const std::vector<const DomainGeometry*>& meshes,
-                                                     const SharedNodes& shared);
+                                                     const SharedNodes& shared, const PeriodicNodes& periodic);
 
     std::vector<TripletYOLVector> slopes_; // of the factor at each vertex
 };

@@ -6,6 +6,7 @@
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/MeetingShapes.h"
+#include "Corvane/src/store/PeriodicNodes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/store/ThinSector.h"
@@ -38,6 +39,56 @@ bool isPlaneOfSymmetry(const BoundaryFaces& boundary, const Variable& variable) 
            variable.getName().find("Vorticity") == std::string::npos;
 }
 
+// How values go on over a periodic side, summed up over its nodes.
+struct StepsOver {
+    double size = 0; // of the values
+    TripletD steps;  // from one element to the next, along each axis
+    TripletD beside; // before and behind the side
+    TripletD excess; // beyond their mean
+
+    void add(const TripletD& value, const TripletD& step, const TripletD& before, const TripletD& behind) {
+        size += value.length();
+        for (size_t c = 0; c < 3; ++c) {
+            steps[c] += std::abs(step[c]);
+            beside[c] += std::abs(before[c]) + std::abs(behind[c]);
+            excess[c] += std::abs(step[c] - (before[c] + behind[c]) / 2);
+        }
+    }
+    bool areJumps() const {
+        constexpr double rounding = 1e-6;
+        for (size_t c = 0; c < 3; ++c)
+            if (steps[c] > rounding * size && excess[c] > 1.5 * beside[c])
+                return true;
+        return false;
+    }
+};
+
+// Not all is the same in each copy of a periodic flow: the pressure falls along an endless duct, and an angle grows
+// around an axis. Then the step over a side is quite another than those beside it. Told for each turn.
+template <class Mean, class TurnedMean>
+std::vector<bool> findJumps(const PeriodicNodes& nodes, Mean meanOf, TurnedMean turnedMeanOf) {
+    std::vector<StepsOver> steps(nodes.getTurns().size());
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        const std::optional<SharedNodes::Place> next = nodes.findNextInside(nodes[i]);
+        for (const auto& [node, turn] : next ? nodes.getCopies(i) : std::span<const PeriodicNodes::Copy>()) {
+            const std::optional<SharedNodes::Place> nextToOther = nodes.findNextInside(node);
+            if (!nextToOther || !nodes.leadsOverSide(turn))
+                continue;
+            const WeightedMean own = meanOf(nodes[i]), inside = meanOf(*next), other = turnedMeanOf(node, turn),
+                               insideOther = turnedMeanOf(*nextToOther, turn);
+            if (own.weight == 0 || inside.weight == 0 || other.weight == 0 || insideOther.weight == 0)
+                continue;
+            const TripletD value(own.mean), valueThere(other.mean);
+            steps[turn].add(value, value - valueThere, (valueThere - TripletD(insideOther.mean)) * 2,
+                            (TripletD(inside.mean) - value) * 2);
+        }
+    }
+    std::vector<bool> isJump;
+    for (const StepsOver& ofTurn : steps)
+        isJump.push_back(ofTurn.areJumps());
+    return isJump;
+}
+
 } // namespace
 
 void ScatterToNode::add(const DomainGeometry& mesh, Variable& variable) {
@@ -62,10 +113,15 @@ std::shared_ptr<const SharedNodes> ScatterToNode::findSharedNodes() const {
     return SharedNodes::find(getMeshes(), results_, getNameOfShared(), SharedNodes::Common::values);
 }
 
+std::shared_ptr<const PeriodicNodes> ScatterToNode::findPeriodicNodes() const {
+    return PeriodicNodes::find(getMeshes(), results_, findSharedNodes());
+}
+
 void ScatterToNode::balanceShapes() {
     if (!isCgns(results_))
         return;
-    const std::shared_ptr<const MeetingShapes> shapes = MeetingShapes::find(getMeshes(), findSharedNodes());
+    const std::shared_ptr<const MeetingShapes> shapes =
+        MeetingShapes::find(getMeshes(), findSharedNodes(), findPeriodicNodes());
     size_t number = 0;
     for (auto& [path, domain] : domains_) {
         domain.meetingShapes = shapes;
@@ -155,7 +211,9 @@ void ScatterToNode::scatter() {
         addElements(domain);
         turnIntoSymmetryPlanes(domain);
     });
+    const std::vector<PeriodicMean> periodic = findPeriodicMeans();
     addRinds();
+    takePeriodicMeans(periodic);
     for (auto& [path, domain] : domains_)
         if (!ignoresFaceValues)
             addBoundaries(domain);
@@ -211,6 +269,59 @@ void ScatterToNode::addElements(Domain& domain) {
     };
     domain.means = sumAtVertices<WeightedMean>(*domain.mesh, add);
     domain.levels.assign(domain.means.size(), -1);
+}
+
+std::vector<ScatterToNode::PeriodicMean> ScatterToNode::findPeriodicMeans() const {
+    std::vector<const Domain*> domains;
+    for (const auto& [path, domain] : domains_)
+        domains.push_back(&domain);
+    const std::shared_ptr<const PeriodicNodes> nodes = findPeriodicNodes();
+    const bool isVector = domains[0]->variable->isVector();
+    const bool isTurnable = isVector ? !isSpread(getName()) : !isAlongAxes(getName());
+    const auto meanOf = [&](const SharedNodes::Place& node) {
+        return node.mesh < domains.size() ? domains[node.mesh]->means[node.vertex] : WeightedMean();
+    };
+    const auto turnedMeanOf = [&](const SharedNodes::Place& node, uint32_t number) {
+        const Turn& turn = nodes->getTurns()[number];
+        if (!isTurnable && turn.angle() > 0)
+            return WeightedMean();
+        WeightedMean turned = meanOf(node);
+        if (isVector)
+            turned.mean = turn.value(turned.mean);
+        return turned;
+    };
+    const std::vector<bool> isJump = findJumps(*nodes, meanOf, turnedMeanOf);
+    std::vector<PeriodicMean> means(nodes->size());
+    parallelFor(nodes->size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            auto& [whole, ownWeight] = means[i];
+            const std::span<const PeriodicNodes::Copy> copies = nodes->getCopies(i);
+            const bool isAnyJump = std::ranges::any_of(copies, [&](const auto& copy) { return isJump[copy.turn]; });
+            for (const auto& [node, turn] : copies)
+                if (!isAnyJump || (nodes->leadsOverSide(turn) && !isJump[turn]))
+                    whole += turnedMeanOf(node, turn);
+            const WeightedMean own = meanOf((*nodes)[i]);
+            ownWeight = own.weight;
+            if (whole.weight > 0)
+                whole += own;
+        }
+    });
+    return means;
+}
+
+// A rind tells what lies beyond the side in the solver's own way, but not all around an axis.
+void ScatterToNode::takePeriodicMeans(const std::vector<PeriodicMean>& means) {
+    std::vector<Domain*> domains;
+    for (auto& [path, domain] : domains_)
+        domains.push_back(&domain);
+    const std::shared_ptr<const PeriodicNodes> nodes = findPeriodicNodes();
+    for (size_t i = 0; i < means.size(); ++i) {
+        const auto& [mesh, vertex] = (*nodes)[i];
+        if (means[i].whole.weight == 0 || mesh >= domains.size())
+            continue;
+        if (WeightedMean& mean = domains[mesh]->means[vertex]; mean.weight == means[i].ownWeight || nodes->isOnAxis(i))
+            mean = means[i].whole;
+    }
 }
 
 // It stands in for neighbours that add nothing themselves.

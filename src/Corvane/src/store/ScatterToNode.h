@@ -10,6 +10,7 @@ class DIRindSource;
 namespace yol {
 
 class MeetingShapes;
+class PeriodicNodes;
 class SharedNodes;
 
 // Gives values to the nodes of domains whose results lie in elements and on boundary faces, so that they can be cut and
@@ -42,16 +43,24 @@ class ScatterToNode {
         SetValues values;
     };
 
+    struct PeriodicMean {   // at a node on a periodic side
+        WeightedMean whole; // of the elements on both sides; none where nothing goes on
+        float ownWeight = 0;
+    };
+
     template <class F>
     void forDomains(F work);
     std::vector<const DomainGeometry*> getMeshes() const;
     const std::string& getName() const { return domains_.begin()->second.variable->getName(); }
     const std::string& getNameOfShared() const { return velocityAtRest_.empty() ? getName() : velocityAtRest_; }
     std::shared_ptr<const SharedNodes> findSharedNodes() const;
+    std::shared_ptr<const PeriodicNodes> findPeriodicNodes() const;
     void balanceShapes();
     void findTurningNodes();
     void markFaces(Domain& domain, size_t faceSet, bool areWalls) const;
     static void addElements(Domain& domain);
+    std::vector<PeriodicMean> findPeriodicMeans() const;
+    void takePeriodicMeans(const std::vector<PeriodicMean>& means);
     void addRinds();
     void addRind(Domain& domain, const trovdi::DIRindSource& source, const std::set<std::string>& neighbours) const;
     static void turnIntoSymmetryPlanes(Domain& domain);

@@ -6,6 +6,7 @@
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/PeriodicNodes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/ElementsAround.h"
@@ -131,6 +132,7 @@ class FlowAroundNodes {
                 points.push_back({uint32_t(mesh), uint32_t(node)});
         }
         const HangingNodes hanging(shared->getHanging());
+        const auto periodic = PeriodicNodes::find(meshes, results, shared);
         const auto getPlaces = [&](const SharedNodes::Place& own) -> std::span<const SharedNodes::Place> {
             if (own.mesh == meshes.size())
                 return {};
@@ -138,18 +140,21 @@ class FlowAroundNodes {
             return group < 0 ? std::span(&own, 1) : (*shared)[size_t(group)];
         };
         std::vector<std::vector<char>> isAsked(meshes.size());
-        const auto ask = [&](size_t mesh, size_t vertex, double) {
+        const auto ask = [&](size_t mesh, size_t vertex, double, uint32_t) {
             isAsked[mesh].resize(meshes[mesh]->getVertices().size());
             isAsked[mesh][vertex] = true;
         };
         const auto visit = [&](const SharedNodes::Place& point, auto visitor) {
-            for (const auto& [mesh, vertex] : getPlaces(point))
-                visitor(mesh, vertex, 1);
+            for (const SharedNodes::Place& place : getPlaces(point)) {
+                visitor(place.mesh, place.vertex, 1, Turns::none);
+                for (const auto& [node, turn] : periodic->findCopies(place))
+                    visitor(node.mesh, node.vertex, 1, turn);
+            }
             hanging.visitBeyond(point, visitor);
         };
         for (const SharedNodes::Place& point : points)
             visit(point, ask);
-        const auto shapes = isCgns(results) ? MeetingShapes::find(meshes, shared) : nullptr;
+        const auto shapes = isCgns(results) ? MeetingShapes::find(meshes, shared, periodic) : nullptr;
         std::vector<std::optional<ValuesInElements>> values(meshes.size());
         for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
             const Sources sources = isAsked[mesh].empty() ? Sources() : Sources(names, meshes[mesh]->getName());
@@ -162,16 +167,18 @@ class FlowAroundNodes {
             std::vector<Part> parts;
             for (size_t i = begin; i < end; ++i) {
                 around.clear();
-                visit(points[i], [&](uint32_t mesh, uint32_t vertex, double share) {
+                visit(points[i], [&](uint32_t mesh, uint32_t vertex, double share, uint32_t turn) {
                     if (values[mesh])
                         for (const uint32_t element : values[mesh]->getAround(int(vertex)))
-                            around.push_back({mesh, element, int(vertex), share});
+                            around.push_back({mesh, element, int(vertex), share, turn});
                 });
                 std::ranges::sort(around); // a mesh may touch itself: its elements are added up in their order
                 parts.clear();
-                for (const auto& [mesh, element, vertex, share] : around) {
+                for (const auto& [mesh, element, vertex, share, turn] : around) {
                     Part& part = parts.emplace_back(values[mesh]->getPart(element, vertex, mesh, shapes.get()));
                     part.weight *= share;
+                    if (turn != Turns::none)
+                        part.velocity = periodic->getTurns()[turn].direction(part.velocity);
                     const auto& [own, node] = points[i];
                     if (frames[mesh] == frames[own])
                         continue;
@@ -227,6 +234,7 @@ class FlowAroundNodes {
         uint32_t mesh, element;
         int vertex;   // that it touches
         double share; // of what it adds there
+        uint32_t turn;
         auto operator<=>(const Neighbour&) const = default;
     };
 
@@ -244,7 +252,7 @@ class FlowAroundNodes {
         void visitBeyond(const SharedNodes::Place& point, F visitor) const {
             for (const HangingNode* node : std::ranges::equal_range(nodes_, point, {}, &HangingNode::place))
                 for (size_t corner = 0; corner < node->nodes.size(); ++corner)
-                    visitor(node->neighbour, node->nodes[corner], double(node->weights[corner]));
+                    visitor(node->neighbour, node->nodes[corner], double(node->weights[corner]), Turns::none);
         }
 
       private:

@@ -13,6 +13,7 @@
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/JointRims.h"
 #include "Corvane/src/variables/MeshSides.h"
+#include "Corvane/src/variables/PeriodicCopies.h"
 #include "Corvane/src/variables/PlateSlopes.h"
 #include "Corvane/src/variables/SectorCopies.h"
 #include "Corvane/src/variables/SideSlopes.h"
@@ -181,22 +182,24 @@ struct Source {
                    const Shape& element) { return values.has(element) ? values[element][place] : UNDEFINED; };
     }
 
-    // What the same flow has behind a side, turned. No turn: in the domain itself.
-    void readTurned(const std::optional<Turn>& turn, TROVDIImp& results, std::span<float> values) const {
-        const std::unique_ptr<Variable> other =
+    // Gives what the same flow has behind a side, turned, in each element. No turn: in the domain itself.
+    auto readTurned(const std::optional<Turn>& turn, TROVDIImp& results) const {
+        std::shared_ptr<const Variable> other =
             evaluated && turn ? evaluateTurned(whole, *mesh, results, *turn) : nullptr;
         const Variable& given = other ? *other : *inElements;
-        const bool turns = turn && !other && given.isVector();
-        const ElementValues ofElements(given, *mesh);
-        const auto place = size_t(std::max(component, 0));
+        return [other, turn = turn && !other && given.isVector() ? turn : std::nullopt,
+                values = ElementValues(given, *mesh), place = size_t(std::max(component, 0))](const Shape& element) {
+            const Triplet value = values.has(element) ? values[element] : Triplet::undefined();
+            return (turn ? turn->value(value) : value)[place];
+        };
+    }
+    void readTurned(const std::optional<Turn>& turn, TROVDIImp& results, std::span<float> values) const {
+        const auto read = readTurned(turn, results);
         size_t first = 0;
         for (const ShapeSet* set : mesh->getElementSets()) {
             parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
-                for (size_t i = begin; i < end; ++i) {
-                    const Shape element = (*set)[i];
-                    const Triplet value = ofElements.has(element) ? ofElements[element] : Triplet::undefined();
-                    values[first + i] = (turns ? turn->value(value) : value)[place];
-                }
+                for (size_t i = begin; i < end; ++i)
+                    values[first + i] = read((*set)[i]);
             });
             first += set->size();
         }
@@ -625,6 +628,88 @@ void calculateWithCopies(const SectorCopies& copies, const std::vector<std::uniq
     copies.spread(slopes, gradients);
 }
 
+// Whether values are the same at both ends of periodic sides, as at the nodes of a flow that goes on there. Others
+// jump.
+bool goesOn(const PeriodicNodes& periodic, const std::vector<std::unique_ptr<Source>>& sources) {
+    constexpr float rounding = 1e-6f, small = 0.01f; // beside what it changes by to the next node
+    std::vector<std::optional<SetValues>> atNodes(sources.size());
+    for (size_t i = 0; i < sources.size(); ++i)
+        if (sources[i] && sources[i]->isInElementsAlone())
+            atNodes[i].emplace(sources[i]->evaluated ? *sources[i]->scalar : *sources[i]->inElements,
+                               VarLocation::Vertex, "All");
+    size_t count = 0, same = 0;
+    for (size_t i = 0; i < periodic.size(); ++i)
+        for (const auto& [node, turn] : periodic.getCopies(i)) {
+            const auto &own = atNodes[periodic[i].mesh], &other = atNodes[node.mesh];
+            const std::optional<SharedNodes::Place> next = periodic.findNextInside(periodic[i]);
+            if (!next || !own || !other || !own->has(periodic[i].vertex) || !other->has(node.vertex))
+                continue;
+            const Triplet value = (*own)[periodic[i].vertex], there = (*other)[node.vertex];
+            const bool turns = sources[node.mesh]->inElements->isVector() && !sources[node.mesh]->evaluated;
+            const Triplet way = value - (turns ? periodic.getTurns()[turn].value(there) : there);
+            ++count;
+            same += way.length() <= rounding * value.length() + small * ((*own)[next->vertex] - value).length();
+        }
+    return 2 * same > count;
+}
+
+// Null when there are no periodic sides.
+std::shared_ptr<const PeriodicCopies> findPeriodicCopies(const std::vector<DomainGeometry*>& meshes,
+                                                         const std::vector<std::unique_ptr<Source>>& sources,
+                                                         const Joints& joints, TROVDIImp& results) {
+    using Nodes = std::shared_ptr<const PeriodicNodes>; // others, once a mesh is another
+    using Key = std::pair<Nodes, std::vector<const DomainGeometry*>>;
+    auto& known = getKept<LastUsed<Key, std::shared_ptr<const PeriodicCopies>>>(meshes);
+    std::vector<const DomainGeometry*> valued(meshes.begin(), meshes.end());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!sources[i] || !sources[i]->isInElementsAlone())
+            valued[i] = nullptr;
+    if (!joints.getNodes() || std::ranges::count(valued, nullptr) == int64_t(valued.size()))
+        return nullptr;
+    const Nodes periodic = PeriodicNodes::find({meshes.begin(), meshes.end()}, results, joints.getNodes());
+    if (periodic->size() == 0 || !goesOn(*periodic, sources))
+        return nullptr;
+    const auto& copies = known.get({periodic, valued}, [&] {
+        std::vector<std::vector<int>> nodes(meshes.size());
+        for (size_t i = 0; i < periodic->size(); ++i)
+            nodes[(*periodic)[i].mesh].push_back(int((*periodic)[i].vertex));
+        std::vector<const DomainGeometry*> thick = valued; // the copies of a single layer tell nothing new
+        for (size_t i = 0; i < meshes.size(); ++i)
+            if (valued[i] && findSingleLayers(*meshes[i], {}, nodes[i], {}) > most)
+                thick[i] = nullptr;
+        return std::make_shared<const PeriodicCopies>(thick, *joints.getNodes(), *periodic);
+    });
+    return copies->empty() ? nullptr : copies;
+}
+
+// The gradients at periodic sides, and around the axis where these meet.
+void calculateAtPeriodicSides(const PeriodicCopies& copies, const std::vector<std::unique_ptr<Source>>& sources,
+                              TROVDIImp& results, std::vector<TripletYOLVector>& gradients) {
+    const std::vector<PeriodicCopies::Element>& elements = copies.getElements();
+    std::vector<float> values(elements.size());
+    for (size_t first = 0, last = 0; first < elements.size(); first = last) {
+        const uint32_t number = elements[first].turn, domain = elements[first].domain;
+        while (last < elements.size() && elements[last].turn == number && elements[last].domain == domain)
+            ++last;
+        const Source& source = *sources[domain];
+        const NumberedElements ofDomain(*source.mesh);
+        const auto read =
+            source.readTurned(number == Turns::none ? std::nullopt : std::optional(copies.getTurns()[number]), results);
+        parallelFor(last - first, 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = first + begin; i < first + end; ++i)
+                values[i] = read(ofDomain[elements[i].number]);
+        });
+    }
+    TripletYOLVector slopes = calcScalarGradientElementLS(values, copies.getMesh());
+    const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
+        for (size_t i = 0; i < numbers.size(); ++i)
+            found[i] = values[numbers[i]];
+    };
+    findSides(copies.getMesh(), copies.getOpenNodes(), MeshSides::Values::inElements)
+        ->extend(slopes, copies.getMesh(), read);
+    copies.spread(slopes, gradients);
+}
+
 using Components = std::array<const FloatYOLVector*, 3>;
 
 // The gradients of three quantities in all domains that have them.
@@ -702,6 +787,8 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
     }
     if (copies)
         calculateWithCopies(*copies, sources, results, gradients);
+    if (const auto periodic = isUsualMethod ? findPeriodicCopies(meshes, sources, joints, results) : nullptr)
+        calculateAtPeriodicSides(*periodic, sources, results, gradients);
     completePlates(name, meshes, sources, joints, results, gradients);
     return gradients;
 }

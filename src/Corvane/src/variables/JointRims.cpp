@@ -1,31 +1,19 @@
 #include "Corvane/src/variables/JointRims.h"
 
 #include "Corvane/src/variables/ElementsAround.h"
+#include "Corvane/src/variables/NodeSteps.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/enumerable_thread_specific.h>
 #include <tbb/parallel_sort.h>
 
 #include <algorithm>
-#include <atomic>
 
 namespace yol {
 
 namespace {
 
 using Place = SharedNodes::Place;
-
-// How many elements lie between a node and the next place where a joint reaches a side, for each node of each domain.
-using Steps = std::vector<std::vector<unsigned char>>;
-
-constexpr unsigned char far = 255;
-constexpr unsigned char nearest = 2;  // up to there slopes depend on what lies beyond the joint
-constexpr unsigned char farthest = 5; // and these on what lies up to here
-
-void lower(unsigned char& steps, unsigned char to) {
-    if (const std::atomic_ref known(steps); known.load(std::memory_order_relaxed) > to)
-        known.store(to, std::memory_order_relaxed);
-}
 
 // Joints are the faces whose nodes are all shared.
 bool findRims(const DomainGeometry& mesh, const std::vector<int>& shared, std::vector<unsigned char>& steps) {
@@ -51,78 +39,24 @@ bool findRims(const DomainGeometry& mesh, const std::vector<int>& shared, std::v
     return isAny;
 }
 
-void passOn(const SharedNodes& shared, Steps& steps) {
-    parallelFor(shared.size(), 1 << 12, [&](size_t begin, size_t end) {
-        for (size_t group = begin; group < end; ++group) {
-            unsigned char least = far;
-            for (const auto& [mesh, node] : shared[group])
-                if (!steps[mesh].empty())
-                    least = std::min(least, steps[mesh][node]);
-            for (const auto& [mesh, node] : shared[group])
-                if (!steps[mesh].empty())
-                    steps[mesh][node] = least;
-        }
-    });
-}
-
-// Calls use(number, nodes) for the elements that have a node with fewer steps.
-template <class F>
-void forElementsNear(const DomainGeometry& mesh, std::vector<unsigned char>& steps, unsigned char below, F use) {
-    uint32_t first = 0;
-    for (const ShapeSet* set : mesh.getElementSets()) {
-        parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
-            const auto isNear = [&](int node) {
-                return std::atomic_ref(steps[size_t(node)]).load(std::memory_order_relaxed) < below;
-            };
-            for (size_t i = begin; i < end; ++i)
-                if (const std::span<const int> nodes = set->getVertices(i); std::ranges::any_of(nodes, isNear))
-                    use(first + uint32_t(i), nodes);
-        });
-        first += uint32_t(set->size());
-    }
-}
-
 // Empty when no joint reaches a side.
-Steps countSteps(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared) {
-    Steps steps(meshes.size());
+NodeSteps countSteps(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared) {
+    NodeSteps steps(meshes.size());
     bool isAny = false;
     for (size_t i = 0; i < meshes.size(); ++i)
         if (meshes[i]) {
-            steps[i].assign(meshes[i]->getVertices().size(), far);
+            steps[i].assign(meshes[i]->getVertices().size(), farAway);
             isAny |= !shared.getVertices(i).empty() && findRims(*meshes[i], shared.getVertices(i), steps[i]);
         }
     if (!isAny)
         return {};
-    for (unsigned char next = 1; next <= farthest; ++next) {
-        passOn(shared, steps);
-        for (size_t i = 0; i < meshes.size(); ++i)
-            if (meshes[i])
-                forElementsNear(*meshes[i], steps[i], next, [&](uint32_t, std::span<const int> nodes) {
-                    for (const int node : nodes)
-                        lower(steps[i][size_t(node)], next);
-                });
-    }
-    passOn(shared, steps);
+    countOn(meshes, shared, steps);
     return steps;
 }
 
-// The elements of each domain.
-class Shapes {
-  public:
-    explicit Shapes(const std::vector<const DomainGeometry*>& meshes) : ofDomains_(meshes.size()) {
-        for (size_t i = 0; i < meshes.size(); ++i)
-            if (meshes[i])
-                ofDomains_[i] = NumberedElements(*meshes[i]);
-    }
-    Shape operator[](const JointRims::Element& element) const { return ofDomains_[element.domain][element.number]; }
-
-  private:
-    std::vector<NumberedElements> ofDomains_;
-};
-
 // By their types.
-std::vector<JointRims::Element> findElements(const std::vector<const DomainGeometry*>& meshes, const Shapes& shapes,
-                                             Steps& steps) {
+std::vector<JointRims::Element> findElements(const std::vector<const DomainGeometry*>& meshes,
+                                             const NumberedShapes& shapes, NodeSteps& steps) {
     tbb::enumerable_thread_specific<std::vector<JointRims::Element>> found;
     for (size_t i = 0; i < meshes.size(); ++i)
         if (meshes[i])
@@ -133,7 +67,7 @@ std::vector<JointRims::Element> findElements(const std::vector<const DomainGeome
     for (const std::vector<JointRims::Element>& some : found)
         elements.insert(elements.end(), some.begin(), some.end());
     const auto orderOf = [&](const JointRims::Element& element) {
-        return std::pair(shapes[element].getType(), element);
+        return std::pair(shapes(element.domain, element.number).getType(), element);
     };
     tbb::parallel_sort(elements, [&](const auto& a, const auto& b) { return orderOf(a) < orderOf(b); });
     return elements;
@@ -141,11 +75,11 @@ std::vector<JointRims::Element> findElements(const std::vector<const DomainGeome
 
 // Of those that are shared, the first. In the order of the domains, as nodes of equal distance are chosen by that.
 std::vector<Place> findNodes(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared,
-                             const Shapes& shapes, const std::vector<JointRims::Element>& elements) {
+                             const NumberedShapes& shapes, const std::vector<JointRims::Element>& elements) {
     const auto isThere = [&](const Place& place) { return meshes[place.mesh] != nullptr; };
     std::vector<Place> nodes;
     for (const JointRims::Element& element : elements)
-        for (const int node : nodesOf(shapes[element])) {
+        for (const int node : nodesOf(shapes(element.domain, element.number))) {
             const Place place{element.domain, uint32_t(node)};
             const int64_t group = shared.findGroup(place);
             nodes.push_back(group < 0 ? place : *std::ranges::find_if(shared[size_t(group)], isThere));
@@ -155,26 +89,13 @@ std::vector<Place> findNodes(const std::vector<const DomainGeometry*>& meshes, c
     return nodes;
 }
 
-void copyElement(const Shape& element, const std::vector<int>& numbers, WritableShape copy) {
-    if (element.getType() == ShapeType::Polyhedron) {
-        copy.setNumFaces(element.getNumFaces());
-        for (int f = 0; f < element.getNumFaces(); ++f) {
-            const std::span<const LocalNode> face = element.getFace(f);
-            copy.setFace(f, std::vector<int>(face.begin(), face.end()));
-        }
-    }
-    copy.setNumVertices(element.getNumVertices());
-    for (int i = 0; i < element.getNumVertices(); ++i)
-        copy.setVertex(i, numbers[size_t(element.getVertex(i))]);
-}
-
 } // namespace
 
 JointRims::JointRims(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared) {
-    Steps steps = countSteps(meshes, shared);
+    NodeSteps steps = countSteps(meshes, shared);
     if (steps.empty())
         return;
-    const Shapes shapes(meshes);
+    const NumberedShapes shapes(meshes);
     elements_ = findElements(meshes, shapes, steps);
     nodes_ = findNodes(meshes, shared, shapes, elements_);
     mesh_ = std::make_unique<DomainGeometry>();
@@ -197,13 +118,19 @@ JointRims::JointRims(const std::vector<const DomainGeometry*>& meshes, const Sha
                     near_.push_back({same, i});
             }
     }
+    const auto getShape = [&](size_t i) { return shapes(elements_[i].domain, elements_[i].number); };
+    std::vector<int> newNodes;
     for (size_t first = 0, last = 0; first < elements_.size(); first = last) {
-        const ShapeType type = shapes[elements_[first]].getType();
-        while (last < elements_.size() && shapes[elements_[last]].getType() == type)
+        const ShapeType type = getShape(first).getType();
+        while (last < elements_.size() && getShape(last).getType() == type)
             ++last;
         ShapeSet& set = *mesh_->addElementSet(mesh_->getNumElementSets(), type, last - first);
-        for (size_t i = first; i < last; ++i)
-            copyElement(shapes[elements_[i]], numbers[elements_[i].domain], set[i - first]);
+        for (size_t i = first; i < last; ++i) {
+            newNodes.clear();
+            for (const int node : nodesOf(getShape(i)))
+                newNodes.push_back(numbers[elements_[i].domain][size_t(node)]);
+            copyElement(getShape(i), newNodes, set[i - first]);
+        }
     }
     mesh_->clearCache();
 }

@@ -1,0 +1,448 @@
+#include "Corvane/src/store/PeriodicNodes.h"
+
+#include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/ThinSector.h"
+#include "yol/DataHandling/FaceKey.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/PointNumbers.h"
+
+#include <cfloat>
+#include <ranges>
+
+namespace yol {
+
+namespace {
+
+using Place = SharedNodes::Place;
+using Matrix = YOLMatrix3base<double>;
+using NodePairs = std::vector<std::pair<int, int>>;
+
+// Three directions at right angles, as columns, that a list of places tells by the ones that lie farthest apart. They
+// are found in the first list, and go through the same positions in others.
+struct Corners {
+    template <class F>
+    Corners(size_t count, F place) {
+        const auto findFarthest = [&](auto distance) {
+            size_t farthest = 0;
+            double most = 0;
+            for (size_t i = 0; i < count; ++i)
+                if (const double way = distance(place(i)); way > most) {
+                    most = way;
+                    farthest = i;
+                }
+            return farthest;
+        };
+        const TripletD start = place(0);
+        first = findFarthest([&](const TripletD& p) { return (p - start).length(); });
+        const TripletD from = place(first);
+        second = findFarthest([&](const TripletD& p) { return (p - from).length(); });
+        const TripletD along = place(second) - from;
+        third = findFarthest([&](const TripletD& p) { return along.cross(p - from).length(); });
+    }
+
+    template <class F>
+    Matrix findAxes(F place) const {
+        const TripletD along = place(second) - place(first), across = along.cross(place(third) - place(first));
+        const TripletD x = along * (1 / along.length()), z = across * (1 / across.length()), y = z.cross(x);
+        Matrix axes;
+        for (int row = 0; row < 3; ++row) {
+            const auto c = size_t(row);
+            axes[row][0] = x[c];
+            axes[row][1] = y[c];
+            axes[row][2] = z[c];
+        }
+        return axes;
+    }
+
+    size_t first, second, third;
+};
+
+// What takes the one side to the other; nothing when they are no copies of each other.
+std::optional<Turn> findTurn(const NodePairs& nodes, const DomainGeometry& mesh, const DomainGeometry& otherMesh) {
+    constexpr double close = 1e-4, straight = 1e-6;
+    const auto own = [&](size_t i) { return TripletD(mesh.getVertices()[size_t(nodes[i].first)]); };
+    const auto other = [&](size_t i) { return TripletD(otherMesh.getVertices()[size_t(nodes[i].second)]); };
+    const Corners corners(nodes.size(), own);
+    const Matrix from = corners.findAxes(own), to = corners.findAxes(other);
+    Matrix rotation, unturned;
+    double bend = 0;
+    for (int row = 0; row < 3; ++row) {
+        unturned[row][row] = 1;
+        for (int column = 0; column < 3; ++column) {
+            for (int k = 0; k < 3; ++k)
+                rotation[row][column] += to[row][k] * from[column][k];
+            bend = std::max(bend, std::abs(rotation[row][column] - unturned[row][column]));
+        }
+    }
+    if (bend < straight) // but for rounding
+        rotation = unturned;
+    const Turn turn(rotation, other(corners.first) - rotation * own(corners.first));
+    const double size = (own(corners.second) - own(corners.first)).length();
+    double way = 0;
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        if (!((turn.place(own(i)) - other(i)).length() <= close * size))
+            return std::nullopt;
+        way = std::max(way, (own(i) - other(i)).length());
+    }
+    return way > close * size ? std::optional(turn) : std::nullopt; // else they touch as they are
+}
+
+TripletD findArea(const DomainGeometry& mesh, int faceSet) {
+    TripletD area;
+    forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const std::vector<int>&) {
+        area += TripletD(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
+    });
+    return area;
+}
+
+struct Joint {
+    uint32_t mesh, otherMesh;
+    int faceSet; // of the first
+    NodePairs nodes;
+    Turn turn{}; // from the first to the other
+};
+
+// The mean of the nodes of a side, and these, ascending.
+struct Side {
+    Side(const DomainGeometry& mesh, int faceSet) {
+        forFaces(mesh, {faceSet}, [&](const auto&, const std::vector<int>& ofFace) {
+            nodes.insert(nodes.end(), ofFace.begin(), ofFace.end());
+        });
+        std::ranges::sort(nodes);
+        nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+        for (const int node : nodes)
+            middle += TripletD(mesh.getVertices()[size_t(node)]) * (1 / double(nodes.size()));
+    }
+
+    std::vector<int> nodes;
+    TripletD middle;
+};
+
+// Where the file lists faces. None when the sides don't match.
+NodePairs pairByPlaces(const DomainGeometry& mesh, const Side& side, const DomainGeometry& otherMesh,
+                       const Side& otherSide, const trovdi::DIDomainInterfaceInfo& info) {
+    if (side.nodes.empty() || side.nodes.size() != otherSide.nodes.size())
+        return {};
+    Turn turn;
+    if (info.periodicKind == 2) {
+        const TripletD from(info.axisFrom[0], info.axisFrom[1], info.axisFrom[2]);
+        TripletD axis = TripletD(info.axisTo[0], info.axisTo[1], info.axisTo[2]) - from;
+        axis *= 1 / axis.length();
+        const TripletD a = side.middle - from, b = otherSide.middle - from;
+        turn = Turn(from, axis, std::atan2(axis.dot(a.cross(b)), a.dot(b) - axis.dot(a) * axis.dot(b)));
+    }
+    const TripletD shift = otherSide.middle - turn.place(side.middle); // along the axis, if it turns
+    const float rounding =
+        8 * std::max(PointNumbers::toleranceIn(mesh.getExtents()), PointNumbers::toleranceIn(otherMesh.getExtents()));
+    PointNumbers points(rounding);
+    for (const int node : side.nodes)
+        points.number(Triplet(turn.place(TripletD(mesh.getVertices()[size_t(node)])) + shift));
+    if (points.size() != side.nodes.size())
+        return {};
+    NodePairs pairs;
+    std::vector<bool> isTaken(points.size());
+    for (const int other : otherSide.nodes) {
+        const uint32_t number = points.number(otherMesh.getVertices()[size_t(other)]);
+        if (number >= isTaken.size() || isTaken[number])
+            return {};
+        isTaken[number] = true;
+        pairs.emplace_back(side.nodes[number], other);
+    }
+    return pairs;
+}
+
+// Both sides of each periodic joint.
+std::vector<Joint> listJoints(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
+                              trovdi::DIJoints& joints) {
+    std::map<std::string, uint32_t> numbers;
+    for (const DomainGeometry* mesh : meshes)
+        numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
+    std::vector<Joint> listed;
+    std::set<std::pair<uint32_t, int>> known;
+    for (trovdi::DIJoints::Pairs& pairs : joints.pairs)
+        if (const auto own = numbers.find(pairs.domain), other = numbers.find(pairs.otherDomain);
+            pairs.isPeriodic && own != numbers.end() && other != numbers.end()) {
+            listed.push_back({own->second, other->second, pairs.faceSet, std::move(pairs.vertices)});
+            known.emplace(own->second, pairs.faceSet);
+        }
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    const auto findSide = [&](const std::vector<std::string>& paths) -> std::optional<std::pair<uint32_t, int>> {
+        const auto boundary = paths.size() == 1 ? boundaries.find(paths[0]) : boundaries.end();
+        if (boundary == boundaries.end() || boundary->second.faceSets.size() != 1)
+            return std::nullopt;
+        const auto& [domain, faceSets] = *boundary->second.faceSets.begin();
+        const auto number = numbers.find(domain);
+        return number == numbers.end() || faceSets.size() != 1
+                   ? std::nullopt
+                   : std::optional(std::pair(number->second, int(*faceSets.begin())));
+    };
+    for (const trovdi::DIDomainInterfaceInfo& info : results.getPeriodicInfo()) {
+        const auto first = findSide(info.side1), second = findSide(info.side2);
+        if (!info.isPeriodic || !first || !second || known.contains(*first) || known.contains(*second))
+            continue;
+        const DomainGeometry &mesh = *meshes[first->first], &otherMesh = *meshes[second->first];
+        const NodePairs there =
+            pairByPlaces(mesh, Side(mesh, first->second), otherMesh, Side(otherMesh, second->second), info);
+        NodePairs back;
+        for (const auto& [node, other] : there)
+            back.emplace_back(other, node);
+        if (!there.empty()) {
+            listed.push_back({first->first, second->first, first->second, there});
+            listed.push_back({second->first, first->first, second->second, back});
+        }
+    }
+    return listed;
+}
+
+// Those behind whose sides a copy of the flow lies, and not the flow itself.
+std::vector<Joint> findJoints(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
+    trovdi::DIJoints joints = results.getJoints();
+    const auto sectors = ThinSector::find(meshes, results);
+    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
+    const auto findMaterial = [&](uint32_t mesh) {
+        const auto solid = joints.solids.find(meshes[mesh]->getName());
+        return solid == joints.solids.end() ? std::nullopt : std::optional(solid->second);
+    };
+    std::vector<Joint> found;
+    std::vector<TripletD> areas;
+    for (Joint& joint : listJoints(meshes, results, joints)) {
+        const uint32_t a = joint.mesh, b = joint.otherMesh;
+        if ((*sectors)[a] || (*sectors)[b] || frames[a] != frames[b] || findMaterial(a) != findMaterial(b))
+            continue;
+        if (const std::optional<Turn> turn = findTurn(joint.nodes, *meshes[a], *meshes[b])) {
+            joint.turn = *turn;
+            areas.push_back(findArea(*meshes[a], joint.faceSet));
+            found.push_back(std::move(joint));
+        }
+    }
+    std::vector<Joint> outwards;
+    for (size_t i = 0; i < found.size(); ++i) {
+        const TripletD area = found[i].turn.direction(areas[i]);
+        const auto isOtherSide = [&](size_t k) {
+            return found[k].mesh == found[i].otherMesh && found[k].otherMesh == found[i].mesh &&
+                   area.dot(areas[k]) < -0.9 * area.length() * areas[k].length();
+        };
+        if (std::ranges::any_of(std::views::iota(size_t{0}, found.size()), isOtherSide))
+            outwards.push_back(found[i]);
+    }
+    return outwards;
+}
+
+// Where a node lies, another one does once it is turned.
+struct Link {
+    Place node, other;
+    uint32_t turn;
+    bool isOnAxis; // of the turn
+};
+
+struct Found {
+    Place node;
+    PeriodicNodes::Copy copy;
+};
+
+// Goes from copy to copy around nodes in one place.
+class Search {
+  public:
+    Search(const std::vector<const DomainGeometry*>& meshes, const std::vector<Joint>& joints,
+           const SharedNodes& shared, Turns& turns)
+        : shared_(shared), turns_(turns), turnsOfMeshes_(meshes.size()) {
+        for (const auto& [mesh, otherMesh, faceSet, nodes, turn] : joints) {
+            const uint32_t on = turns.number(turn), back = turns.number(turn.back());
+            for (const uint32_t own : {mesh, otherMesh})
+                turnsOfMeshes_[own].insert({on, back});
+            const float rounding = 8 * PointNumbers::toleranceIn(meshes[mesh]->getExtents());
+            for (const auto& [node, otherNode] : nodes) {
+                const Place first{mesh, uint32_t(node)}, second{otherMesh, uint32_t(otherNode)};
+                const Triplet way =
+                    meshes[mesh]->getVertices()[size_t(node)] - meshes[otherMesh]->getVertices()[size_t(otherNode)];
+                const bool isOnAxis = way.length() <= rounding;
+                links_.push_back({first, second, back, isOnAxis});
+                links_.push_back({second, first, on, isOnAxis});
+            }
+        }
+        const auto orderOf = [](const Link& link) { return std::tuple(link.node, link.other, link.turn); };
+        const auto areSame = [&](const Link& a, const Link& b) { return orderOf(a) == orderOf(b); };
+        std::ranges::sort(links_, {}, orderOf);
+        links_.erase(std::unique(links_.begin(), links_.end(), areSame), links_.end());
+    }
+
+    std::vector<Found> findAll() {
+        std::vector<Found> found;
+        std::vector<bool> isDone(shared_.size());
+        for (size_t i = 0; i < links_.size(); ++i) {
+            const Place& node = links_[i].node;
+            if (i > 0 && links_[i - 1].node == node)
+                continue;
+            const int64_t group = shared_.findGroup(node);
+            if (group < 0)
+                goAround({&node, 1}, found);
+            else if (!isDone[size_t(group)]) {
+                isDone[size_t(group)] = true;
+                goAround(shared_[size_t(group)], found);
+            }
+        }
+        std::ranges::stable_sort(found, {}, &Found::node);
+        return found;
+    }
+
+  private:
+    void goAround(std::span<const Place> start, std::vector<Found>& found) {
+        reached_.clear();
+        for (const Place& node : start)
+            reached_.push_back({node, {node, Turns::none}});
+        const auto add = [&](const Place& from, const Place& node, uint32_t turn) {
+            const auto isThere = [&](const Found& each) { return each.copy.node == node && each.copy.turn == turn; };
+            if (turn != Turns::none && std::ranges::none_of(reached_, isThere))
+                reached_.push_back({from, {node, turn}});
+        };
+        for (size_t i = 0; i < reached_.size(); ++i) {
+            const auto [from, at] = reached_[i];
+            for (const Link& link : std::ranges::equal_range(links_, at.node, {}, &Link::node)) {
+                const uint32_t turn = turns_.combine(at.turn, link.turn);
+                if (!link.isOnAxis || turns_[turn].angle() > turns_[at.turn].angle()) // half way around from each side
+                    add(from, link.other, turn);
+            }
+            const int64_t group = at.turn == Turns::none ? -1 : shared_.findGroup(at.node);
+            if (group >= 0)
+                for (const Place& same : shared_[size_t(group)])
+                    if (goesAlong(same.mesh, at.node.mesh, start))
+                        add(from, same, at.turn);
+        }
+        for (const Found& each : reached_)
+            if (each.copy.turn != Turns::none)
+                found.push_back(each);
+    }
+
+    // Components may have other pitches, or none: one that is there already is no copy.
+    bool goesAlong(uint32_t mesh, uint32_t with, std::span<const Place> start) const {
+        const std::set<uint32_t>&own = turnsOfMeshes_[mesh], &other = turnsOfMeshes_[with];
+        return own.empty() ? std::ranges::find(start, mesh, &Place::mesh) == start.end()
+                           : std::ranges::any_of(own, [&](uint32_t turn) { return other.contains(turn); });
+    }
+
+    const SharedNodes& shared_;
+    Turns& turns_;
+    std::vector<std::set<uint32_t>> turnsOfMeshes_;
+    std::vector<Link> links_; // by their nodes
+    std::vector<Found> reached_;
+};
+
+} // namespace
+
+Turns::Turns(const std::vector<Turn>& overSides, const Extents& box) {
+    constexpr double close = 1e-3; // rows may have a hundred blades, and the next one more
+    const TripletD middle = (TripletD(box.min) + TripletD(box.max)) * 0.5;
+    places_.fill(middle);
+    for (size_t c = 0; c < 3; ++c)
+        places_[c + 1][c] += double(box.diagonal());
+    close_ = DBL_MAX;
+    for (const Turn& turn : overSides)
+        close_ = std::min(close_, close * findWay(turn, Turn()));
+}
+
+double Turns::findWay(const Turn& one, const Turn& other) const {
+    double way = 0;
+    for (const TripletD& place : places_)
+        way = std::max(way, (one.place(place) - other.place(place)).length());
+    return way;
+}
+
+uint32_t Turns::number(const Turn& turn) {
+    for (uint32_t i = 0; i < all_.size(); ++i)
+        if (findWay(all_[i], turn) <= close_)
+            return i;
+    all_.push_back(turn);
+    return uint32_t(all_.size() - 1);
+}
+
+uint32_t Turns::combine(uint32_t second, uint32_t first) {
+    if (second == none || first == none)
+        return second + first;
+    combined_.resize(all_.size());
+    std::vector<uint32_t>& row = combined_[second];
+    row.resize(std::max(row.size(), all_.size()));
+    if (row[first] == 0)
+        row[first] = number(all_[second].after(all_[first])) + 1;
+    return row[first] - 1;
+}
+
+std::shared_ptr<const PeriodicNodes> PeriodicNodes::find(const std::vector<const DomainGeometry*>& meshes,
+                                                         TROVDIImp& results,
+                                                         const std::shared_ptr<const SharedNodes>& shared) {
+    using Key = std::pair<std::vector<uint64_t>, std::shared_ptr<const SharedNodes>>;
+    auto& known = getKept<LastUsed<Key, std::shared_ptr<const PeriodicNodes>>>(meshes);
+    return known.get({getRevisions(meshes), shared}, [&] { return make(meshes, results, *shared); });
+}
+
+std::shared_ptr<const PeriodicNodes> PeriodicNodes::make(const std::vector<const DomainGeometry*>& meshes,
+                                                         TROVDIImp& results, const SharedNodes& shared) {
+    auto made = std::make_shared<PeriodicNodes>();
+    if (!isCgns(results) || std::ranges::none_of(results.getPeriodicInfo(), &trovdi::DIDomainInterfaceInfo::isPeriodic))
+        return made;
+    const std::vector<Joint> joints = findJoints(meshes, results);
+    if (joints.empty())
+        return made;
+    Extents box;
+    std::vector<Turn> turns;
+    for (const Joint& joint : joints) {
+        box.add(meshes[joint.mesh]->getExtents());
+        turns.push_back(joint.turn);
+    }
+    made->turns_ = Turns(turns, box);
+    Search search(meshes, joints, shared, made->turns_);
+    made->overSides_ = made->turns_.size();
+    for (const auto& [node, copy] : search.findAll()) {
+        if (made->nodes_.empty() || made->nodes_.back() != node) {
+            made->nodes_.push_back(node);
+            made->firsts_.push_back(made->copies_.size());
+        }
+        made->copies_.push_back(copy);
+        made->firsts_.back() = made->copies_.size();
+    }
+    made->nextInside_.assign(made->size(), unknown);
+    for (const Joint& joint : joints)
+        made->findNextInside(meshes, joint.mesh, joint.faceSet);
+    for (size_t i = 0; i < made->size(); ++i) {
+        const auto placeOf = [&](const Place& node) { return meshes[node.mesh]->getVertices()[node.vertex]; };
+        const Place& own = (*made)[i];
+        const float rounding = 8 * PointNumbers::toleranceIn(meshes[own.mesh]->getExtents());
+        if (std::ranges::any_of(made->getCopies(i), [&](const Copy& copy) {
+                return (placeOf(copy.node) - placeOf(own)).length() <= rounding;
+            }))
+            made->nextInside_[i] = onAxis;
+    }
+    made->sides_.resize(meshes.size());
+    for (const Joint& joint : joints)
+        forFaces(*meshes[joint.mesh], {joint.faceSet},
+                 [&](const auto&, std::vector<int> nodes) { made->sides_[joint.mesh].push_back(makeFaceKey(nodes)); });
+    for (std::vector<uint64_t>& ofMesh : made->sides_)
+        std::ranges::sort(ofMesh);
+    return made;
+}
+
+void PeriodicNodes::findNextInside(const std::vector<const DomainGeometry*>& meshes, size_t mesh, int faceSet) {
+    const TripletYOLVector& vertices = meshes[mesh]->getVertices();
+    forFaces(*meshes[mesh], {faceSet}, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+        for (const int node : nodes) {
+            const size_t i = find({uint32_t(mesh), uint32_t(node)});
+            float nearest = FLT_MAX;
+            for (int k = 0; i < size() && k < face.element.getNumVertices(); ++k) {
+                const int other = face.element.getVertex(k);
+                const float way = (vertices[size_t(other)] - vertices[size_t(node)]).length();
+                if (way < nearest && std::ranges::find(nodes, other) == nodes.end()) {
+                    nearest = way;
+                    nextInside_[i] = other;
+                }
+            }
+        }
+    });
+}
+
+bool PeriodicNodes::isSide(size_t mesh, std::vector<int> faceNodes) const {
+    return std::ranges::binary_search(sides_[mesh], makeFaceKey(faceNodes));
+}
+
+} // namespace yol

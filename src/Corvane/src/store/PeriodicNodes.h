@@ -1,0 +1,89 @@
+#pragma once
+
+#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/Turn.h"
+
+namespace yol {
+
+// The turns between the copies of a periodic flow, each once.
+class Turns {
+  public:
+    static constexpr uint32_t none = 0; // of the flow itself
+
+    Turns() = default;
+    // Those that lead over the sides, and what makes up the size of the flow.
+    Turns(const std::vector<Turn>& overSides, const Extents& box);
+
+    size_t size() const { return all_.size(); }
+    const Turn& operator[](uint32_t number) const { return all_[number]; }
+    uint32_t number(const Turn& turn); // that of one like it
+    uint32_t combine(uint32_t second, uint32_t first);
+
+  private:
+    double findWay(const Turn& one, const Turn& other) const; // between what they make of the flow
+
+    std::vector<Turn> all_{Turn()};
+    std::vector<std::vector<uint32_t>> combined_; // from 1
+    std::array<TripletD, 4> places_;
+    double close_ = 0;
+};
+
+// The nodes on periodic sides, of which each lies in one place with those at the other end once the flow there is
+// turned or shifted. All copies of a sector meet at its axis.
+class PeriodicNodes {
+  public:
+    struct Copy {
+        SharedNodes::Place node;
+        uint32_t turn; // that takes it there
+    };
+
+    // None of thin sectors, nor where the sides don't fit together node by node. Nodes in one place get each copy once
+    // among them. The last ones are kept while these meshes stay as they are.
+    static std::shared_ptr<const PeriodicNodes> find(const std::vector<const DomainGeometry*>& meshes,
+                                                     TROVDIImp& results,
+                                                     const std::shared_ptr<const SharedNodes>& shared);
+
+    size_t size() const { return nodes_.size(); }
+    const SharedNodes::Place& operator[](size_t i) const { return nodes_[i]; } // ascending
+    std::span<const Copy> getCopies(size_t i) const {
+        return std::span(copies_).subspan(firsts_[i], firsts_[i + 1] - firsts_[i]);
+    }
+    bool isOnAxis(size_t i) const { return nextInside_[i] == onAxis; }
+    // A node beside it, within the same mesh; nothing where no face of a side has it, or the sides meet.
+    std::optional<SharedNodes::Place> findNextInside(const SharedNodes::Place& node) const {
+        const size_t i = find(node);
+        return i == size() || nextInside_[i] < 0
+                   ? std::nullopt
+                   : std::optional(SharedNodes::Place{node.mesh, uint32_t(nextInside_[i])});
+    }
+    std::span<const Copy> findCopies(const SharedNodes::Place& node) const { // none of others
+        const size_t i = find(node);
+        return i == size() ? std::span<const Copy>() : getCopies(i);
+    }
+    const Turns& getTurns() const { return turns_; }
+    // Others lead around corners, or on around an axis.
+    bool leadsOverSide(uint32_t turn) const { return turn < overSides_; }
+    bool hasSides(size_t mesh) const { return !sides_.empty() && !sides_[mesh].empty(); }
+    bool isSide(size_t mesh, std::vector<int> faceNodes) const; // a face with a copy of the flow behind it
+
+  private:
+    static std::shared_ptr<const PeriodicNodes> make(const std::vector<const DomainGeometry*>& meshes,
+                                                     TROVDIImp& results, const SharedNodes& shared);
+
+    size_t find(const SharedNodes::Place& node) const { // the number of nodes for others
+        const auto found = std::ranges::lower_bound(nodes_, node);
+        return found == nodes_.end() || *found != node ? size() : size_t(found - nodes_.begin());
+    }
+    void findNextInside(const std::vector<const DomainGeometry*>& meshes, size_t mesh, int faceSet);
+
+    static constexpr int unknown = -1, onAxis = -2;
+    std::vector<SharedNodes::Place> nodes_;
+    std::vector<int> nextInside_;
+    std::vector<size_t> firsts_{0};
+    std::vector<Copy> copies_;
+    Turns turns_;
+    size_t overSides_ = 0;
+    std::vector<std::vector<uint64_t>> sides_; // the keys of the faces of each mesh, ascending
+};
+
+} // namespace yol
