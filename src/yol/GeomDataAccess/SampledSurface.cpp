@@ -7,10 +7,12 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeomDataAccess/Passages.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CurvedWalls.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/OnSurface.h"
+#include "yol/Geometry/OuterSides.h"
 #include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
@@ -19,6 +21,7 @@
 #include <atomic>
 #include <cfloat>
 #include <cmath>
+#include <functional>
 #include <map>
 
 namespace yol {
@@ -50,6 +53,40 @@ class Domains {
     // `inside` is what locate() has found.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
                            const ExternalInterpolant* inside, float tolerance) {
+        std::vector<char> isHeld = findHeld(points, bends, inside, tolerance);
+        leaveOutRepeated(points, bends, tolerance, false, isHeld);
+        return isHeld;
+    }
+
+    // What the surface has a little beyond their walls belongs to them where nothing else is.
+    bool areBeside() {
+        findWalls();
+        return std::ranges::any_of(walls_, [](const auto& walls) { return walls && walls->areBeside(); });
+    }
+    void addBeside(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isTaken,
+                   std::vector<char>& isHeld) {
+        if (!areBeside())
+            return;
+        std::vector<char> isBeside(points.size());
+        parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                isBeside[i] = !isHeld[i] && !isTaken[i] && std::ranges::any_of(walls_, [&](const auto& walls) {
+                    return walls && walls->holdBeside(points[i], bends[i]);
+                });
+        });
+        leaveOutRepeated(points, bends, 0, true, isBeside);
+        std::ranges::transform(isHeld, isBeside, isHeld.begin(), std::logical_or());
+    }
+
+    std::unique_ptr<ExternalInterpolant>
+    locate(const TripletYOLVector& points, float tolerance,
+           ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined) const {
+        return ExternalInterpolant::make(points, meshes_, outside, tolerance);
+    }
+
+  private:
+    std::vector<char> findHeld(const TripletYOLVector& points, const std::vector<Bend>& bends,
+                               const ExternalInterpolant* inside, float tolerance) {
         findWalls();
         std::vector<char> isHeld(points.size());
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
@@ -69,30 +106,141 @@ class Domains {
         return isHeld;
     }
 
-    // What the surface has a little beyond their walls belongs to them where nothing else is.
-    bool areBeside() {
-        findWalls();
-        return std::ranges::any_of(walls_, [](const auto& walls) { return walls && walls->areBeside(); });
-    }
-    void addBeside(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isTaken,
-                   std::vector<char>& isHeld) {
-        if (!areBeside())
+    // Places on a surface that have a mesh on one side only.
+    struct Ends {
+        std::vector<size_t> numbers; // of the points
+        TripletYOLVector points;
+        std::vector<Bend> bends;
+        std::vector<int> meshes, sides; // 1: along the normal, -1: against it
+
+        void add(size_t number, const Triplet& point, const Bend& bend, int mesh, int side) {
+            numbers.push_back(number);
+            points.push_back(point);
+            bends.push_back(bend);
+            meshes.push_back(mesh);
+            sides.push_back(side);
+        }
+    };
+
+    // Rows of one passage may stand turned against each other. A surface in their joint then has some of the flow
+    // twice: beside the one row, and some passages further on beside the other. Only one of these places stays. If
+    // `areBeside`, the points lie in no mesh, and any mesh has the flow before them.
+    void leaveOutRepeated(const TripletYOLVector& points, const std::vector<Bend>& bends, float tolerance,
+                          bool areBeside, std::vector<char>& isHeld) {
+        const float reach = findReachOfJoints();
+        if (reach == 0)
             return;
-        parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (!isHeld[i] && !isTaken[i])
-                    isHeld[i] = std::ranges::any_of(
-                        walls_, [&](const auto& walls) { return walls && walls->holdBeside(points[i], bends[i]); });
-        });
+        const Ends ends = findEnds(points, bends, isHeld, reach);
+        const auto comesFirst = [&](size_t one, size_t other) {
+            const Passage &a = passages_[one], &b = passages_[other];
+            return areBeside || a.isWiderThan(b) || (!b.isWiderThan(a) && one < other);
+        };
+        for (size_t mesh = 0; mesh < meshes_.size(); ++mesh)
+            for (const GeomTransformer& way : passages_[mesh].ways) {
+                const Extents& box = meshes_[mesh]->getExtents();
+                const Extents near{box.min - Triplet(reach), box.max + Triplet(reach)};
+                Ends moved;
+                for (size_t i = 0; i < ends.numbers.size(); ++i) {
+                    const Triplet place = way.transformVertex(ends.points[i]);
+                    if (!isHeld[ends.numbers[i]] || !touch(near, {place, place}) ||
+                        !comesFirst(mesh, size_t(ends.meshes[i])))
+                        continue;
+                    Bend bend = ends.bends[i];
+                    bend.normal = way.transformDirection(bend.normal);
+                    bend.tangent = way.transformDirection(bend.tangent);
+                    moved.add(ends.numbers[i], place, bend, int(mesh), -ends.sides[i]);
+                }
+                for (const size_t number : findThoseThere(moved, tolerance, reach))
+                    isHeld[number] = false;
+            }
     }
 
-    std::unique_ptr<ExternalInterpolant>
-    locate(const TripletYOLVector& points, float tolerance,
-           ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined) const {
-        return ExternalInterpolant::make(points, meshes_, outside, tolerance);
+    // How far beside a surface to look for meshes; 0 where no row may be joined to another.
+    float findReachOfJoints() {
+        if (meshes_.size() < 2)
+            return 0;
+        findWalls();
+        float reach = 0;
+        for (const auto& walls : walls_)
+            reach = std::max(reach, walls ? walls->getReachAcross() : 0);
+        if (areForBent() && reach == 0)
+            return 0;
+        if (passages_.empty()) {
+            std::vector<std::string> paths;
+            for (const Geometry* mesh : meshes_)
+                paths.push_back(mesh->getName());
+            passages_ = findPassages(paths);
+        }
+        float size = FLT_MAX;
+        for (size_t i = 0; i < meshes_.size(); ++i)
+            if (!passages_[i].ways.empty())
+                size = std::min(size, meshes_[i]->getExtents().diagonal());
+        return size == FLT_MAX ? 0 : areForBent() ? reach : 1e-3f * size;
     }
 
-  private:
+    // Negative: none.
+    std::vector<int> findMeshesBeside(const TripletYOLVector& points, const std::vector<Bend>& bends,
+                                      float distance) const {
+        TripletYOLVector beside(points.size());
+        for (size_t i = 0; i < points.size(); ++i)
+            beside[i] = points[i] + bends[i].normal * distance;
+        const auto places = locate(beside, 0);
+        std::vector<int> found(points.size(), -1);
+        for (size_t i = 0; places && i < points.size(); ++i)
+            found[i] = places->getDomainNumber(i);
+        return found;
+    }
+
+    Ends findEnds(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isHeld,
+                  float reach) const {
+        Ends held, ends;
+        const Bend flat{areForBent() ? Triplet() : getNormalOfFlat(), {}};
+        for (size_t i = 0; i < points.size(); ++i)
+            if (isHeld[i])
+                held.add(i, points[i], areForBent() ? bends[i] : flat, -1, 0);
+        const std::vector<int> above = findMeshesBeside(held.points, held.bends, reach);
+        const std::vector<int> below = findMeshesBeside(held.points, held.bends, -reach);
+        for (size_t i = 0; i < above.size(); ++i)
+            if (const int mesh = std::max(above[i], below[i]);
+                std::min(above[i], below[i]) < 0 && mesh >= 0 && !passages_[size_t(mesh)].ways.empty())
+                ends.add(held.numbers[i], held.points[i], held.bends[i], mesh, above[i] < 0 ? -1 : 1);
+        return ends;
+    }
+
+    // The numbers of those places at which the surface really ends such a mesh.
+    std::vector<size_t> findThoseThere(const Ends& ends, float tolerance, float reach) {
+        std::vector<size_t> found;
+        if (ends.numbers.empty())
+            return found;
+        const std::vector<int> above = findMeshesBeside(ends.points, ends.bends, reach);
+        const std::vector<int> below = findMeshesBeside(ends.points, ends.bends, -reach);
+        const std::vector<char> isHeld =
+            findHeld(ends.points, ends.bends, locate(ends.points, tolerance).get(), tolerance);
+        for (size_t i = 0; i < ends.numbers.size(); ++i) {
+            const auto [own, other] = ends.sides[i] > 0 ? std::pair(above[i], below[i]) : std::pair(below[i], above[i]);
+            if (isHeld[i] && own == ends.meshes[i] && other < 0 && passes(ends.points[i], ends.bends[i].normal, reach))
+                found.push_back(ends.numbers[i]);
+        }
+        return found;
+    }
+
+    // Whether the surface is there, and doesn't end before. Its flat faces may lie a little below the place.
+    bool passes(const Triplet& place, const Triplet& normal, float reach) const {
+        const float size = surface_.getExtents().diagonal();
+        Triplet nearest;
+        std::vector<float> weights;
+        if (!surface_.findNearestFaceAgainst({}, reach + 0.01 * size, place, nearest, weights).isValid())
+            return false;
+        const Triplet way = place - nearest;
+        return (way - normal * way.dot(normal)).length() < 0.5f * way.length() + 1e-5f * size;
+    }
+
+    Triplet getNormalOfFlat() const {
+        Triplet normal = *std::ranges::max_element(surface_.getFaceAreaVectors(), {}, &Triplet::length);
+        normal.normalize();
+        return normal;
+    }
+
     // When somebody asks: where a surface lies in the fluid as a whole, nobody needs those of the metal.
     void findWalls() {
         if (!areForBent() || walls_.size() == meshes_.size())
@@ -164,6 +312,7 @@ class Domains {
     const std::vector<Bend>& bends_;
     const std::vector<const Geometry*> meshes_, others_;
     std::vector<std::unique_ptr<CurvedWalls>> walls_; // of each mesh, null far from the surface
+    std::vector<Passage> passages_;                   // the same, when somebody asks
 };
 
 // A side of a face that leads out of the domains.
