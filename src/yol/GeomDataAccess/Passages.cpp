@@ -89,7 +89,7 @@ std::vector<Passage> findPassages(const std::vector<std::string>& domains) {
         found.push_back(&cases[TROVDI::instance()->getImp(domain, "")][domain]);
     }
     for (auto& [results, passages] : cases)
-        if (results && passages.size() > 1) {
+        if (results) {
             addOwn(*results, passages);
             addJoined(*results, passages);
             for (auto& [domain, passage] : passages)

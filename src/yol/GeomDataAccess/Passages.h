@@ -14,6 +14,7 @@ struct Passage {
     double width = 0;                  // of all its copies: an angle in radians, or a length
 
     bool isWiderThan(const Passage& other) const { return width > 1.01 * other.width; }
+    bool operator==(const Passage&) const = default;
 };
 
 // Of domains or copies of them, as their periodic sides tell. What is joined to a passage, vertex to vertex, belongs to

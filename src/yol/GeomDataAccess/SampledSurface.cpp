@@ -23,6 +23,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <optional>
 
 namespace yol {
 
@@ -54,8 +55,52 @@ class Domains {
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
                            const ExternalInterpolant* inside, float tolerance) {
         std::vector<char> isHeld = findHeld(points, bends, inside, tolerance);
-        leaveOutRepeated(points, bends, tolerance, false, isHeld);
+        leaveOutRepeated(points, bends, tolerance, *this, Order::WidestFirst, isHeld);
         return isHeld;
+    }
+
+    // Rows of one passage may stand turned against each other. A surface in their joint then has some of the flow
+    // twice: beside the one row, and some passages further on beside another. Only one of these places stays: that of
+    // the wider row, or always the other one.
+    enum class Order { WidestFirst, OthersFirst };
+    void leaveOutRepeated(const TripletYOLVector& points, const std::vector<Bend>& bends, float tolerance,
+                          Domains& others, Order order, std::vector<char>& isHeld) {
+        const auto [least, reach] = std::minmax({findReachOfJoints(), others.findReachOfJoints()});
+        if (least == 0)
+            return;
+        std::vector<Place> ends;
+        const Bend flat{areForBent() ? Triplet() : getNormalOfFlat(), {}};
+        for (size_t i = 0; i < points.size(); ++i)
+            if (isHeld[i])
+                ends.push_back({i, points[i], areForBent() ? bends[i] : flat});
+        findSides(ends, reach);
+        std::erase_if(ends, [&](const Place& end) { return !end.isEnd() || getPassage(end).ways.empty(); });
+        const auto isRepeated = [&](const Place& end, const Place& there) {
+            const Passage &own = getPassage(end), &other = others.getPassage(there);
+            return order == Order::OthersFirst || other.isWiderThan(own) ||
+                   (!own.isWiderThan(other) && there.getMesh() < end.getMesh());
+        };
+        for (size_t row = 0; row < others.rows_.size(); ++row)
+            for (const GeomTransformer& way : others.rows_[row].passage.ways) {
+                std::vector<Place> places;
+                for (size_t i = 0; i < ends.size(); ++i)
+                    if (const Triplet point = way.transformVertex(ends[i].point);
+                        isHeld[ends[i].number] &&
+                        touch(others.rows_[row].box, {point - Triplet(reach), point + Triplet(reach)})) {
+                        places.push_back({i, point, ends[i].bend});
+                        places.back().bend.normal = way.transformDirection(ends[i].bend.normal);
+                        places.back().bend.tangent = way.transformDirection(ends[i].bend.tangent);
+                    }
+                if (&others != this)
+                    leaveOutThoseHere(places, ends, reach);
+                others.findSides(places, reach);
+                std::erase_if(places, [&](const Place& place) {
+                    return !place.isEnd() || place.hasSideOf(ends[place.number]) ||
+                           others.rowOfMesh_[size_t(place.getMesh())] != row || !isRepeated(ends[place.number], place);
+                });
+                for (const Place& place : others.keepThoseHeld(places, tolerance, reach))
+                    isHeld[ends[place.number].number] = false;
+            }
     }
 
     // What the surface has a little beyond their walls belongs to them where nothing else is.
@@ -63,8 +108,8 @@ class Domains {
         findWalls();
         return std::ranges::any_of(walls_, [](const auto& walls) { return walls && walls->areBeside(); });
     }
-    void addBeside(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isTaken,
-                   std::vector<char>& isHeld) {
+    void addBeside(const TripletYOLVector& points, const std::vector<Bend>& bends, Domains& others,
+                   const std::vector<char>& isTaken, std::vector<char>& isHeld) {
         if (!areBeside())
             return;
         std::vector<char> isBeside(points.size());
@@ -74,7 +119,8 @@ class Domains {
                     return walls && walls->holdBeside(points[i], bends[i]);
                 });
         });
-        leaveOutRepeated(points, bends, 0, true, isBeside);
+        for (Domains* domains : {this, &others})
+            leaveOutRepeated(points, bends, 0, *domains, Order::OthersFirst, isBeside);
         std::ranges::transform(isHeld, isBeside, isHeld.begin(), std::logical_or());
     }
 
@@ -106,122 +152,126 @@ class Domains {
         return isHeld;
     }
 
-    // Places on a surface that have a mesh on one side only.
-    struct Ends {
-        std::vector<size_t> numbers; // of the points
-        TripletYOLVector points;
-        std::vector<Bend> bends;
-        std::vector<int> meshes, sides; // 1: along the normal, -1: against it
+    // On a surface, with the meshes beside it along its normal and against that.
+    struct Place {
+        static constexpr int none = -1;
+        size_t number;
+        Triplet point;
+        Bend bend;
+        int along = none, against = none;
 
-        void add(size_t number, const Triplet& point, const Bend& bend, int mesh, int side) {
-            numbers.push_back(number);
-            points.push_back(point);
-            bends.push_back(bend);
-            meshes.push_back(mesh);
-            sides.push_back(side);
-        }
+        bool isEnd() const { return (along == none) != (against == none); } // of a mesh
+        int getMesh() const { return std::max(along, against); }
+        bool hasSideOf(const Place& end) const { return (end.along == none ? against : along) != none; }
     };
 
-    // Rows of one passage may stand turned against each other. A surface in their joint then has some of the flow
-    // twice: beside the one row, and some passages further on beside the other. Only one of these places stays. If
-    // `areBeside`, the points lie in no mesh, and any mesh has the flow before them.
-    void leaveOutRepeated(const TripletYOLVector& points, const std::vector<Bend>& bends, float tolerance,
-                          bool areBeside, std::vector<char>& isHeld) {
-        const float reach = findReachOfJoints();
-        if (reach == 0)
-            return;
-        const Ends ends = findEnds(points, bends, isHeld, reach);
-        const auto comesFirst = [&](size_t one, size_t other) {
-            const Passage &a = passages_[one], &b = passages_[other];
-            return areBeside || a.isWiderThan(b) || (!b.isWiderThan(a) && one < other);
-        };
-        for (size_t mesh = 0; mesh < meshes_.size(); ++mesh)
-            for (const GeomTransformer& way : passages_[mesh].ways) {
-                const Extents& box = meshes_[mesh]->getExtents();
-                const Extents near{box.min - Triplet(reach), box.max + Triplet(reach)};
-                Ends moved;
-                for (size_t i = 0; i < ends.numbers.size(); ++i) {
-                    const Triplet place = way.transformVertex(ends.points[i]);
-                    if (!isHeld[ends.numbers[i]] || !touch(near, {place, place}) ||
-                        !comesFirst(mesh, size_t(ends.meshes[i])))
-                        continue;
-                    Bend bend = ends.bends[i];
-                    bend.normal = way.transformDirection(bend.normal);
-                    bend.tangent = way.transformDirection(bend.tangent);
-                    moved.add(ends.numbers[i], place, bend, int(mesh), -ends.sides[i]);
-                }
-                for (const size_t number : findThoseThere(moved, tolerance, reach))
-                    isHeld[number] = false;
-            }
-    }
+    // Domains that repeat in the same way, with the box around them.
+    struct Row {
+        Passage passage;
+        Extents box;
+    };
+    const Passage& getPassage(const Place& end) const { return rows_[rowOfMesh_[size_t(end.getMesh())]].passage; }
 
-    // How far beside a surface to look for meshes; 0 where no row may be joined to another.
+    // How far beside the surface to look for meshes; 0 when it isn't in a joint of such that repeat.
     float findReachOfJoints() {
-        if (meshes_.size() < 2)
-            return 0;
-        findWalls();
-        float reach = 0;
-        for (const auto& walls : walls_)
-            reach = std::max(reach, walls ? walls->getReachAcross() : 0);
-        if (areForBent() && reach == 0)
-            return 0;
-        if (passages_.empty()) {
-            std::vector<std::string> paths;
-            for (const Geometry* mesh : meshes_)
-                paths.push_back(mesh->getName());
-            passages_ = findPassages(paths);
+        if (!reachOfJoints_) {
+            findWalls();
+            reachOfJoints_ = 0;
+            for (const auto& walls : walls_)
+                reachOfJoints_ = std::max(*reachOfJoints_, walls ? walls->getReachAcross() : 0);
+            if (meshes_.size() + others_.size() < 2 || (areForBent() && reachOfJoints_ == 0))
+                return *(reachOfJoints_ = 0);
+            findRows();
+            float size = FLT_MAX;
+            for (size_t i = 0; i < meshes_.size(); ++i)
+                if (!rows_[rowOfMesh_[i]].passage.ways.empty())
+                    size = std::min(size, meshes_[i]->getExtents().diagonal());
+            if (size == FLT_MAX)
+                reachOfJoints_ = 0;
+            else if (!areForBent())
+                reachOfJoints_ = endsMeshes(1e-3f * size) ? 1e-3f * size : 0;
         }
-        float size = FLT_MAX;
-        for (size_t i = 0; i < meshes_.size(); ++i)
-            if (!passages_[i].ways.empty())
-                size = std::min(size, meshes_[i]->getExtents().diagonal());
-        return size == FLT_MAX ? 0 : areForBent() ? reach : 1e-3f * size;
+        return *reachOfJoints_;
     }
 
-    // Negative: none.
-    std::vector<int> findMeshesBeside(const TripletYOLVector& points, const std::vector<Bend>& bends,
-                                      float distance) const {
-        TripletYOLVector beside(points.size());
-        for (size_t i = 0; i < points.size(); ++i)
-            beside[i] = points[i] + bends[i].normal * distance;
-        const auto places = locate(beside, 0);
-        std::vector<int> found(points.size(), -1);
-        for (size_t i = 0; places && i < points.size(); ++i)
-            found[i] = places->getDomainNumber(i);
-        return found;
+    // Whether a flat surface does anywhere. Most don't, and need not look everywhere.
+    bool endsMeshes(float reach) const {
+        constexpr size_t enough = 2000;
+        const TripletYOLVector& vertices = surface_.getVertices();
+        const Bend flat{getNormalOfFlat(), {}};
+        std::vector<Place> some;
+        for (size_t i = 0; i < vertices.size(); i += vertices.size() / enough + 1)
+            some.push_back({i, vertices[i], flat});
+        findSides(some, reach);
+        return std::ranges::any_of(some, &Place::isEnd);
     }
 
-    Ends findEnds(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isHeld,
-                  float reach) const {
-        Ends held, ends;
-        const Bend flat{areForBent() ? Triplet() : getNormalOfFlat(), {}};
-        for (size_t i = 0; i < points.size(); ++i)
-            if (isHeld[i])
-                held.add(i, points[i], areForBent() ? bends[i] : flat, -1, 0);
-        const std::vector<int> above = findMeshesBeside(held.points, held.bends, reach);
-        const std::vector<int> below = findMeshesBeside(held.points, held.bends, -reach);
-        for (size_t i = 0; i < above.size(); ++i)
-            if (const int mesh = std::max(above[i], below[i]);
-                std::min(above[i], below[i]) < 0 && mesh >= 0 && !passages_[size_t(mesh)].ways.empty())
-                ends.add(held.numbers[i], held.points[i], held.bends[i], mesh, above[i] < 0 ? -1 : 1);
-        return ends;
-    }
-
-    // The numbers of those places at which the surface really ends such a mesh.
-    std::vector<size_t> findThoseThere(const Ends& ends, float tolerance, float reach) {
-        std::vector<size_t> found;
-        if (ends.numbers.empty())
-            return found;
-        const std::vector<int> above = findMeshesBeside(ends.points, ends.bends, reach);
-        const std::vector<int> below = findMeshesBeside(ends.points, ends.bends, -reach);
-        const std::vector<char> isHeld =
-            findHeld(ends.points, ends.bends, locate(ends.points, tolerance).get(), tolerance);
-        for (size_t i = 0; i < ends.numbers.size(); ++i) {
-            const auto [own, other] = ends.sides[i] > 0 ? std::pair(above[i], below[i]) : std::pair(below[i], above[i]);
-            if (isHeld[i] && own == ends.meshes[i] && other < 0 && passes(ends.points[i], ends.bends[i].normal, reach))
-                found.push_back(ends.numbers[i]);
+    void findRows() {
+        std::vector<std::string> paths;
+        for (const Geometry* mesh : meshes_)
+            paths.push_back(mesh->getName());
+        const std::vector<Passage> passages = findPassages(paths);
+        for (size_t i = 0; i < meshes_.size(); ++i) {
+            auto row = std::ranges::find(rows_, passages[i], &Row::passage);
+            if (row == rows_.end())
+                row = rows_.insert(row, {passages[i], {}});
+            row->box.add(meshes_[i]->getExtents());
+            rowOfMesh_.push_back(size_t(row - rows_.begin()));
         }
-        return found;
+    }
+
+    // At the rim of a bent joint the places beside the surface may lie beyond all: a little further on, on some way
+    // along the surface, they don't.
+    void findSides(std::vector<Place>& places, float reach) const {
+        std::vector<Place*> open;
+        for (Place& place : places)
+            open.push_back(&place);
+        for (const auto& [along, across] : {std::pair(0, 0), {1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+            TripletYOLVector beside;
+            for (const Place* place : open) {
+                const Bend& bend = place->bend;
+                const Triplet way = bend.tangent * along + bend.normal.cross(bend.tangent) * across;
+                for (const float height : {reach, -reach})
+                    beside.push_back(place->point + way * (2 * reach) + bend.normal * height);
+            }
+            const auto found = open.empty() ? nullptr : locate(beside, 0);
+            for (size_t i = 0; i < open.size(); ++i) {
+                open[i]->along = found ? found->getDomainNumber(2 * i) : Place::none;
+                open[i]->against = found ? found->getDomainNumber(2 * i + 1) : Place::none;
+            }
+            std::erase_if(open, [](const Place* place) { return place->getMesh() != Place::none; });
+        }
+    }
+
+    // Places that these meshes have on the same side as those from which they come.
+    void leaveOutThoseHere(std::vector<Place>& places, const std::vector<Place>& ends, float reach) const {
+        TripletYOLVector beside;
+        for (const Place& place : places)
+            beside.push_back(place.point +
+                             place.bend.normal * (ends[place.number].along == Place::none ? -reach : reach));
+        const auto found = places.empty() ? nullptr : locate(beside, 0);
+        std::vector<Place> rest;
+        for (size_t i = 0; i < places.size(); ++i)
+            if (!found || found->getDomainNumber(i) == Place::none)
+                rest.push_back(places[i]);
+        places = std::move(rest);
+    }
+
+    // Those that the surface has, and the meshes as well.
+    std::vector<Place> keepThoseHeld(const std::vector<Place>& places, float tolerance, float reach) {
+        TripletYOLVector points;
+        std::vector<Bend> bends;
+        for (const Place& place : places) {
+            points.push_back(place.point);
+            bends.push_back(place.bend);
+        }
+        std::vector<Place> held;
+        const auto inside = places.empty() ? nullptr : locate(points, tolerance);
+        const std::vector<char> isHeld = findHeld(points, bends, inside.get(), tolerance);
+        for (size_t i = 0; i < places.size(); ++i)
+            if (isHeld[i] && passes(points[i], bends[i].normal, reach))
+                held.push_back(places[i]);
+        return held;
     }
 
     // Whether the surface is there, and doesn't end before. Its flat faces may lie a little below the place.
@@ -312,7 +362,9 @@ class Domains {
     const std::vector<Bend>& bends_;
     const std::vector<const Geometry*> meshes_, others_;
     std::vector<std::unique_ptr<CurvedWalls>> walls_; // of each mesh, null far from the surface
-    std::vector<Passage> passages_;                   // the same, when somebody asks
+    std::vector<Row> rows_;                           // when somebody asks
+    std::vector<size_t> rowOfMesh_;
+    std::optional<float> reachOfJoints_;
 };
 
 // A side of a face that leads out of the domains.
@@ -394,12 +446,13 @@ class Trimmer {
         const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance);
         std::vector<char> isTaken = others_.hold(points, bends, insideOthers.get(), tolerance);
         if (areFirst_) {
-            domains_.addBeside(points, bends, isTaken, isHeld);
+            domains_.addBeside(points, bends, others_, isTaken, isHeld);
             return isHeld;
         }
-        others_.addBeside(points, bends, isHeld, isTaken);
-        domains_.addBeside(points, bends, isTaken, isHeld);
+        others_.addBeside(points, bends, domains_, isHeld, isTaken);
+        domains_.addBeside(points, bends, others_, isTaken, isHeld);
         std::ranges::transform(isHeld, isTaken, isHeld.begin(), [](char held, char taken) { return held && !taken; });
+        domains_.leaveOutRepeated(points, bends, tolerance, others_, Domains::Order::OthersFirst, isHeld);
         return isHeld;
     }
 

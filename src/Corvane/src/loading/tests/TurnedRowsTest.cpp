@@ -12,6 +12,7 @@ struct Row {
     double start, width; // degrees
     bool isPeriodic = true;
     double across = 0.5; // so far it reaches from 1 across the flow
+    bool isMetal = false;
 };
 
 struct Machine {
@@ -67,10 +68,14 @@ Node makeRow(const std::string& name, const Row& row, double begin, bool isRadia
     Nodes joints;
     if (row.isPeriodic)
         joints = {makeSide(low, high, name, angle), makeSide(high, low, name, -angle)};
+    Nodes values{array("Temperature", Reals(xyz[0].size(), row.isMetal ? 400 : 300))};
+    if (!row.isMetal)
+        values.push_back(array("Pressure", Reals(xyz[0].size(), 5)));
     return with(zone(name, {int64_t(xyz[0].size()), count, 0},
                      {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
                 {section("Cells", hexa8, {1, count}, {connectivity(corners)}),
-                 {"Joints", "ZoneGridConnectivity_t", {}, joints}});
+                 {"Joints", "ZoneGridConnectivity_t", {}, joints},
+                 solution("Values", values)});
 }
 
 const Machine machines[] = {
@@ -81,6 +86,7 @@ const Machine machines[] = {
     {"whole wheels", {0, 360, false}, {0, 360, false}, 360},
     {"a passage behind a wheel", {0, 360, false}, {10, 30}, 360},
     {"no passages", {0, 30, false}, {10, 30, false}, 40},
+    {"metal behind a flow", {0, 30}, {10, 30, true, 0.5, true}, 30},
     {"a slot in a wider channel", {0, 30, true, 0.2}, {0, 30}, 30},
 };
 
