@@ -98,10 +98,14 @@ class Domains {
                     return !place.isEnd() || place.hasSideOf(ends[place.number]) ||
                            others.rowOfMesh_[size_t(place.getMesh())] != row || !isRepeated(ends[place.number], place);
                 });
-                for (const Place& place : others.keepThoseHeld(places, tolerance, reach))
+                for (const Place& place : others.keepThoseHeld(places, tolerance, reach)) {
                     isHeld[ends[place.number].number] = false;
+                    hasLeftOut_ = true;
+                }
             }
     }
+
+    bool hasLeftOut() const { return hasLeftOut_; } // such places
 
     // What the surface has a little beyond their walls belongs to them where nothing else is.
     bool areBeside() {
@@ -365,6 +369,7 @@ class Domains {
     std::vector<Row> rows_;                           // when somebody asks
     std::vector<size_t> rowOfMesh_;
     std::optional<float> reachOfJoints_;
+    bool hasLeftOut_ = false;
 };
 
 // A side of a face that leads out of the domains.
@@ -549,8 +554,20 @@ bool mayBeSolid(const std::string& domain) {
     return ask(domain, &TROVDIImp::mayBeSolid);
 }
 
+namespace {
+
+// What turned rows have in their joint. One of them alone has more of the surface.
+class PartInJoint : public Geometry {
+  public:
+    PartInJoint(Geometry&& part, const Geometry& surface) : whole(surface) { takeOver(part); }
+
+    const Geometry whole;
+};
+
+} // namespace
+
 // Faces that reach from a fluid into a solid would carry the flow along. Where both touch, the fluid counts.
-GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
+static GeometryAutoPtr keepInAll(const Geometry& surface, const std::vector<std::string>& domains, bool& hasLeftOut) {
     std::vector<std::string> fluids = domains;
     const std::vector<std::string> solids = takeSolids(fluids);
     const std::vector<Bend> bends = isFlat(surface) ? std::vector<Bend>() : findBends(surface);
@@ -559,12 +576,19 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     if (flow && std::ranges::equal(flow->getVertices(), surface.getVertices())) // all of it
         return flow;
     GeometryAutoPtr rest = keepInSome(surface, bends, inSolids, inFluids, false);
+    hasLeftOut = inFluids.hasLeftOut() || inSolids.hasLeftOut();
     if (!flow || !rest)
         return flow ? std::move(flow) : std::move(rest);
     const GeometryAutoPtr both = joinParts({flow.get(), rest.get()});
     both->setName(surface.getName());
     both->setDomain(surface.getDomain());
     return std::make_unique<Geometry>(*both);
+}
+
+GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
+    bool hasLeftOut = false;
+    GeometryAutoPtr part = keepInAll(surface, domains, hasLeftOut);
+    return part && hasLeftOut ? std::make_unique<PartInJoint>(std::move(*part), surface) : std::move(part);
 }
 
 // Which points were found in these domains.
@@ -636,6 +660,8 @@ static GeometryAutoPtr join(GeometryAutoPtr one, GeometryAutoPtr other) {
 }
 
 GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains) {
+    if (const auto* part = dynamic_cast<const PartInJoint*>(&whole))
+        return takePartInDomains(part->whole, domains);
     if (whole.getFaceInterpolants().empty()) {
         GeometryAutoPtr faces = whole.getNumFaces() > 0 ? keepInDomains(whole, domains) : nullptr;
         const bool hasMore = whole.getNumFaces() == 0 || !whole.getLines().empty();

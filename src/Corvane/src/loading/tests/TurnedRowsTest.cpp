@@ -90,29 +90,57 @@ const Machine machines[] = {
     {"a slot in a wider channel", {0, 30, true, 0.2}, {0, 30}, 30},
 };
 
+std::string makeSurface(const std::string& option, const std::string& from, const std::string& to) {
+    return "SURFACE OF REVOLUTION:Cut\n  Option = " + option +
+           "\n  Principal Axis = Z\n  Meridional Point 1 = " + from + "\n  Meridional Point 2 = " + to +
+           "\n  Theta Points = 361\nEND\n";
+}
+
+std::string makeCylinder(const std::string& radius) {
+    return makeSurface("Cylinder", "1, " + radius, "1.5, " + radius);
+}
+
+const std::string plane = "PLANE:Cut\n  Option = XY Plane\n  Z = 2\nEND\n",
+                  disc = makeSurface("Disc", "2, 1", "2, 1.5");
+
+class TurnedRows : public CgnsWriters {
+  protected:
+    void openMachine(const Machine& machine, bool isRadial) {
+        open({base("Base", 3,
+                   {makeRow("First", machine.first, 1, isRadial), makeRow("Second", machine.second, 2, isRadial)})});
+        ring_ = std::numbers::pi * (isRadial ? 2 * 2 * 0.5 : 1.5 * 1.5 - 1);
+    }
+    double measure(const std::string& surface) { return evaluate("area()@" + surface) / ring_ * 360; } // in degrees
+
+  private:
+    double ring_ = 0;
+};
+
 } // namespace
 
-TEST_F(CgnsWriters, HaveTheFlowInTheJointOfTurnedRowsOnce) {
-    const auto makeSurface = [](const std::string& option, const std::string& from, const std::string& to) {
-        return "SURFACE OF REVOLUTION:Cut\n  Option = " + option +
-               "\n  Principal Axis = Z\n  Meridional Point 1 = " + from + "\n  Meridional Point 2 = " + to +
-               "\n  Theta Points = 361\nEND\n";
-    };
-    const Names across{"PLANE:Cut\n  Option = XY Plane\n  Z = 2\nEND\n", makeSurface("Disc", "2, 1", "2, 1.5")};
-    Names around;
-    for (const std::string& radius : Names{"1.9995", "2", "2.0005"})
-        around.push_back(makeSurface("Cylinder", "1, " + radius, "1.5, " + radius));
+TEST_F(TurnedRows, HaveTheFlowInTheirJointOnce) {
     for (const Machine& machine : machines)
         for (const bool isRadial : {false, true}) {
             SCOPED_TRACE(std::string(machine.name) + (isRadial ? ", radial" : ", axial"));
-            open(
-                {base("Base", 3,
-                      {makeRow("First", machine.first, 1, isRadial), makeRow("Second", machine.second, 2, isRadial)})});
-            const double ring = std::numbers::pi * (isRadial ? 2 * 2 * 0.5 : 1.5 * 1.5 - 1);
-            for (const std::string& surface : isRadial ? around : across) {
+            openMachine(machine, isRadial);
+            for (const std::string& surface :
+                 isRadial ? Names{makeCylinder("1.9995"), makeCylinder("2"), makeCylinder("2.0005")}
+                          : Names{plane, disc}) {
                 run(surface);
-                EXPECT_NEAR(evaluate("area()@Cut") / ring * 360, machine.inJoint, 0.005 * machine.inJoint) << surface;
+                EXPECT_NEAR(measure("Cut"), machine.inJoint, 0.005 * machine.inJoint) << surface;
                 run("> delete " + surface.substr(0, surface.find('\n')) + "\n");
             }
         }
+}
+
+TEST_F(TurnedRows, AreWholeInTheJointForWhoChoosesOne) {
+    for (const std::string& surface : {plane, disc, makeCylinder("2")}) {
+        openMachine({"", {0, 30}, {10, 30}, 30}, surface.find("Cylinder") != std::string::npos);
+        run(surface);
+        for (const std::string domain : {"First", "Second"}) {
+            run("SURFACE GROUP:Own\n  Location List = Cut\n  Domain List = " + domain + "\nEND\n");
+            EXPECT_NEAR(measure("Own"), 30, 0.15) << domain << "\n" << surface;
+        }
+        run("> delete " + surface.substr(0, surface.find('\n')) + "\n");
+    }
 }
