@@ -73,6 +73,8 @@ class Domains {
         for (size_t i = 0; i < points.size(); ++i)
             if (isHeld[i])
                 ends.push_back({i, points[i], areForBent() ? bends[i] : flat});
+        if (!mayEndMeshes(ends, reach))
+            return;
         findSides(ends, reach);
         std::erase_if(ends, [&](const Place& end) { return !end.isEnd() || getPassage(end).ways.empty(); });
         const auto isRepeated = [&](const Place& end, const Place& there) {
@@ -176,7 +178,7 @@ class Domains {
     };
     const Passage& getPassage(const Place& end) const { return rows_[rowOfMesh_[size_t(end.getMesh())]].passage; }
 
-    // How far beside the surface to look for meshes; 0 when it isn't in a joint of such that repeat.
+    // How far beside the surface to look for meshes; 0 where nothing is known to repeat.
     float findReachOfJoints() {
         if (!reachOfJoints_) {
             findWalls();
@@ -193,21 +195,22 @@ class Domains {
             if (size == FLT_MAX)
                 reachOfJoints_ = 0;
             else if (!areForBent())
-                reachOfJoints_ = endsMeshes(1e-3f * size) ? 1e-3f * size : 0;
+                reachOfJoints_ = 1e-3f * size;
         }
         return *reachOfJoints_;
     }
 
-    // Whether a flat surface does anywhere. Most don't, and need not look everywhere.
-    bool endsMeshes(float reach) const {
+    // Most flat surfaces don't, and need not look at all places. The first ones are those of the surface's vertices.
+    bool mayEndMeshes(const std::vector<Place>& places, float reach) {
         constexpr size_t enough = 2000;
-        const TripletYOLVector& vertices = surface_.getVertices();
-        const Bend flat{getNormalOfFlat(), {}};
-        std::vector<Place> some;
-        for (size_t i = 0; i < vertices.size(); i += vertices.size() / enough + 1)
-            some.push_back({i, vertices[i], flat});
-        findSides(some, reach);
-        return std::ranges::any_of(some, &Place::isEnd);
+        if (!areForBent() && !mayEndMeshes_ && !places.empty()) {
+            std::vector<Place> some;
+            for (size_t i = 0; i < places.size(); i += places.size() / enough + 1)
+                some.push_back(places[i]);
+            findSides(some, reach);
+            mayEndMeshes_ = std::ranges::any_of(some, &Place::isEnd);
+        }
+        return mayEndMeshes_.value_or(true);
     }
 
     void findRows() {
@@ -369,6 +372,7 @@ class Domains {
     std::vector<Row> rows_;                           // when somebody asks
     std::vector<size_t> rowOfMesh_;
     std::optional<float> reachOfJoints_;
+    std::optional<bool> mayEndMeshes_;
     bool hasLeftOut_ = false;
 };
 
