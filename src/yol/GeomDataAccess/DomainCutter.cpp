@@ -6,6 +6,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeomDataAccess/TurnedRows.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutPart.h"
@@ -268,6 +269,26 @@ void leaveToThoseCut(GeometricZAQObject& object, Parts& parts, WholeParts& whole
     }
 }
 
+void leaveOutRepeatedFlow(GeometricZAQObject& object, Parts& parts, Precedence& precedence, WholeParts& wholeParts) {
+    std::vector<size_t> numbers; // of parts with faces
+    std::vector<const Geometry*> surfaces;
+    for (size_t i = 0; i < parts.all.size(); ++i)
+        if (parts.all[i] && parts.all[i]->getNumFaces() > 0) {
+            numbers.push_back(i);
+            surfaces.push_back(parts.all[i]);
+        }
+    if (surfaces.size() < 2 || std::ranges::none_of(surfaces, [](const Geometry* part) { return onlyTouches(*part); }))
+        return;
+    const auto comesFirst = [&](const Geometry& part, const Geometry& other) {
+        return precedence.comesFirst(part, other);
+    };
+    for (const auto& [number, repeated] : findRepeatedFlow(surfaces, comesFirst)) {
+        Geometry*& part = parts.all[numbers[number]];
+        if (const GeometryAutoPtr rest = part ? SurfaceOps::leaveOutCovered(*part, {repeated.get()}) : nullptr)
+            keepOnly(object, part, *rest, wholeParts);
+    }
+}
+
 } // namespace
 
 void shareJoints(GeometricZAQObject& object) {
@@ -275,6 +296,7 @@ void shareJoints(GeometricZAQObject& object) {
     WholeParts wholeParts;
     Parts parts(object);
     leaveToThoseCut(object, parts, wholeParts);
+    leaveOutRepeatedFlow(object, parts, precedence, wholeParts);
     std::vector<bool> isTaken;
     for (const Geometry* part : parts.all)
         isTaken.push_back(part && !onlyTouches(*part));

@@ -7,10 +7,12 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeomDataAccess/Passages.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CurvedWalls.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/OnSurface.h"
+#include "yol/Geometry/OuterSides.h"
 #include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
@@ -19,7 +21,9 @@
 #include <atomic>
 #include <cfloat>
 #include <cmath>
+#include <functional>
 #include <map>
+#include <optional>
 
 namespace yol {
 
@@ -50,6 +54,91 @@ class Domains {
     // `inside` is what locate() has found.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
                            const ExternalInterpolant* inside, float tolerance) {
+        std::vector<char> isHeld = findHeld(points, bends, inside, tolerance);
+        leaveOutRepeated(points, bends, tolerance, *this, Order::WidestFirst, isHeld);
+        return isHeld;
+    }
+
+    // Rows of one passage may stand turned against each other. A surface in their joint then has some of the flow
+    // twice: beside the one row, and some passages further on beside another. Only one of these places stays: that of
+    // the wider row, or always the other one.
+    enum class Order { WidestFirst, OthersFirst };
+    void leaveOutRepeated(const TripletYOLVector& points, const std::vector<Bend>& bends, float tolerance,
+                          Domains& others, Order order, std::vector<char>& isHeld) {
+        const auto [least, reach] = std::minmax({findReachOfJoints(), others.findReachOfJoints()});
+        if (least == 0)
+            return;
+        std::vector<Place> ends;
+        const Bend flat{areForBent() ? Triplet() : getNormalOfFlat(), {}};
+        for (size_t i = 0; i < points.size(); ++i)
+            if (isHeld[i])
+                ends.push_back({i, points[i], areForBent() ? bends[i] : flat});
+        if (!mayEndMeshes(ends, reach))
+            return;
+        findSides(ends, reach);
+        std::erase_if(ends, [&](const Place& end) { return !end.isEnd() || getPassage(end).ways.empty(); });
+        const auto isRepeated = [&](const Place& end, const Place& there) {
+            const Passage &own = getPassage(end), &other = others.getPassage(there);
+            return order == Order::OthersFirst || other.isWiderThan(own) ||
+                   (!own.isWiderThan(other) && there.getMesh() < end.getMesh());
+        };
+        for (size_t row = 0; row < others.rows_.size(); ++row)
+            for (const GeomTransformer& way : others.rows_[row].passage.ways) {
+                std::vector<Place> places;
+                for (size_t i = 0; i < ends.size(); ++i)
+                    if (const Triplet point = way.transformVertex(ends[i].point);
+                        isHeld[ends[i].number] &&
+                        touch(others.rows_[row].box, {point - Triplet(reach), point + Triplet(reach)})) {
+                        places.push_back({i, point, ends[i].bend});
+                        places.back().bend.normal = way.transformDirection(ends[i].bend.normal);
+                        places.back().bend.tangent = way.transformDirection(ends[i].bend.tangent);
+                    }
+                if (&others != this)
+                    leaveOutThoseHere(places, ends, reach);
+                others.findSides(places, reach);
+                std::erase_if(places, [&](const Place& place) {
+                    return !place.isEnd() || place.hasSideOf(ends[place.number]) ||
+                           others.rowOfMesh_[size_t(place.getMesh())] != row || !isRepeated(ends[place.number], place);
+                });
+                for (const Place& place : others.keepThoseHeld(places, tolerance, reach)) {
+                    isHeld[ends[place.number].number] = false;
+                    hasLeftOut_ = true;
+                }
+            }
+    }
+
+    bool hasLeftOut() const { return hasLeftOut_; } // such places
+
+    // What the surface has a little beyond their walls belongs to them where nothing else is.
+    bool areBeside() {
+        findWalls();
+        return std::ranges::any_of(walls_, [](const auto& walls) { return walls && walls->areBeside(); });
+    }
+    void addBeside(const TripletYOLVector& points, const std::vector<Bend>& bends, Domains& others,
+                   const std::vector<char>& isTaken, std::vector<char>& isHeld) {
+        if (!areBeside())
+            return;
+        std::vector<char> isBeside(points.size());
+        parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                isBeside[i] = !isHeld[i] && !isTaken[i] && std::ranges::any_of(walls_, [&](const auto& walls) {
+                    return walls && walls->holdBeside(points[i], bends[i]);
+                });
+        });
+        for (Domains* domains : {this, &others})
+            leaveOutRepeated(points, bends, 0, *domains, Order::OthersFirst, isBeside);
+        std::ranges::transform(isHeld, isBeside, isHeld.begin(), std::logical_or());
+    }
+
+    std::unique_ptr<ExternalInterpolant>
+    locate(const TripletYOLVector& points, float tolerance,
+           ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined) const {
+        return ExternalInterpolant::make(points, meshes_, outside, tolerance);
+    }
+
+  private:
+    std::vector<char> findHeld(const TripletYOLVector& points, const std::vector<Bend>& bends,
+                               const ExternalInterpolant* inside, float tolerance) {
         findWalls();
         std::vector<char> isHeld(points.size());
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
@@ -69,30 +158,146 @@ class Domains {
         return isHeld;
     }
 
-    // What the surface has a little beyond their walls belongs to them where nothing else is.
-    bool areBeside() {
-        findWalls();
-        return std::ranges::any_of(walls_, [](const auto& walls) { return walls && walls->areBeside(); });
-    }
-    void addBeside(const TripletYOLVector& points, const std::vector<Bend>& bends, const std::vector<char>& isTaken,
-                   std::vector<char>& isHeld) {
-        if (!areBeside())
-            return;
-        parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (!isHeld[i] && !isTaken[i])
-                    isHeld[i] = std::ranges::any_of(
-                        walls_, [&](const auto& walls) { return walls && walls->holdBeside(points[i], bends[i]); });
-        });
+    // On a surface, with the meshes beside it along its normal and against that.
+    struct Place {
+        static constexpr int none = -1;
+        size_t number;
+        Triplet point;
+        Bend bend;
+        int along = none, against = none;
+
+        bool isEnd() const { return (along == none) != (against == none); } // of a mesh
+        int getMesh() const { return std::max(along, against); }
+        bool hasSideOf(const Place& end) const { return (end.along == none ? against : along) != none; }
+    };
+
+    // Domains that repeat in the same way, with the box around them.
+    struct Row {
+        Passage passage;
+        Extents box;
+    };
+    const Passage& getPassage(const Place& end) const { return rows_[rowOfMesh_[size_t(end.getMesh())]].passage; }
+
+    // How far beside the surface to look for meshes; 0 where nothing is known to repeat.
+    float findReachOfJoints() {
+        if (!reachOfJoints_) {
+            findWalls();
+            reachOfJoints_ = 0;
+            for (const auto& walls : walls_)
+                reachOfJoints_ = std::max(*reachOfJoints_, walls ? walls->getReachAcross() : 0);
+            if (meshes_.size() + others_.size() < 2 || (areForBent() && reachOfJoints_ == 0))
+                return *(reachOfJoints_ = 0);
+            findRows();
+            float size = FLT_MAX;
+            for (size_t i = 0; i < meshes_.size(); ++i)
+                if (!rows_[rowOfMesh_[i]].passage.ways.empty())
+                    size = std::min(size, meshes_[i]->getExtents().diagonal());
+            if (size == FLT_MAX)
+                reachOfJoints_ = 0;
+            else if (!areForBent())
+                reachOfJoints_ = 1e-3f * size;
+        }
+        return *reachOfJoints_;
     }
 
-    std::unique_ptr<ExternalInterpolant>
-    locate(const TripletYOLVector& points, float tolerance,
-           ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined) const {
-        return ExternalInterpolant::make(points, meshes_, outside, tolerance);
+    // Most flat surfaces don't, and need not look at all places. The first ones are those of the surface's vertices.
+    bool mayEndMeshes(const std::vector<Place>& places, float reach) {
+        constexpr size_t enough = 2000;
+        if (!areForBent() && !mayEndMeshes_ && !places.empty()) {
+            std::vector<Place> some;
+            for (size_t i = 0; i < places.size(); i += places.size() / enough + 1)
+                some.push_back(places[i]);
+            findSides(some, reach);
+            mayEndMeshes_ = std::ranges::any_of(some, &Place::isEnd);
+        }
+        return mayEndMeshes_.value_or(true);
     }
 
-  private:
+    void findRows() {
+        std::vector<std::string> paths;
+        for (const Geometry* mesh : meshes_)
+            paths.push_back(mesh->getName());
+        const std::vector<Passage> passages = findPassages(paths);
+        for (size_t i = 0; i < meshes_.size(); ++i) {
+            auto row = std::ranges::find(rows_, passages[i], &Row::passage);
+            if (row == rows_.end())
+                row = rows_.insert(row, {passages[i], {}});
+            row->box.add(meshes_[i]->getExtents());
+            rowOfMesh_.push_back(size_t(row - rows_.begin()));
+        }
+    }
+
+    // At the rim of a bent joint the places beside the surface may lie beyond all: a little further on, on some way
+    // along the surface, they don't.
+    void findSides(std::vector<Place>& places, float reach) const {
+        std::vector<Place*> open;
+        for (Place& place : places)
+            open.push_back(&place);
+        for (const auto& [along, across] : {std::pair(0, 0), {1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+            TripletYOLVector beside;
+            for (const Place* place : open) {
+                const Bend& bend = place->bend;
+                const Triplet way = bend.tangent * along + bend.normal.cross(bend.tangent) * across;
+                for (const float height : {reach, -reach})
+                    beside.push_back(place->point + way * (2 * reach) + bend.normal * height);
+            }
+            const auto found = open.empty() ? nullptr : locate(beside, 0);
+            for (size_t i = 0; i < open.size(); ++i) {
+                open[i]->along = found ? found->getDomainNumber(2 * i) : Place::none;
+                open[i]->against = found ? found->getDomainNumber(2 * i + 1) : Place::none;
+            }
+            std::erase_if(open, [](const Place* place) { return place->getMesh() != Place::none; });
+        }
+    }
+
+    // Places that these meshes have on the same side as those from which they come.
+    void leaveOutThoseHere(std::vector<Place>& places, const std::vector<Place>& ends, float reach) const {
+        TripletYOLVector beside;
+        for (const Place& place : places)
+            beside.push_back(place.point +
+                             place.bend.normal * (ends[place.number].along == Place::none ? -reach : reach));
+        const auto found = places.empty() ? nullptr : locate(beside, 0);
+        std::vector<Place> rest;
+        for (size_t i = 0; i < places.size(); ++i)
+            if (!found || found->getDomainNumber(i) == Place::none)
+                rest.push_back(places[i]);
+        places = std::move(rest);
+    }
+
+    // Those that the surface has, and the meshes as well.
+    std::vector<Place> keepThoseHeld(const std::vector<Place>& places, float tolerance, float reach) {
+        TripletYOLVector points;
+        std::vector<Bend> bends;
+        for (const Place& place : places) {
+            points.push_back(place.point);
+            bends.push_back(place.bend);
+        }
+        std::vector<Place> held;
+        const auto inside = places.empty() ? nullptr : locate(points, tolerance);
+        const std::vector<char> isHeld = findHeld(points, bends, inside.get(), tolerance);
+        for (size_t i = 0; i < places.size(); ++i)
+            if (isHeld[i] && passes(points[i], bends[i].normal, reach))
+                held.push_back(places[i]);
+        return held;
+    }
+
+    // Whether the surface is there, and doesn't end before. Its flat faces may lie a little below the place.
+    bool passes(const Triplet& place, const Triplet& normal, float reach) const {
+        const float size = surface_.getExtents().diagonal();
+        Triplet nearest;
+        std::vector<float> weights;
+        if (!surface_.findNearestFaceAgainst({}, reach + 0.01 * size, place, nearest, weights).isValid())
+            return false;
+        const Triplet way = place - nearest;
+        return (way - normal * way.dot(normal)).length() < 0.5f * way.length() + 1e-5f * size;
+    }
+
+    Triplet getNormalOfFlat() const {
+        Triplet normal = *std::ranges::max_element(surface_.getFaceAreaVectors(), {}, &Triplet::length);
+        normal.normalize();
+        return normal;
+    }
+
     // When somebody asks: where a surface lies in the fluid as a whole, nobody needs those of the metal.
     void findWalls() {
         if (!areForBent() || walls_.size() == meshes_.size())
@@ -164,6 +369,11 @@ class Domains {
     const std::vector<Bend>& bends_;
     const std::vector<const Geometry*> meshes_, others_;
     std::vector<std::unique_ptr<CurvedWalls>> walls_; // of each mesh, null far from the surface
+    std::vector<Row> rows_;                           // when somebody asks
+    std::vector<size_t> rowOfMesh_;
+    std::optional<float> reachOfJoints_;
+    std::optional<bool> mayEndMeshes_;
+    bool hasLeftOut_ = false;
 };
 
 // A side of a face that leads out of the domains.
@@ -245,12 +455,13 @@ class Trimmer {
         const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance);
         std::vector<char> isTaken = others_.hold(points, bends, insideOthers.get(), tolerance);
         if (areFirst_) {
-            domains_.addBeside(points, bends, isTaken, isHeld);
+            domains_.addBeside(points, bends, others_, isTaken, isHeld);
             return isHeld;
         }
-        others_.addBeside(points, bends, isHeld, isTaken);
-        domains_.addBeside(points, bends, isTaken, isHeld);
+        others_.addBeside(points, bends, domains_, isHeld, isTaken);
+        domains_.addBeside(points, bends, others_, isTaken, isHeld);
         std::ranges::transform(isHeld, isTaken, isHeld.begin(), [](char held, char taken) { return held && !taken; });
+        domains_.leaveOutRepeated(points, bends, tolerance, others_, Domains::Order::OthersFirst, isHeld);
         return isHeld;
     }
 
@@ -347,8 +558,20 @@ bool mayBeSolid(const std::string& domain) {
     return ask(domain, &TROVDIImp::mayBeSolid);
 }
 
+namespace {
+
+// What turned rows have in their joint. One of them alone has more of the surface.
+class PartInJoint : public Geometry {
+  public:
+    PartInJoint(Geometry&& part, const Geometry& surface) : whole(surface) { takeOver(part); }
+
+    const Geometry whole;
+};
+
+} // namespace
+
 // Faces that reach from a fluid into a solid would carry the flow along. Where both touch, the fluid counts.
-GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
+static GeometryAutoPtr keepInAll(const Geometry& surface, const std::vector<std::string>& domains, bool& hasLeftOut) {
     std::vector<std::string> fluids = domains;
     const std::vector<std::string> solids = takeSolids(fluids);
     const std::vector<Bend> bends = isFlat(surface) ? std::vector<Bend>() : findBends(surface);
@@ -357,12 +580,19 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     if (flow && std::ranges::equal(flow->getVertices(), surface.getVertices())) // all of it
         return flow;
     GeometryAutoPtr rest = keepInSome(surface, bends, inSolids, inFluids, false);
+    hasLeftOut = inFluids.hasLeftOut() || inSolids.hasLeftOut();
     if (!flow || !rest)
         return flow ? std::move(flow) : std::move(rest);
     const GeometryAutoPtr both = joinParts({flow.get(), rest.get()});
     both->setName(surface.getName());
     both->setDomain(surface.getDomain());
     return std::make_unique<Geometry>(*both);
+}
+
+GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
+    bool hasLeftOut = false;
+    GeometryAutoPtr part = keepInAll(surface, domains, hasLeftOut);
+    return part && hasLeftOut ? std::make_unique<PartInJoint>(std::move(*part), surface) : std::move(part);
 }
 
 // Which points were found in these domains.
@@ -434,6 +664,8 @@ static GeometryAutoPtr join(GeometryAutoPtr one, GeometryAutoPtr other) {
 }
 
 GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains) {
+    if (const auto* part = dynamic_cast<const PartInJoint*>(&whole))
+        return takePartInDomains(part->whole, domains);
     if (whole.getFaceInterpolants().empty()) {
         GeometryAutoPtr faces = whole.getNumFaces() > 0 ? keepInDomains(whole, domains) : nullptr;
         const bool hasMore = whole.getNumFaces() == 0 || !whole.getLines().empty();

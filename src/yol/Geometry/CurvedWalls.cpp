@@ -367,6 +367,14 @@ bool CurvedWalls::areBeside() const {
     return std::ranges::any_of(runs_, &Run::isBeside);
 }
 
+float CurvedWalls::getReachAcross() const {
+    double farthest = 0;
+    for (const Run& run : runs_)
+        if (run.isOn || run.isBeside)
+            farthest = std::max({farthest, std::abs(run.least), std::abs(run.most), 0.01 * reach_});
+    return float(2 * farthest);
+}
+
 bool CurvedWalls::holdBeside(const Triplet& point, const Bend& surface) const {
     if (!touch(around_, {point, point}))
         return false;

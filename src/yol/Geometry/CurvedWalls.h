@@ -36,6 +36,10 @@ class CurvedWalls {
     bool standsAsBeside(const Triplet& normal) const;
     void leaveOutFarBeside();
 
+    // On either side of a surface that runs in a wall or beside it, a place so far away shows on which the mesh lies. 0
+    // when it runs along none.
+    float getReachAcross() const;
+
     // For a point where a surface that lies within the walls ends: a place beside it within a face of that wall. None
     // where the surface ends before it has reached one. `out` is the way on which it would go on.
     std::optional<Triplet> findEnd(const Triplet& point, const Bend& surface, const Triplet& out) const;

@@ -1,6 +1,7 @@
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 
 #include "Corvane/src/regions/RegionBuilder.h"
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -153,6 +154,13 @@ void BoundaryGeometricZAQObject::buildAll(const std::vector<BoundaryGeometricZAQ
     std::vector<GeometryAutoPtr> geometries = RegionBuilder::makeRegions(wanted);
     for (size_t i = 0; i < wanted.size(); ++i)
         objects[i]->setGeometry(wanted[i].second, std::move(geometries[i]));
+}
+
+void BoundaryGeometricZAQObject::calculate(const std::string& event) {
+    if (event == "period")
+        RegionUtilities::calculatePeriodicTransforms(getPath());
+    else
+        RegionGeometricZAQObject::calculate(event);
 }
 
 void BoundaryGeometricZAQObject::deleteAllGeometry() {

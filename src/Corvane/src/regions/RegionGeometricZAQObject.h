@@ -37,7 +37,9 @@ class BoundaryGeometricZAQObject : public ZAQObjectClass<BoundaryGeometricZAQObj
     // What getGeometry() would make of each boundary in each of its domains, side by side.
     static void buildAll(const std::vector<BoundaryGeometricZAQObject*>& boundaries);
 
-    // Whether the way to the opposite periodic boundary was looked for.
+    // "period" finds the way to the opposite periodic boundary.
+    void calculate(const std::string& event) override;
+    // Whether that was looked for.
     bool getPeriodicInfoFlag() const { return isPeriodicInfoKnown_; }
     void setPeriodicInfoFlag(bool isKnown) { isPeriodicInfoKnown_ = isKnown; }
     void deleteAllGeometry() override;

@@ -1,0 +1,146 @@
+// Two rows of a machine, of one passage each, that stand turned against each other as in a frozen or a sliding run.
+
+#include "Corvane/src/loading/tests/CgnsWriters.h"
+
+#include <numbers>
+
+using namespace yol;
+
+namespace {
+
+struct Row {
+    double start, width; // degrees
+    bool isPeriodic = true;
+    double across = 0.5; // so far it reaches from 1 across the flow
+    bool isMetal = false;
+};
+
+struct Machine {
+    const char* name;
+    Row first, second;
+    double inJoint; // degrees of a ring that is 0.5 wide
+};
+
+Node makeSide(const Ints& own, const Ints& other, const std::string& zone, double angle) {
+    const Node periodic{"Periodic",
+                        "Periodic_t",
+                        {},
+                        {array("RotationCenter", Reals(3, 0)), array("RotationAngle", Reals{0, 0, angle}),
+                         array("Translation", Reals(3, 0))}};
+    return {angle > 0 ? "Low" : "High",
+            "GridConnectivity_t",
+            zone,
+            {{"PointList", "IndexArray_t", own},
+             {"PointListDonor", "IndexArray_t", other},
+             {"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"},
+             {"GridConnectivityProperty", "GridConnectivityProperty_t", {}, {periodic}}}};
+}
+
+// The flow passes it from `begin` to the place 1 further on, outwards or along z.
+Node makeRow(const std::string& name, const Row& row, double begin, bool isRadial) {
+    constexpr int cells = 3, nodes = cells + 1;
+    const int around = int(row.width / 5);
+    Reals xyz[3];
+    Ints low, high;
+    for (int k = 0; k < nodes; ++k)
+        for (int j = 0; j <= around; ++j)
+            for (int i = 0; i < nodes; ++i) {
+                const double angle = (row.start + row.width * j / around) * std::numbers::pi / 180;
+                const double along = begin + double(isRadial ? i : k) / cells;
+                const double across = 1 + row.across * (isRadial ? k : i) / cells;
+                xyz[0].push_back((isRadial ? along : across) * std::cos(angle));
+                xyz[1].push_back((isRadial ? along : across) * std::sin(angle));
+                xyz[2].push_back(isRadial ? across : along);
+                if (j == 0)
+                    low.push_back(int(xyz[0].size()));
+                if (j == around)
+                    high.push_back(int(xyz[0].size()));
+            }
+    Longs corners;
+    for (int k = 0; k < cells; ++k)
+        for (int j = 0; j < around; ++j)
+            for (int i = 0; i < cells; ++i)
+                for (const int level : {k, k + 1})
+                    for (const auto& [a, b] : {std::pair(i, j), {i + 1, j}, {i + 1, j + 1}, {i, j + 1}})
+                        corners.push_back(1 + a + nodes * (b + (around + 1) * level));
+    const double angle = row.width * std::numbers::pi / 180;
+    const auto count = int64_t(corners.size() / 8);
+    Nodes joints;
+    if (row.isPeriodic)
+        joints = {makeSide(low, high, name, angle), makeSide(high, low, name, -angle)};
+    Nodes values{array("Temperature", Reals(xyz[0].size(), row.isMetal ? 400 : 300))};
+    if (!row.isMetal)
+        values.push_back(array("Pressure", Reals(xyz[0].size(), 5)));
+    return with(zone(name, {int64_t(xyz[0].size()), count, 0},
+                     {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                {section("Cells", hexa8, {1, count}, {connectivity(corners)}),
+                 {"Joints", "ZoneGridConnectivity_t", {}, joints},
+                 solution("Values", values)});
+}
+
+const Machine machines[] = {
+    {"aligned", {0, 30}, {0, 30}, 30},
+    {"turned", {0, 30}, {10, 30}, 30},
+    {"turned by some passages", {0, 30}, {100, 30}, 30},
+    {"with other pitches", {0, 45}, {30, 30}, 45},
+    {"whole wheels", {0, 360, false}, {0, 360, false}, 360},
+    {"a passage behind a wheel", {0, 360, false}, {10, 30}, 360},
+    {"no passages", {0, 30, false}, {10, 30, false}, 40},
+    {"metal behind a flow", {0, 30}, {10, 30, true, 0.5, true}, 30},
+    {"a slot in a wider channel", {0, 30, true, 0.2}, {0, 30}, 30},
+};
+
+std::string makeSurface(const std::string& option, const std::string& from, const std::string& to) {
+    return "SURFACE OF REVOLUTION:Cut\n  Option = " + option +
+           "\n  Principal Axis = Z\n  Meridional Point 1 = " + from + "\n  Meridional Point 2 = " + to +
+           "\n  Theta Points = 361\nEND\n";
+}
+
+std::string makeCylinder(const std::string& radius) {
+    return makeSurface("Cylinder", "1, " + radius, "1.5, " + radius);
+}
+
+const std::string plane = "PLANE:Cut\n  Option = XY Plane\n  Z = 2\nEND\n",
+                  disc = makeSurface("Disc", "2, 1", "2, 1.5");
+
+class TurnedRows : public CgnsWriters {
+  protected:
+    void openMachine(const Machine& machine, bool isRadial) {
+        open({base("Base", 3,
+                   {makeRow("First", machine.first, 1, isRadial), makeRow("Second", machine.second, 2, isRadial)})});
+        ring_ = std::numbers::pi * (isRadial ? 2 * 2 * 0.5 : 1.5 * 1.5 - 1);
+    }
+    double measure(const std::string& surface) { return evaluate("area()@" + surface) / ring_ * 360; } // in degrees
+
+  private:
+    double ring_ = 0;
+};
+
+} // namespace
+
+TEST_F(TurnedRows, HaveTheFlowInTheirJointOnce) {
+    for (const Machine& machine : machines)
+        for (const bool isRadial : {false, true}) {
+            SCOPED_TRACE(std::string(machine.name) + (isRadial ? ", radial" : ", axial"));
+            openMachine(machine, isRadial);
+            for (const std::string& surface :
+                 isRadial ? Names{makeCylinder("1.9995"), makeCylinder("2"), makeCylinder("2.0005")}
+                          : Names{plane, disc}) {
+                run(surface);
+                EXPECT_NEAR(measure("Cut"), machine.inJoint, 0.005 * machine.inJoint) << surface;
+                run("> delete " + surface.substr(0, surface.find('\n')) + "\n");
+            }
+        }
+}
+
+TEST_F(TurnedRows, AreWholeInTheJointForWhoChoosesOne) {
+    for (const std::string& surface : {plane, disc, makeCylinder("2")}) {
+        openMachine({"", {0, 30}, {10, 30}, 30}, surface.find("Cylinder") != std::string::npos);
+        run(surface);
+        for (const std::string domain : {"First", "Second"}) {
+            run("SURFACE GROUP:Own\n  Location List = Cut\n  Domain List = " + domain + "\nEND\n");
+            EXPECT_NEAR(measure("Own"), 30, 0.15) << domain << "\n" << surface;
+        }
+        run("> delete " + surface.substr(0, surface.find('\n')) + "\n");
+    }
+}
