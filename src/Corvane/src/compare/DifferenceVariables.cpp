@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/DifferenceVariables.h"
 
 #include "Corvane/src/compare/ComparisonZAQObject.h"
+#include "Corvane/src/compare/CurvedInterpolant.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -329,6 +330,14 @@ std::unique_ptr<HybridInterpolant> findInOthers(const TripletYOLVector& points, 
     return way;
 }
 
+// For nodes. Their own case has their values as they are, so that nothing would make up for a straight line between
+// those of the other one.
+std::unique_ptr<HybridInterpolant> findCurvedInOthers(const TripletYOLVector& nodes, const Names& domains,
+                                                      bool isFirstTwin) {
+    const std::unique_ptr<HybridInterpolant> way = findInOthers(nodes, domains, isFirstTwin);
+    return way ? std::make_unique<CurvedInterpolant>(std::move(*way), nodes) : nullptr;
+}
+
 // The mesh that tells how a domain or a copy of it moves: the results say so of domains only, and copies go along.
 const DomainGeometry* getMovingMesh(const std::string& path) {
     return DataStorage::instance()->getDomainGeometry(
@@ -556,7 +565,7 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     progress.start("Meshes");
     Transfer& transfer = getTransfer(domain, *mesh);
     if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin);
+        transfer.interpolant = findCurvedInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin);
     progress.start("Values");
     const std::unique_ptr<Variable> imported = transfer.interpolant && isFormula(variable)
                                                    ? evaluateAtNodes(*transfer.interpolant, variable, *mesh)
@@ -680,7 +689,8 @@ const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, co
         return nullptr;
     if (!std::ranges::equal(last.points, points)) {
         last = {};
-        std::unique_ptr<HybridInterpolant> way = findInOthers(points, transfer.sources, transfer.isFirstTwin);
+        const auto find = &last == &transfer.ofNodes ? findCurvedInOthers : findInOthers;
+        std::unique_ptr<HybridInterpolant> way = find(points, transfer.sources, transfer.isFirstTwin);
         last = {std::move(points), std::move(way)};
     }
     return last.way.get();
@@ -723,6 +733,10 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
     auto& [points, there] = transfer.ofBoundaries[part.getName()];
     if (!std::ranges::equal(points, part.getVertices())) {
         there = findOnMovedBoundary(part, transfer.sources.front(), transfer.sources.size() > 1);
+        if (there.way)
+            there.way = std::make_unique<CurvedInterpolant>(
+                std::move(*there.way),
+                GeometricZAQObject::find(mapPathToOtherComparedCase(part.getName()))->getGeometry());
         points = part.getVertices();
     }
     return there.way ? makeTwinOfMoved(part, there) : nullptr;
