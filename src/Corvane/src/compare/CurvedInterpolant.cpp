@@ -70,9 +70,15 @@ CurvedInterpolant::CurvedInterpolant(HybridInterpolant&& straight, const std::ve
 
 void CurvedInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
     HybridInterpolant::gather(sources, components, out);
-    std::vector<Slopes> slopes;
+    std::vector<size_t> counts(sources.size());
+    for (const int domain : entryDomains_)
+        if (domain >= 0)
+            ++counts[size_t(domain)];
+    const std::vector<std::vector<char>> marks = markNodes(sources, counts);
+    std::vector<Slopes> slopes(sources.size());
     for (size_t domain = 0; domain < sources.size(); ++domain)
-        slopes.push_back(findSlopes(domain, sources[domain], components));
+        if (counts[domain] > 0)
+            slopes[domain] = findSlopes(domain, sources[domain], components, marks[domain]);
     parallelFor(size(), 1 << 14, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const auto domain = size_t(entryDomains_[i]);
@@ -86,14 +92,31 @@ void CurvedInterpolant::gather(const std::vector<Source>& sources, int component
     });
 }
 
-CurvedInterpolant::Slopes CurvedInterpolant::findSlopes(size_t domain, const Source& source, int components) const {
+// In each domain those that points are made from. Empty where that is most of them, and on boundaries.
+std::vector<std::vector<char>> CurvedInterpolant::markNodes(const std::vector<Source>& sources,
+                                                            const std::vector<size_t>& counts) const {
+    constexpr size_t smallPart = 4;
+    std::vector<std::vector<char>> marks(sources.size());
+    for (size_t domain = 0; domain < sources.size() && boundary_.empty(); ++domain)
+        if (counts[domain] > 0 && smallPart * counts[domain] < sources[domain].size)
+            marks[domain].resize(sources[domain].size);
+    if (std::ranges::all_of(marks, &std::vector<char>::empty))
+        return marks;
+    for (size_t i = 0; i < size(); ++i)
+        if (const int domain = entryDomains_[i]; domain >= 0 && !marks[size_t(domain)].empty())
+            for (size_t k = offsets_[i]; k < offsets_[i + 1]; ++k)
+                marks[size_t(domain)][size_t(nodes_[k])] = 1;
+    return marks;
+}
+
+CurvedInterpolant::Slopes CurvedInterpolant::findSlopes(size_t domain, const Source& source, int components,
+                                                        const std::vector<char>& marks) const {
     const Geometry* const mesh = DataStorage::instance()->getGeometry(domains_[domain]);
-    if (!mesh || source.size != mesh->getVertices().size() || std::ranges::count(entryDomains_, int(domain)) == 0)
+    if (!mesh || source.size != mesh->getVertices().size())
         return {};
     Slopes slopes{mesh->getVertices().data()};
     if (boundary_.empty()) {
-        slopes.ofComponents = calcGradientsVertex({source.data, source.stride, source.size}, components, *mesh,
-                                                  markNodes(domain, source.size));
+        slopes.ofComponents = calcGradientsVertex({source.data, source.stride, source.size}, components, *mesh, marks);
         return slopes;
     }
     const Geometry& part = *boundary_[domain];
@@ -102,18 +125,6 @@ CurvedInterpolant::Slopes CurvedInterpolant::findSlopes(size_t domain, const Sou
         slopes.ofComponents.push_back(
             findSlopesAlong(part, [&](size_t i) { return source.data[size_t(nodes[i]) * source.stride + size_t(c)]; }));
     return slopes;
-}
-
-// Those that points are made from. Empty where that is most of them.
-std::vector<char> CurvedInterpolant::markNodes(size_t domain, size_t count) const {
-    constexpr size_t smallPart = 4;
-    if (smallPart * size_t(std::ranges::count(entryDomains_, int(domain))) > count)
-        return {};
-    std::vector<char> marks(count);
-    for (size_t i = 0; i < size(); ++i)
-        for (size_t k = offsets_[i]; entryDomains_[i] == int(domain) && k < offsets_[i + 1]; ++k)
-            marks[size_t(nodes_[k])] = 1;
-    return marks;
 }
 
 // From each node half the way along its slope, and half along that at the point: exact where a field is quadratic. What

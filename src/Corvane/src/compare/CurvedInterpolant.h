@@ -25,8 +25,9 @@ class CurvedInterpolant : public HybridInterpolant {
         std::vector<TripletYOLVector> ofComponents{};
     };
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
-    Slopes findSlopes(size_t domain, const Source& source, int components) const;
-    std::vector<char> markNodes(size_t domain, size_t count) const;
+    std::vector<std::vector<char>> markNodes(const std::vector<Source>& sources,
+                                             const std::vector<size_t>& counts) const;
+    Slopes findSlopes(size_t domain, const Source& source, int components, const std::vector<char>& marks) const;
     template <int components>
     void bend(size_t point, const Source& source, const Slopes& slopes, float* value) const;
 

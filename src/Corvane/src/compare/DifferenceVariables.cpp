@@ -733,11 +733,11 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
     auto& [points, there] = transfer.ofBoundaries[part.getName()];
     if (!std::ranges::equal(points, part.getVertices())) {
         there = findOnMovedBoundary(part, transfer.sources.front(), transfer.sources.size() > 1);
+        points = part.getVertices();
         if (there.way)
             there.way = std::make_unique<CurvedInterpolant>(
                 std::move(*there.way),
                 GeometricZAQObject::find(mapPathToOtherComparedCase(part.getName()))->getGeometry());
-        points = part.getVertices();
     }
     return there.way ? makeTwinOfMoved(part, there) : nullptr;
 }
