@@ -338,6 +338,21 @@ std::unique_ptr<HybridInterpolant> findCurvedInOthers(const TripletYOLVector& no
     return way ? std::make_unique<CurvedInterpolant>(std::move(*way), nodes) : nullptr;
 }
 
+// The same part, whose points take values between the nodes of their own case on curves, too.
+std::unique_ptr<Geometry> makeCurved(const Geometry& part) {
+    HybridInterpolant points;
+    HybridInterpolantData data;
+    std::string domain;
+    for (size_t i = 0; i < part.getVertices().size(); ++i) {
+        part.getInterpolant()->getInternalData(i, data, domain);
+        points.pushVertex(data, domain);
+    }
+    auto curved = std::make_unique<Geometry>(part);
+    curved->setName("");
+    curved->setInterpolant(std::make_unique<CurvedInterpolant>(std::move(points), part.getVertices()));
+    return curved;
+}
+
 // The mesh that tells how a domain or a copy of it moves: the results say so of domains only, and copies go along.
 const DomainGeometry* getMovingMesh(const std::string& path) {
     return DataStorage::instance()->getDomainGeometry(
@@ -675,7 +690,8 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
             return nullptr;
     }
     if (!isSameMesh)
-        return makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
+        return makeTwinOfPoints(part, std::make_unique<CurvedInterpolant>(
+                                          std::move(*findPoints(part, *toPart, transfers)), part.getVertices()));
     return makeTwinOfPart(part, [&](const std::string& path) {
         const auto twin = twins.find(path);
         const std::string other = twin == twins.end() ? mapPathToOtherComparedCase(path) : twin->second;
@@ -697,8 +713,8 @@ const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, co
 }
 
 // Each point in the domains that its own domain is compared with.
-std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
-                                                             const std::vector<Transfer*>& transfers) {
+std::unique_ptr<HybridInterpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
+                                                                   const std::vector<Transfer*>& transfers) {
     struct Group {
         TripletYOLVector points;
         const HybridInterpolant* way = nullptr;
@@ -747,16 +763,22 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
                                        VarLocation location) {
     Geometry* twin = findTwinPart(part);
     std::unique_ptr<Geometry> made = twin || location != VarLocation::Vertex ? nullptr : makeTwinOfBoundary(part);
+    std::unique_ptr<Geometry> curved;
     if (made)
         turnNormals(part, *made, variable);
-    else if (!twin && isFormula(variable) && (made = makeTwin(part, location)))
+    else if (!twin && isFormula(variable) && (made = makeTwin(part, location))) {
         takeShape(part, *made, variable);
+        if (dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
+            curved = makeCurved(part);
+            takeShape(part, *curved, variable);
+        }
+    }
     if (made)
         twin = made.get();
     if (!twin || !part.getVariable(variable, false, location))
         return false;
     const Variable* const theirs = twin->getVariable(variable, false, location);
-    const Variable* const own = part.getVariable(variable, false, location);
+    const Variable* const own = (curved ? *curved : part).getVariable(variable, false, location);
     std::unique_ptr<Variable> difference =
         own && theirs ? subtractAt(location, *own, *theirs,
                                    comparedCaseAliasOfPath(PointsOfGeometry::findHomeDomain(part)) == "Case:1")

@@ -63,8 +63,8 @@ class DifferenceVariables {
     std::unique_ptr<Geometry> makeTwin(const Geometry& part, VarLocation location);
     std::unique_ptr<Geometry> makeTwinOfBoundary(const Geometry& part);
     static const HybridInterpolant* search(TripletYOLVector points, const Transfer& transfer, LastSearch& last);
-    static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
-                                                   const std::vector<Transfer*>& transfers);
+    static std::unique_ptr<HybridInterpolant> findPoints(const Geometry& part, const Interpolant& toPart,
+                                                         const std::vector<Transfer*>& transfers);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);

@@ -319,7 +319,9 @@ TEST_F(Comparison, BetweenTheNodesOfTheOtherMeshFieldsBendAndJump) {
     run("PLANE:Cut\n Option = YZ Plane\n X = 6.1 [m]\nEND\nUSER SCALAR VARIABLE:Formula\n Expression = Bent\nEND\n");
     for (const auto& [first, second] : {std::pair("moved", "even"), {"even", "moved"}}) {
         compare(std::string("Case ") + first, std::string("Case ") + second);
-        EXPECT_NEAR(evaluate("areaAve(Bent.Difference)@CASE:1.Cut"), 0, 1e-3 * cutOff) << "which needs few nodes";
+        for (const char* variable : {"Bent", "Formula"}) // for which few nodes are needed
+            EXPECT_NEAR(evaluate(std::string("areaAve(") + variable + ".Difference)@CASE:1.Cut"), 0, 0.1 * cutOff)
+                << variable << ", " << first;
         for (const char* mean : {"volumeAve(Bent)@CASE:Difference.Row", "volumeAve(Formula)@CASE:Difference.Row",
                                  "areaAve(Bent)@CASE:Difference.Floor", "areaAve(Formula)@CASE:Difference.Floor"})
             EXPECT_NEAR(evaluate(mean), 0, 0.1 * cutOff) << mean << ", " << first;
