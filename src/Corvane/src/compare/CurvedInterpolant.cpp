@@ -46,8 +46,8 @@ TripletYOLVector findSlopesAlong(const Geometry& surface, F valueAt) {
 
 } // namespace
 
-CurvedInterpolant::CurvedInterpolant(HybridInterpolant&& straight, const TripletYOLVector& points)
-    : HybridInterpolant(std::move(straight)) {
+CurvedInterpolant::CurvedInterpolant(HybridInterpolant&& straight, const TripletYOLVector& points, size_t largest)
+    : HybridInterpolant(std::move(straight)), largest_(largest) {
     points_.share(points, 0, points.size());
 }
 
@@ -72,7 +72,7 @@ void CurvedInterpolant::gather(const std::vector<Source>& sources, int component
     HybridInterpolant::gather(sources, components, out);
     std::vector<size_t> counts(sources.size());
     for (const int domain : entryDomains_)
-        if (domain >= 0)
+        if (domain >= 0 && sources[size_t(domain)].size <= largest_)
             ++counts[size_t(domain)];
     const std::vector<std::vector<char>> marks = markNodes(sources, counts);
     std::vector<Slopes> slopes(sources.size());

@@ -12,8 +12,9 @@ class Geometry;
 // value beyond those of its nodes, so that a jump stays one and what is positive stays so.
 class CurvedInterpolant : public HybridInterpolant {
   public:
-    // For points in a mesh. Those that `straight` has moved to its side keep what they have there.
-    CurvedInterpolant(HybridInterpolant&& straight, const TripletYOLVector& points);
+    // For points in meshes. Those that `straight` has moved to a side keep what they have there, and so do those in a
+    // mesh with more than `largest` nodes, all of which are passed over.
+    CurvedInterpolant(HybridInterpolant&& straight, const TripletYOLVector& points, size_t largest = SIZE_MAX);
     // For points on a boundary, made from its nodes. Only what changes along it counts: across it, and so between a
     // round wall and its flat faces, a thin film changes fast. `boundary` has a part for each domain.
     CurvedInterpolant(HybridInterpolant&& straight, const std::vector<Geometry*>& boundary);
@@ -32,6 +33,7 @@ class CurvedInterpolant : public HybridInterpolant {
     void bend(size_t point, const Source& source, const Slopes& slopes, float* value) const;
 
     TripletYOLVector points_; // in meshes
+    size_t largest_ = SIZE_MAX;
     // On a boundary: its parts, by domain, and the number that each of nodes_ has there.
     std::vector<std::shared_ptr<const Geometry>> boundary_;
     std::vector<int> numbers_;

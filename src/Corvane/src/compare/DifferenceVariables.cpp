@@ -330,12 +330,13 @@ std::unique_ptr<HybridInterpolant> findInOthers(const TripletYOLVector& points, 
     return way;
 }
 
-// For nodes. Their own case has their values as they are, so that nothing would make up for a straight line between
-// those of the other one.
+// For nodes of a domain. Their own case has their values as they are, so that nothing would make up for a straight line
+// between those of the other one. Where hundreds of domains lie in a single one there, that would take too long.
 std::unique_ptr<HybridInterpolant> findCurvedInOthers(const TripletYOLVector& nodes, const Names& domains,
-                                                      bool isFirstTwin) {
+                                                      bool isFirstTwin, size_t nodesOfDomain) {
+    constexpr size_t manyTimes = 30;
     const std::unique_ptr<HybridInterpolant> way = findInOthers(nodes, domains, isFirstTwin);
-    return way ? std::make_unique<CurvedInterpolant>(std::move(*way), nodes) : nullptr;
+    return way ? std::make_unique<CurvedInterpolant>(std::move(*way), nodes, manyTimes * nodesOfDomain) : nullptr;
 }
 
 // The same part, whose points take values between the nodes of their own case on curves, too.
@@ -519,6 +520,7 @@ void DifferenceVariables::forgetMeshes() {
 DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::string& domain, const Geometry& mesh) {
     Transfer transfer;
     transfer.revisions = {mesh.getRevision()};
+    transfer.nodeCount = mesh.getVertices().size();
     const auto add = [&](const std::string& path, const Geometry& source) {
         transfer.sources.push_back(path);
         transfer.revisions.push_back(source.getRevision());
@@ -580,7 +582,7 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     progress.start("Meshes");
     Transfer& transfer = getTransfer(domain, *mesh);
     if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findCurvedInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin);
+        transfer.interpolant = findCurvedInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin, count);
     progress.start("Values");
     const std::unique_ptr<Variable> imported = transfer.interpolant && isFormula(variable)
                                                    ? evaluateAtNodes(*transfer.interpolant, variable, *mesh)
@@ -705,8 +707,10 @@ const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, co
         return nullptr;
     if (!std::ranges::equal(last.points, points)) {
         last = {};
-        const auto find = &last == &transfer.ofNodes ? findCurvedInOthers : findInOthers;
-        std::unique_ptr<HybridInterpolant> way = find(points, transfer.sources, transfer.isFirstTwin);
+        std::unique_ptr<HybridInterpolant> way =
+            &last == &transfer.ofNodes
+                ? findCurvedInOthers(points, transfer.sources, transfer.isFirstTwin, transfer.nodeCount)
+                : findInOthers(points, transfer.sources, transfer.isFirstTwin);
         last = {std::move(points), std::move(way)};
     }
     return last.way.get();

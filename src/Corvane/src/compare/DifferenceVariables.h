@@ -49,6 +49,7 @@ class DifferenceVariables {
     struct Transfer {
         Names sources;                                // domains of the other case
         std::vector<uint64_t> revisions;              // of the domain's mesh and theirs
+        size_t nodeCount = 0;                         // of the domain
         bool isFirstTwin = false;                     // it has the name of the domain
         bool isSameMesh = false;                      // so the values of the one source serve as they are at vertices
         std::optional<std::set<VarLocation>> alike{}; // then: where else they serve, too. Known when asked
