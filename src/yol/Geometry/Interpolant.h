@@ -151,6 +151,7 @@ class HybridInterpolant : public Interpolant {
 
   protected:
     HybridInterpolant(std::string name, const std::string& domain);
+    void gather(const std::vector<Source>& sources, int components, float* out) const override;
 
     // Entry i: nodes and weights from offsets_[i] to offsets_[i + 1], in domain number entryDomains_[i]; -1 for none.
     std::vector<size_t> offsets_{0};
@@ -165,7 +166,6 @@ class HybridInterpolant : public Interpolant {
         HybridInterpolantData data;
     };
 
-    void gather(const std::vector<Source>& sources, int components, float* out) const override;
     void listNodesOf(int domain, std::vector<int>& nodes) const override;
     int getNumberOf(const std::string& domain); // a new one is added
 

@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/DifferenceVariables.h"
 
 #include "Corvane/src/compare/ComparisonZAQObject.h"
+#include "Corvane/src/compare/CurvedInterpolant.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -329,6 +330,30 @@ std::unique_ptr<HybridInterpolant> findInOthers(const TripletYOLVector& points, 
     return way;
 }
 
+// For nodes of a domain. Their own case has their values as they are, so that nothing would make up for a straight line
+// between those of the other one. Where hundreds of domains lie in a single one there, that would take too long.
+std::unique_ptr<HybridInterpolant> findCurvedInOthers(const TripletYOLVector& nodes, const Names& domains,
+                                                      bool isFirstTwin, size_t nodesOfDomain) {
+    constexpr size_t manyTimes = 30;
+    const std::unique_ptr<HybridInterpolant> way = findInOthers(nodes, domains, isFirstTwin);
+    return way ? std::make_unique<CurvedInterpolant>(std::move(*way), nodes, manyTimes * nodesOfDomain) : nullptr;
+}
+
+// The same part, whose points take values between the nodes of their own case on curves, too.
+std::unique_ptr<Geometry> makeCurved(const Geometry& part) {
+    HybridInterpolant points;
+    HybridInterpolantData data;
+    std::string domain;
+    for (size_t i = 0; i < part.getVertices().size(); ++i) {
+        part.getInterpolant()->getInternalData(i, data, domain);
+        points.pushVertex(data, domain);
+    }
+    auto curved = std::make_unique<Geometry>(part);
+    curved->setName("");
+    curved->setInterpolant(std::make_unique<CurvedInterpolant>(std::move(points), part.getVertices()));
+    return curved;
+}
+
 // The mesh that tells how a domain or a copy of it moves: the results say so of domains only, and copies go along.
 const DomainGeometry* getMovingMesh(const std::string& path) {
     return DataStorage::instance()->getDomainGeometry(
@@ -495,6 +520,7 @@ void DifferenceVariables::forgetMeshes() {
 DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::string& domain, const Geometry& mesh) {
     Transfer transfer;
     transfer.revisions = {mesh.getRevision()};
+    transfer.nodeCount = mesh.getVertices().size();
     const auto add = [&](const std::string& path, const Geometry& source) {
         transfer.sources.push_back(path);
         transfer.revisions.push_back(source.getRevision());
@@ -556,7 +582,7 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     progress.start("Meshes");
     Transfer& transfer = getTransfer(domain, *mesh);
     if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin);
+        transfer.interpolant = findCurvedInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin, count);
     progress.start("Values");
     const std::unique_ptr<Variable> imported = transfer.interpolant && isFormula(variable)
                                                    ? evaluateAtNodes(*transfer.interpolant, variable, *mesh)
@@ -666,7 +692,8 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
             return nullptr;
     }
     if (!isSameMesh)
-        return makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
+        return makeTwinOfPoints(part, std::make_unique<CurvedInterpolant>(
+                                          std::move(*findPoints(part, *toPart, transfers)), part.getVertices()));
     return makeTwinOfPart(part, [&](const std::string& path) {
         const auto twin = twins.find(path);
         const std::string other = twin == twins.end() ? mapPathToOtherComparedCase(path) : twin->second;
@@ -680,15 +707,18 @@ const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, co
         return nullptr;
     if (!std::ranges::equal(last.points, points)) {
         last = {};
-        std::unique_ptr<HybridInterpolant> way = findInOthers(points, transfer.sources, transfer.isFirstTwin);
+        std::unique_ptr<HybridInterpolant> way =
+            &last == &transfer.ofNodes
+                ? findCurvedInOthers(points, transfer.sources, transfer.isFirstTwin, transfer.nodeCount)
+                : findInOthers(points, transfer.sources, transfer.isFirstTwin);
         last = {std::move(points), std::move(way)};
     }
     return last.way.get();
 }
 
 // Each point in the domains that its own domain is compared with.
-std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
-                                                             const std::vector<Transfer*>& transfers) {
+std::unique_ptr<HybridInterpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
+                                                                   const std::vector<Transfer*>& transfers) {
     struct Group {
         TripletYOLVector points;
         const HybridInterpolant* way = nullptr;
@@ -724,6 +754,10 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
     if (!std::ranges::equal(points, part.getVertices())) {
         there = findOnMovedBoundary(part, transfer.sources);
         points = part.getVertices();
+        if (there.way)
+            there.way = std::make_unique<CurvedInterpolant>(
+                std::move(*there.way),
+                GeometricZAQObject::find(mapPathToOtherComparedCase(part.getName()))->getGeometry());
     }
     return there.way ? makeTwinOfMoved(part, there) : nullptr;
 }
@@ -733,16 +767,22 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
                                        VarLocation location) {
     Geometry* twin = findTwinPart(part);
     std::unique_ptr<Geometry> made = twin || location != VarLocation::Vertex ? nullptr : makeTwinOfBoundary(part);
+    std::unique_ptr<Geometry> curved;
     if (made)
         turnNormals(part, *made, variable);
-    else if (!twin && isFormula(variable) && (made = makeTwin(part, location)))
+    else if (!twin && isFormula(variable) && (made = makeTwin(part, location))) {
         takeShape(part, *made, variable);
+        if (dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
+            curved = makeCurved(part);
+            takeShape(part, *curved, variable);
+        }
+    }
     if (made)
         twin = made.get();
     if (!twin || !part.getVariable(variable, false, location))
         return false;
     const Variable* const theirs = twin->getVariable(variable, false, location);
-    const Variable* const own = part.getVariable(variable, false, location);
+    const Variable* const own = (curved ? *curved : part).getVariable(variable, false, location);
     std::unique_ptr<Variable> difference =
         own && theirs ? subtractAt(location, *own, *theirs,
                                    comparedCaseAliasOfPath(PointsOfGeometry::findHomeDomain(part)) == "Case:1")

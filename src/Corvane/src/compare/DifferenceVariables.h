@@ -49,6 +49,7 @@ class DifferenceVariables {
     struct Transfer {
         Names sources;                                // domains of the other case
         std::vector<uint64_t> revisions;              // of the domain's mesh and theirs
+        size_t nodeCount = 0;                         // of the domain
         bool isFirstTwin = false;                     // it has the name of the domain
         bool isSameMesh = false;                      // so the values of the one source serve as they are at vertices
         std::optional<std::set<VarLocation>> alike{}; // then: where else they serve, too. Known when asked
@@ -63,8 +64,8 @@ class DifferenceVariables {
     std::unique_ptr<Geometry> makeTwin(const Geometry& part, VarLocation location);
     std::unique_ptr<Geometry> makeTwinOfBoundary(const Geometry& part);
     static const HybridInterpolant* search(TripletYOLVector points, const Transfer& transfer, LastSearch& last);
-    static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
-                                                   const std::vector<Transfer*>& transfers);
+    static std::unique_ptr<HybridInterpolant> findPoints(const Geometry& part, const Interpolant& toPart,
+                                                         const std::vector<Transfer*>& transfers);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);

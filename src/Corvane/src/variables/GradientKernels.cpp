@@ -21,6 +21,8 @@ class VertexValues {
   public:
     explicit VertexValues(const FloatYOLVector& values)
         : data_(values.data()), stride_(values.stride()), size_(values.size()) {}
+    VertexValues(const ValuesAtVertices& values, size_t component)
+        : data_(values.data + component), stride_(values.stride), size_(values.size) {}
 
     float operator[](int vertex) const { return data_[static_cast<size_t>(vertex) * stride_]; }
     bool has(int vertex) const { return static_cast<size_t>(vertex) < size_ && isDefined((*this)[vertex]); }
@@ -265,9 +267,9 @@ WeightedSum toWeightedSum(const SlopeSums<fields>& sums, size_t field) {
 }
 
 template <size_t fields>
-std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<VertexValues, fields>& values,
-                                                             const Geometry& mesh,
-                                                             const std::array<JointSums*, fields>& joints) {
+std::array<TripletYOLVector, fields>
+calcGradientsAtVertices(const std::array<VertexValues, fields>& values, const Geometry& mesh,
+                        const std::array<JointSums*, fields>& joints, const std::vector<char>& marks = {}) {
     using Sums = SlopeSums<fields>;
     const Triplet* const vertices = mesh.getVertices().data();
     const UndefinedVertices undefined(mesh);
@@ -276,8 +278,11 @@ std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<Ve
             return addFixedElement<type>(nodesOf(element).data(), vertices, values, sums);
         });
     };
+    const auto isAskedFor = [&](const Shape& element) {
+        return marks.empty() || std::ranges::any_of(nodesOf(element), [&](int node) { return marks[size_t(node)]; });
+    };
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<Sums>& sums) {
-        if (!undefined.isIn(element) && !addFast(element, sums))
+        if (isAskedFor(element) && !undefined.isIn(element) && !addFast(element, sums))
             addElement(element, vertices, values, sums);
     };
     std::array<TripletYOLVector, fields> gradients;
@@ -316,6 +321,17 @@ std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const
                                                           const Geometry& mesh, std::array<JointSums, 3>& joints) {
     return calcGradientsAtVertices<3>({VertexValues(*values[0]), VertexValues(*values[1]), VertexValues(*values[2])},
                                       mesh, {&joints[0], &joints[1], &joints[2]});
+}
+
+std::vector<TripletYOLVector> calcGradientsVertex(const ValuesAtVertices& values, int components, const Geometry& mesh,
+                                                  const std::vector<char>& marks) {
+    const auto calculate = [&]<size_t... c>(std::index_sequence<c...>) {
+        std::array<JointSums, sizeof...(c)> none;
+        std::array<TripletYOLVector, sizeof...(c)> gradients =
+            calcGradientsAtVertices<sizeof...(c)>({VertexValues(values, c)...}, mesh, {&none[c]...}, marks);
+        return std::vector(std::move_iterator(gradients.begin()), std::move_iterator(gradients.end()));
+    };
+    return components == 1 ? calculate(std::make_index_sequence<1>()) : calculate(std::make_index_sequence<3>());
 }
 
 TripletYOLVector calcScalarGradientCells(const FloatYOLVector& given, const Geometry& mesh) {

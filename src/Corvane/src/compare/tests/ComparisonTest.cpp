@@ -292,6 +292,43 @@ TEST_F(Comparison, PairsBlocksThatAreCalledOtherwise) {
                 << function << " in " << block;
 }
 
+// Straight lines between the nodes of the other mesh would cut off a bend, everywhere on the same side.
+TEST_F(Comparison, BetweenTheNodesOfTheOtherMeshFieldsBendAndJump) {
+    using namespace cgnsNodes;
+    constexpr int cells = 12;
+    constexpr double cutOff = 2.1; // by a straight line
+    for (const auto& [name, moved] : {std::pair("even", 0.), {"moved", 0.3}}) {
+        Reals x, y, z, bent, jump;
+        for (int v = 0; v < (cells + 1) * 9; ++v) {
+            const int i = v % (cells + 1);
+            x.push_back(i + (i > 0 && i < cells ? moved : 0));
+            y.push_back(v / (cells + 1) % 3);
+            z.push_back(v / (cells + 1) / 3);
+            bent.push_back(10 * x.back() * x.back());
+            jump.push_back(x.back() < 4.2 ? 0 : 1);
+        }
+        const Node floor{"Floor", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, cells + 1, 3, 1}}}};
+        const std::string path = folder + name + ".cgns";
+        writeFile(path, {base("Base", 3,
+                              {with(zone("Row", {cells + 1, 3, 3, cells, 2, 2, 0, 0, 0},
+                                         {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                                    {{"ZoneBC", "ZoneBC_t", {}, {floor}},
+                                     solution("Flow", {array("Bent", bent), array("Jump", jump)})})})});
+        run("> load filename=" + path + ", multifile=append\n");
+    }
+    run("PLANE:Cut\n Option = YZ Plane\n X = 6.1 [m]\nEND\nUSER SCALAR VARIABLE:Formula\n Expression = Bent\nEND\n");
+    for (const auto& [first, second] : {std::pair("moved", "even"), {"even", "moved"}}) {
+        compare(std::string("Case ") + first, std::string("Case ") + second);
+        for (const char* variable : {"Bent", "Formula"}) // for which few nodes are needed
+            EXPECT_NEAR(evaluate(std::string("areaAve(") + variable + ".Difference)@CASE:1.Cut"), 0, 0.1 * cutOff)
+                << variable << ", " << first;
+        for (const char* mean : {"volumeAve(Bent)@CASE:Difference.Row", "volumeAve(Formula)@CASE:Difference.Row",
+                                 "areaAve(Bent)@CASE:Difference.Floor", "areaAve(Formula)@CASE:Difference.Floor"})
+            EXPECT_NEAR(evaluate(mean), 0, 0.1 * cutOff) << mean << ", " << first;
+        EXPECT_EQ(evaluate("countTrue(abs(Jump.Difference) > 0.001)@CASE:1.Row"), 9) << "beside the jump, " << first;
+    }
+}
+
 // Nodes on a round joint lie beside the flat faces of a coarser mesh, in the ring beyond. Each ring has its own
 // pressure, density goes on over the joint, and temperature does neither.
 TEST_F(Comparison, OfRingsThatTouchTakesNothingOfTheOtherRing) {
