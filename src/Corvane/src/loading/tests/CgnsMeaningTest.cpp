@@ -337,6 +337,59 @@ TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
     }
 }
 
+// A cube before two prisms, whose triangles lie on one face of it. Faster cells lie beyond the joint.
+TEST_F(CgnsWriters, ListTheNodesOfAJointWhoseFacesDontMatch) {
+    struct Way {
+        const char* name;
+        bool tellsPairs, hasSection, hasWall;
+    };
+    const Ints highX = {2, 4, 6, 8}, lowX = {1, 3, 5, 7};
+    for (const Way& way : {Way{"pairs of nodes", true, false, false}, Way{"nodes", false, false, false},
+                           Way{"pairs, and faces of their own", true, true, false},
+                           Way{"nodes, and faces of their own", false, true, false},
+                           Way{"a wall between paired nodes", true, true, true}, Way{"a wall", false, true, true}}) {
+        SCOPED_TRACE(way.name);
+        const auto makeZone = [&](const char* name, const char* neighbour, const Ints& side, const Ints& beyond,
+                                  const Node& cells, const Node& faces, const Longs& faceRange) {
+            const bool isFirst = side == highX;
+            const int count = isFirst ? 1 : 2;
+            Node joint{
+                "Joint",
+                "GridConnectivity_t",
+                neighbour,
+                {{"GridConnectivityType", "GridConnectivityType_t", way.tellsPairs ? "Abutting1to1" : "Abutting"},
+                 {"PointList", "IndexArray_t", side}}};
+            if (way.tellsPairs)
+                joint.children.push_back({"PointListDonor", "IndexArray_t", beyond});
+            Nodes walls = {{"End", "BC_t", "BCWall", {{"PointList", "IndexArray_t", beyond}}}};
+            if (way.hasWall)
+                walls.push_back(condition("Plate", "FaceCenter", {int(faceRange[0]), int(faceRange[1])}));
+            Nodes parts = {solution("Values", {location("CellCenter"), array("Density", Reals(size_t(count), 1)),
+                                               array("Pressure", Reals(size_t(count), isFirst ? 100 : 200)),
+                                               array("VelocityX", Reals(size_t(count), isFirst ? 10 : 20)),
+                                               array("VelocityY", Reals(size_t(count), 0)),
+                                               array("VelocityZ", Reals(size_t(count), 0))}),
+                           {"Joints", "ZoneGridConnectivity_t", {}, {joint}},
+                           conditions(walls),
+                           cells};
+            if (way.hasSection)
+                parts.push_back(faces);
+            return with(zone(name, {8, count, 0}, lattice(2, 2, 2, isFirst ? 0 : 1)), parts);
+        };
+        constexpr int prism6 = 14;
+        open({base("Base", 3,
+                   {makeZone("Left", "Right", highX, lowX, hexahedron(),
+                             section("Face", quad4, {2, 2}, {connectivity({2, 4, 8, 6})}), {2, 2}),
+                    makeZone("Right", "Left", lowX, highX,
+                             section("Cells", prism6, {1, 2}, {connectivity({1, 3, 5, 2, 4, 6, 3, 7, 5, 4, 8, 6})}),
+                             section("Faces", tri3, {3, 4}, {connectivity({1, 5, 3, 3, 5, 7})}), {3, 4})})});
+        for (const auto& [side, own] : {std::pair{"Left Joint", 10}, {"Right Joint", 20}}) {
+            EXPECT_NEAR(std::abs(calculate("massFlow", side)), way.hasWall ? own : 15, 1e-4) << side;
+            EXPECT_NEAR(calculate("areaAve", side, "Pressure"), way.hasWall ? 10 * own : 150, 1e-3) << side;
+        }
+    }
+}
+
 TEST_F(CgnsWriters, KeepTheCellsOfNeighboursInARind) {
     const auto rind = [](int before, int after) { return Node{"Rind", "Rind_t", Ints{before, after}}; };
     Nodes grid = lattice(2, 2, 3);
