@@ -337,55 +337,83 @@ TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
     }
 }
 
-// A cube before two prisms, whose triangles lie on one face of it. Faster cells lie beyond the joint.
+// Two cubes of slow air before four prisms of fast air, whose triangles lie on their faces. A plate may cover the
+// first.
 TEST_F(CgnsWriters, ListTheNodesOfAJointWhoseFacesDontMatch) {
     struct Way {
         const char* name;
-        bool tellsPairs, hasSection, hasWall;
+        bool tellsPairs, hasFaces, hasPlate;
     };
-    const Ints highX = {2, 4, 6, 8}, lowX = {1, 3, 5, 7};
-    for (const Way& way : {Way{"pairs of nodes", true, false, false}, Way{"nodes", false, false, false},
-                           Way{"pairs, and faces of their own", true, true, false},
-                           Way{"nodes, and faces of their own", false, true, false},
-                           Way{"a wall between paired nodes", true, true, true}, Way{"a wall", false, true, true}}) {
+    struct Box {
+        const char *name, *neighbour;
+        double speed;
+        int firstX;
+        Ints joint, end; // nodes
+        Node cells, faces;
+        Ints plate; // its first and last face
+    };
+    const Ints lowX = {1, 3, 5, 7, 9, 11}, highX = {2, 4, 6, 8, 10, 12};
+    constexpr int prism6 = 14;
+    const Box boxes[] = {
+        {"Left",
+         "Right",
+         10,
+         0,
+         highX,
+         lowX,
+         section("Cells", hexa8, {1, 2}, {connectivity({1, 2, 4, 3, 5, 6, 8, 7, 5, 6, 8, 7, 9, 10, 12, 11})}),
+         section("Faces", quad4, {3, 4}, {connectivity({2, 4, 8, 6, 6, 8, 12, 10})}),
+         {3, 3}},
+        {"Right",
+         "Left",
+         20,
+         1,
+         lowX,
+         highX,
+         section("Cells", prism6, {1, 4},
+                 {connectivity({1, 3, 5, 2, 4, 6, 3, 7, 5, 4, 8, 6, 5, 7, 9, 6, 8, 10, 7, 11, 9, 8, 12, 10})}),
+         section("Faces", tri3, {5, 8}, {connectivity({1, 5, 3, 3, 5, 7, 5, 9, 7, 7, 9, 11})}),
+         {5, 6}}};
+    for (const Way& way :
+         {Way{"nodes", false, false, false}, Way{"pairs of nodes", true, false, false},
+          Way{"nodes, and faces of their own", false, true, false},
+          Way{"pairs, and faces of their own", true, true, false}, Way{"nodes around a plate", false, true, true},
+          Way{"pairs around a plate", true, true, true}}) {
         SCOPED_TRACE(way.name);
-        const auto makeZone = [&](const char* name, const char* neighbour, const Ints& side, const Ints& beyond,
-                                  const Node& cells, const Node& faces, const Longs& faceRange) {
-            const bool isFirst = side == highX;
-            const int count = isFirst ? 1 : 2;
+        Nodes zones;
+        for (const Box& box : boxes) {
             Node joint{
                 "Joint",
                 "GridConnectivity_t",
-                neighbour,
+                box.neighbour,
                 {{"GridConnectivityType", "GridConnectivityType_t", way.tellsPairs ? "Abutting1to1" : "Abutting"},
-                 {"PointList", "IndexArray_t", side}}};
+                 {"PointList", "IndexArray_t", box.joint}}};
             if (way.tellsPairs)
-                joint.children.push_back({"PointListDonor", "IndexArray_t", beyond});
-            Nodes walls = {{"End", "BC_t", "BCWall", {{"PointList", "IndexArray_t", beyond}}}};
-            if (way.hasWall)
-                walls.push_back(condition("Plate", "FaceCenter", {int(faceRange[0]), int(faceRange[1])}));
-            Nodes parts = {solution("Values", {location("CellCenter"), array("Density", Reals(size_t(count), 1)),
-                                               array("Pressure", Reals(size_t(count), isFirst ? 100 : 200)),
-                                               array("VelocityX", Reals(size_t(count), isFirst ? 10 : 20)),
-                                               array("VelocityY", Reals(size_t(count), 0)),
-                                               array("VelocityZ", Reals(size_t(count), 0))}),
-                           {"Joints", "ZoneGridConnectivity_t", {}, {joint}},
-                           conditions(walls),
-                           cells};
-            if (way.hasSection)
-                parts.push_back(faces);
-            return with(zone(name, {8, count, 0}, lattice(2, 2, 2, isFirst ? 0 : 1)), parts);
-        };
-        constexpr int prism6 = 14;
-        open({base("Base", 3,
-                   {makeZone("Left", "Right", highX, lowX, hexahedron(),
-                             section("Face", quad4, {2, 2}, {connectivity({2, 4, 8, 6})}), {2, 2}),
-                    makeZone("Right", "Left", lowX, highX,
-                             section("Cells", prism6, {1, 2}, {connectivity({1, 3, 5, 2, 4, 6, 3, 7, 5, 4, 8, 6})}),
-                             section("Faces", tri3, {3, 4}, {connectivity({1, 5, 3, 3, 5, 7})}), {3, 4})})});
-        for (const auto& [side, own] : {std::pair{"Left Joint", 10}, {"Right Joint", 20}}) {
-            EXPECT_NEAR(std::abs(calculate("massFlow", side)), way.hasWall ? own : 15, 1e-4) << side;
-            EXPECT_NEAR(calculate("areaAve", side, "Pressure"), way.hasWall ? 10 * own : 150, 1e-3) << side;
+                joint.children.push_back({"PointListDonor", "IndexArray_t", box.end});
+            Nodes walls = {{"End", "BC_t", "BCWall", {{"PointList", "IndexArray_t", box.end}}}};
+            if (way.hasPlate)
+                walls.push_back(condition("Plate", "FaceCenter", box.plate));
+            const int count = box.firstX == 0 ? 2 : 4;
+            const auto everywhere = [&](const char* name, double value) {
+                return array(name, Reals(size_t(count), value));
+            };
+            zones.push_back(
+                with(zone(box.name, {12, count, 0}, lattice(2, 2, 3, box.firstX)),
+                     {solution("Values", {location("CellCenter"), everywhere("Density", 1),
+                                          everywhere("Pressure", 10 * box.speed), everywhere("VelocityX", box.speed),
+                                          everywhere("VelocityY", 0), everywhere("VelocityZ", 0)}),
+                      {"Joints", "ZoneGridConnectivity_t", {}, {joint}},
+                      conditions(walls),
+                      box.cells}));
+            if (way.hasFaces)
+                zones.back().children.push_back(box.faces);
+        }
+        open({base("Base", 3, zones)});
+        for (const Box& box : boxes) {
+            const std::string side = std::string(box.name) + " Joint";
+            const double flow = 15 + (way.hasPlate ? box.speed : 15);
+            EXPECT_NEAR(std::abs(calculate("massFlow", side.c_str())), flow, 1e-4) << side;
+            EXPECT_NEAR(calculate("areaAve", side.c_str(), "Pressure"), 5 * flow, 1e-3) << side;
         }
     }
 }
