@@ -99,20 +99,17 @@ std::pair<uint32_t, int> faceOf(const Contact& contact) {
     return {contact.element, contact.side};
 }
 
-// Which meshes have nodes in common, or some that lie between those of the other.
+// Which meshes have nodes in common, or some that lie between those of the other. One may touch itself.
 std::set<std::pair<uint32_t, uint32_t>> findTouching(const SharedNodes& shared) {
     std::set<std::pair<uint32_t, uint32_t>> touching;
-    const auto add = [&](uint32_t own, uint32_t other) {
-        if (own != other)
-            touching.emplace(own, other);
-    };
     for (size_t group = 0; group < shared.size(); ++group)
         for (const SharedNodes::Place& place : shared[group])
             for (const SharedNodes::Place& other : shared[group])
-                add(place.mesh, other.mesh);
+                if (place != other)
+                    touching.emplace(place.mesh, other.mesh);
     for (const HangingNode& node : shared.getHanging()) {
-        add(node.place.mesh, node.neighbour);
-        add(node.neighbour, node.place.mesh);
+        touching.emplace(node.place.mesh, node.neighbour);
+        touching.emplace(node.neighbour, node.place.mesh);
     }
     return touching;
 }
@@ -160,11 +157,12 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
             if (!surface)
                 surface.emplace(neighbour, there->second);
             const float way = findWay(mesh, face, element);
+            const Triplet outwards = own == other ? JointSurface::getArea(mesh, face) : Triplet();
             Triplet middle;
             for (const int node : nodes)
                 middle += mesh.getVertices()[size_t(node)] * (1 / float(nodes.size()));
             for (const int node : nodes)
-                if (const auto place = surface->find((middle + mesh.getVertices()[size_t(node)]) * 0.5f)) {
+                if (const auto place = surface->find((middle + mesh.getVertices()[size_t(node)]) * 0.5f, outwards)) {
                     const uint32_t beyond = others.numberOf(place->face.element);
                     if (!isWall(other, beyond, place->face.side))
                         found[own].push_back({element, face.side, other, beyond, way,

@@ -418,6 +418,34 @@ TEST_F(CgnsWriters, ListTheNodesOfAJointWhoseFacesDontMatch) {
     }
 }
 
+// A cube and two prisms that have no nodes in common.
+TEST_F(CgnsWriters, JoinTwoPartsOfAZoneWhoseFacesDontMatch) {
+    Nodes grid = lattice(2, 2, 2);
+    const Nodes behind = lattice(2, 2, 2, 1);
+    for (size_t axis = 0; axis < 3; ++axis)
+        std::ranges::copy(std::get<Reals>(behind[axis].data), std::back_inserter(std::get<Reals>(grid[axis].data)));
+    const auto joint = [](const char* name, const Ints& nodes) {
+        return Node{
+            name,
+            "GridConnectivity_t",
+            "Box",
+            {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"}, {"PointList", "IndexArray_t", nodes}}};
+    };
+    constexpr int prism6 = 14;
+    open(
+        {base("Base", 3,
+              {with(zone("Box", {16, 3, 0}, grid),
+                    {hexahedron(),
+                     section("Prisms", prism6, {2, 3}, {connectivity({9, 11, 13, 10, 12, 14, 11, 15, 13, 12, 16, 14})}),
+                     solution("Values", {location("CellCenter"), array("Pressure", Reals{100, 200, 200})}),
+                     {"Joints",
+                      "ZoneGridConnectivity_t",
+                      {},
+                      {joint("Front", {2, 4, 6, 8}), joint("Back", {9, 11, 13, 15})}}})})});
+    for (const char* side : {"Box Front", "Box Back"})
+        EXPECT_NEAR(calculate("areaAve", side, "Pressure"), 150, 1e-3) << side;
+}
+
 TEST_F(CgnsWriters, KeepTheCellsOfNeighboursInARind) {
     const auto rind = [](int before, int after) { return Node{"Rind", "Rind_t", Ints{before, after}}; };
     Nodes grid = lattice(2, 2, 3);
