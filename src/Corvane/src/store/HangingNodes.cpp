@@ -10,24 +10,36 @@ namespace {
 
 using Side = trovdi::DIJoints::Side;
 
-// With the mean area of the faces around them.
-std::vector<std::pair<int, float>> findOpenNodes(const DomainGeometry& mesh, const std::vector<int>& faceSets,
-                                                 const std::vector<bool>& isPaired) {
-    std::map<int, std::pair<float, int>> areas;
+struct OpenNode {
+    int node;
+    float area; // the mean of the faces around it
+    Triplet outwards;
+};
+
+std::vector<OpenNode> findOpenNodes(const DomainGeometry& mesh, const std::vector<int>& faceSets,
+                                    const std::vector<bool>& isPaired) {
+    struct Faces {
+        float area = 0;
+        int count = 0;
+        Triplet outwards;
+    };
+    std::map<int, Faces> facesAt;
     forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace& face, std::vector<int>& nodes) {
         std::erase_if(nodes, [&](int node) { return isPaired[size_t(node)]; });
         if (nodes.empty())
             return;
-        const float size = JointSurface::getArea(mesh, face);
+        const Triplet area = JointSurface::getArea(mesh, face);
         for (const int node : nodes) {
-            areas[node].first += size;
-            ++areas[node].second;
+            Faces& faces = facesAt[node];
+            faces.area += area.length();
+            ++faces.count;
+            faces.outwards += area;
         }
     });
-    std::vector<std::pair<int, float>> nodes;
-    for (const auto& [node, sum] : areas)
-        if (sum.first > 0)
-            nodes.emplace_back(node, sum.first / float(sum.second));
+    std::vector<OpenNode> nodes;
+    for (const auto& [node, faces] : facesAt)
+        if (faces.area > 0)
+            nodes.push_back({node, faces.area / float(faces.count), faces.outwards});
     return nodes;
 }
 
@@ -64,8 +76,9 @@ std::vector<HangingNode> findHangingNodes(const trovdi::DIJoints& joints,
         std::vector<char> isFound(nodes.size());
         parallelFor(nodes.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
-                const auto& [node, area] = nodes[i];
-                const auto place = surface.find(meshes[domain]->getVertices()[size_t(node)]);
+                const auto& [node, area, outwards] = nodes[i];
+                const auto place = surface.find(meshes[domain]->getVertices()[size_t(node)],
+                                                domain == neighbour ? outwards : Triplet());
                 isFound[i] = place.has_value();
                 if (!place)
                     continue;

@@ -95,51 +95,83 @@ void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const Share
     }
 }
 
+std::pair<uint32_t, int> faceOf(const Contact& contact) {
+    return {contact.element, contact.side};
+}
+
+// Which meshes have nodes in common, or some that lie between those of the other. One may touch itself.
+std::set<std::pair<uint32_t, uint32_t>> findTouching(const SharedNodes& shared) {
+    std::set<std::pair<uint32_t, uint32_t>> touching;
+    for (size_t group = 0; group < shared.size(); ++group)
+        for (const SharedNodes::Place& place : shared[group])
+            for (const SharedNodes::Place& other : shared[group])
+                if (place != other)
+                    touching.emplace(place.mesh, other.mesh);
+    for (const HangingNode& node : shared.getHanging()) {
+        touching.emplace(node.place.mesh, node.neighbour);
+        touching.emplace(node.neighbour, node.place.mesh);
+    }
+    return touching;
+}
+
+// Elements and sides, ascending.
+std::vector<std::pair<uint32_t, int>> listFaces(const DomainGeometry& mesh, const std::vector<int>& faceSets) {
+    std::vector<std::pair<uint32_t, int>> faces;
+    const NumberedElements elements(mesh);
+    forFaces(mesh, faceSets, [&](const ElementFace& face, const auto&) {
+        faces.emplace_back(elements.numberOf(face.element), face.side);
+    });
+    std::ranges::sort(faces);
+    return faces;
+}
+
 // Of faces that don't match, each part next to a corner takes the element that lies beyond its middle.
 std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainGeometry*>& meshes,
                                                  const SharedNodes& shared, const FaceSets& walls,
                                                  const std::vector<trovdi::DIJoints::Side>& sides,
                                                  const JointFaces& equalOnes) {
+    std::map<std::pair<std::string, std::string>, std::vector<int>> setsBetween; // without walls
+    for (const trovdi::DIJoints::Side& side : sides)
+        if (!contains(walls, side.domain, side.faceSet))
+            setsBetween[{side.domain, side.otherDomain}].push_back(side.faceSet);
+    std::map<uint32_t, std::vector<std::pair<uint32_t, int>>> wallFaces; // which a joint may list too
+    const auto isWall = [&](uint32_t mesh, uint32_t element, int side) {
+        const auto [faces, isNew] = wallFaces.try_emplace(mesh);
+        if (const auto sets = walls.find(meshes[mesh]->getName()); isNew && sets != walls.end())
+            faces->second = listFaces(*meshes[mesh], {sets->second.begin(), sets->second.end()});
+        return std::ranges::binary_search(faces->second, std::pair(element, side));
+    };
     std::vector<std::vector<Contact>> found(meshes.size());
-    std::set<std::pair<size_t, size_t>> touching;
-    for (const HangingNode& node : shared.getHanging()) {
-        touching.emplace(node.place.mesh, node.neighbour);
-        touching.emplace(node.neighbour, node.place.mesh);
-    }
-    for (const auto& [own, other] : touching) {
+    for (const auto& [own, other] : findTouching(shared)) {
         const DomainGeometry &mesh = *meshes[own], &neighbour = *meshes[other];
-        const auto findSets = [&](const DomainGeometry& from, const DomainGeometry& to) {
-            std::vector<int> sets;
-            for (const trovdi::DIJoints::Side& side : sides)
-                if (side.domain == from.getName() && side.otherDomain == to.getName() &&
-                    !contains(walls, side.domain, side.faceSet))
-                    sets.push_back(side.faceSet);
-            return sets;
-        };
-        const JointSurface surface(neighbour, findSets(neighbour, mesh));
+        const auto here = setsBetween.find({mesh.getName(), neighbour.getName()}),
+                   there = setsBetween.find({neighbour.getName(), mesh.getName()});
+        if (here == setsBetween.end() || there == setsBetween.end())
+            continue;
+        std::optional<JointSurface> surface; // most joints match
         const NumberedElements elements(mesh), others(neighbour);
-        forFaces(mesh, findSets(mesh, neighbour), [&](const ElementFace& face, const auto& nodes) {
+        forFaces(mesh, here->second, [&](const ElementFace& face, const auto& nodes) {
             const uint32_t element = elements.numberOf(face.element);
-            if (!equalOnes.getContacts(own, element, face.side).empty())
+            if (!equalOnes.getContacts(own, element, face.side).empty() || isWall(own, element, face.side))
                 return;
+            if (!surface)
+                surface.emplace(neighbour, there->second);
             const float way = findWay(mesh, face, element);
+            const Triplet outwards = own == other ? JointSurface::getArea(mesh, face) : Triplet();
             Triplet middle;
             for (const int node : nodes)
                 middle += mesh.getVertices()[size_t(node)] * (1 / float(nodes.size()));
             for (const int node : nodes)
-                if (const auto place = surface.find((middle + mesh.getVertices()[size_t(node)]) * 0.5f)) {
+                if (const auto place = surface->find((middle + mesh.getVertices()[size_t(node)]) * 0.5f, outwards)) {
                     const uint32_t beyond = others.numberOf(place->face.element);
-                    found[own].push_back({element, face.side, uint32_t(other), beyond, way,
-                                          findWay(neighbour, place->face, beyond), uint32_t(node), place->nodes[0],
-                                          1 / float(nodes.size())});
+                    if (!isWall(other, beyond, place->face.side))
+                        found[own].push_back({element, face.side, other, beyond, way,
+                                              findWay(neighbour, place->face, beyond), uint32_t(node), place->nodes[0],
+                                              1 / float(nodes.size())});
                 }
         });
     }
     return found;
-}
-
-std::pair<uint32_t, int> faceOf(const Contact& contact) {
-    return {contact.element, contact.side};
 }
 
 } // namespace

@@ -22,7 +22,7 @@ JointSurface::JointSurface(const DomainGeometry& mesh, const std::vector<int>& f
     tree_.emplace(std::vector<const ShapeSet*>{&triangles_}, vertices_);
 }
 
-std::optional<JointSurface::Place> JointSurface::find(const Triplet& point) const {
+std::optional<JointSurface::Place> JointSurface::find(const Triplet& point, const Triplet& outwards) const {
     constexpr double farthest = 0.25; // of the size of a face: rounded joints gape where the faces differ
     const TripletD p(point);
     double nearest = DBL_MAX;
@@ -30,6 +30,9 @@ std::optional<JointSurface::Place> JointSurface::find(const Triplet& point) cons
     tree_->visitNearest(
         nearest, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
         [&](const BoxTree::Item& item) {
+            const Face& face = faces_[item.element];
+            if (face.area.dot(outwards) > 0)
+                return nearest;
             const Shape triangle = tree_->getShape(item);
             double weights[3], height = 0;
             if (findFaceWeights(triangle, p, vertices_.data(), weights, height) > 1)
@@ -41,8 +44,8 @@ std::optional<JointSurface::Place> JointSurface::find(const Triplet& point) cons
             if (away.dot(away) >= nearest)
                 return nearest;
             nearest = away.dot(away);
-            place.face = faces_[item.element].face;
-            place.area = faces_[item.element].area;
+            place.face = face.face;
+            place.area = face.area.length();
             for (size_t corner = 0; corner < 3; ++corner) {
                 place.nodes[corner] = uint32_t(triangle.getVertex(int(corner)));
                 place.weights[corner] = weights[corner];

@@ -19,17 +19,19 @@ class JointSurface {
         std::array<uint32_t, 3> nodes;
         std::array<double, 3> weights;
     };
-    // The nearest place; none where this side doesn't reach. Good for many threads.
-    std::optional<Place> find(const Triplet& point) const;
+    // The nearest place; none where this side doesn't reach. Where both sides belong to it, the one that faces the
+    // other way than `outwards` counts. Good for many threads.
+    std::optional<Place> find(const Triplet& point, const Triplet& outwards = {}) const;
 
-    static float getArea(const DomainGeometry& mesh, const DomainGeometry::ElementFace& face) {
-        return face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length();
+    // Points outwards.
+    static Triplet getArea(const DomainGeometry& mesh, const DomainGeometry::ElementFace& face) {
+        return face.element.getAreaVectorForFace(face.side, mesh.getVertices());
     }
 
   private:
     struct Face {
         DomainGeometry::ElementFace face;
-        float area;
+        Triplet area;
     };
 
     const TripletYOLVector& vertices_;

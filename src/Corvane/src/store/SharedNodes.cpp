@@ -274,7 +274,8 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
             for (const auto& [point, node] : face.corners)
                 key = addToKey(key, point);
             const auto [other, isFirst] = waiting.try_emplace(key, face);
-            if (isFirst ||
+            const bool isSame = face.domain == other->second.domain && face.corners == other->second.corners;
+            if (isFirst || isSame || // several parts of a surface may list a face
                 !std::ranges::equal(face.corners, other->second.corners, {}, &std::pair<uint32_t, uint32_t>::first,
                                     &std::pair<uint32_t, uint32_t>::first))
                 return;

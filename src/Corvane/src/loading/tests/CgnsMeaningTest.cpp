@@ -337,6 +337,115 @@ TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
     }
 }
 
+// Two cubes of slow air before four prisms of fast air, whose triangles lie on their faces. A plate may cover the
+// first.
+TEST_F(CgnsWriters, ListTheNodesOfAJointWhoseFacesDontMatch) {
+    struct Way {
+        const char* name;
+        bool tellsPairs, hasFaces, hasPlate;
+    };
+    struct Box {
+        const char *name, *neighbour;
+        double speed;
+        int firstX;
+        Ints joint, end; // nodes
+        Node cells, faces;
+        Ints plate; // its first and last face
+    };
+    const Ints lowX = {1, 3, 5, 7, 9, 11}, highX = {2, 4, 6, 8, 10, 12};
+    constexpr int prism6 = 14;
+    const Box boxes[] = {
+        {"Left",
+         "Right",
+         10,
+         0,
+         highX,
+         lowX,
+         section("Cells", hexa8, {1, 2}, {connectivity({1, 2, 4, 3, 5, 6, 8, 7, 5, 6, 8, 7, 9, 10, 12, 11})}),
+         section("Faces", quad4, {3, 4}, {connectivity({2, 4, 8, 6, 6, 8, 12, 10})}),
+         {3, 3}},
+        {"Right",
+         "Left",
+         20,
+         1,
+         lowX,
+         highX,
+         section("Cells", prism6, {1, 4},
+                 {connectivity({1, 3, 5, 2, 4, 6, 3, 7, 5, 4, 8, 6, 5, 7, 9, 6, 8, 10, 7, 11, 9, 8, 12, 10})}),
+         section("Faces", tri3, {5, 8}, {connectivity({1, 5, 3, 3, 5, 7, 5, 9, 7, 7, 9, 11})}),
+         {5, 6}}};
+    for (const Way& way :
+         {Way{"nodes", false, false, false}, Way{"pairs of nodes", true, false, false},
+          Way{"nodes, and faces of their own", false, true, false},
+          Way{"pairs, and faces of their own", true, true, false}, Way{"nodes around a plate", false, true, true},
+          Way{"pairs around a plate", true, true, true}}) {
+        SCOPED_TRACE(way.name);
+        Nodes zones;
+        for (const Box& box : boxes) {
+            Node joint{
+                "Joint",
+                "GridConnectivity_t",
+                box.neighbour,
+                {{"GridConnectivityType", "GridConnectivityType_t", way.tellsPairs ? "Abutting1to1" : "Abutting"},
+                 {"PointList", "IndexArray_t", box.joint}}};
+            if (way.tellsPairs)
+                joint.children.push_back({"PointListDonor", "IndexArray_t", box.end});
+            Nodes walls = {{"End", "BC_t", "BCWall", {{"PointList", "IndexArray_t", box.end}}}};
+            if (way.hasPlate)
+                walls.push_back(condition("Plate", "FaceCenter", box.plate));
+            const int count = box.firstX == 0 ? 2 : 4;
+            const auto everywhere = [&](const char* name, double value) {
+                return array(name, Reals(size_t(count), value));
+            };
+            zones.push_back(
+                with(zone(box.name, {12, count, 0}, lattice(2, 2, 3, box.firstX)),
+                     {solution("Values", {location("CellCenter"), everywhere("Density", 1),
+                                          everywhere("Pressure", 10 * box.speed), everywhere("VelocityX", box.speed),
+                                          everywhere("VelocityY", 0), everywhere("VelocityZ", 0)}),
+                      {"Joints", "ZoneGridConnectivity_t", {}, {joint}},
+                      conditions(walls),
+                      box.cells}));
+            if (way.hasFaces)
+                zones.back().children.push_back(box.faces);
+        }
+        open({base("Base", 3, zones)});
+        for (const Box& box : boxes) {
+            const std::string side = std::string(box.name) + " Joint";
+            const double flow = 15 + (way.hasPlate ? box.speed : 15);
+            EXPECT_NEAR(std::abs(calculate("massFlow", side.c_str())), flow, 1e-4) << side;
+            EXPECT_NEAR(calculate("areaAve", side.c_str(), "Pressure"), 5 * flow, 1e-3) << side;
+        }
+    }
+}
+
+// A cube and two prisms that have no nodes in common.
+TEST_F(CgnsWriters, JoinTwoPartsOfAZoneWhoseFacesDontMatch) {
+    Nodes grid = lattice(2, 2, 2);
+    const Nodes behind = lattice(2, 2, 2, 1);
+    for (size_t axis = 0; axis < 3; ++axis)
+        std::ranges::copy(std::get<Reals>(behind[axis].data), std::back_inserter(std::get<Reals>(grid[axis].data)));
+    const auto joint = [](const char* name, const Ints& nodes) {
+        return Node{
+            name,
+            "GridConnectivity_t",
+            "Box",
+            {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"}, {"PointList", "IndexArray_t", nodes}}};
+    };
+    constexpr int prism6 = 14;
+    open(
+        {base("Base", 3,
+              {with(zone("Box", {16, 3, 0}, grid),
+                    {hexahedron(),
+                     section("Prisms", prism6, {2, 3}, {connectivity({9, 11, 13, 10, 12, 14, 11, 15, 13, 12, 16, 14})}),
+                     solution("Values", {location("CellCenter"), array("Pressure", Reals{100, 200, 200})}),
+                     {"Joints",
+                      "ZoneGridConnectivity_t",
+                      {},
+                      {joint("Front", {2, 4, 6, 8}), joint("Back", {9, 11, 13, 15})}}})})});
+    for (const char* side : {"Box Front", "Box Back"})
+        EXPECT_NEAR(calculate("areaAve", side, "Pressure"), 150, 1e-3) << side;
+}
+
 TEST_F(CgnsWriters, KeepTheCellsOfNeighboursInARind) {
     const auto rind = [](int before, int after) { return Node{"Rind", "Rind_t", Ints{before, after}}; };
     Nodes grid = lattice(2, 2, 3);
