@@ -9,8 +9,10 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/SurfaceMeans.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
 
 namespace yol {
 
@@ -34,6 +36,32 @@ static void convert(const FrameMotion& motion, const Triplet& place, float* xyz)
     const Triplet converted = motion.convert(velocity, place);
     for (size_t c = 0; c < 3; ++c)
         xyz[c] = converted[c];
+}
+
+static std::vector<SurfaceMeans::Face> findFaces(const DomainGeometry& mesh, const std::vector<int>& elements,
+                                                 const std::vector<int>& sides) {
+    const NumberedElements numbered(mesh);
+    std::vector<SurfaceMeans::Face> faces(elements.size());
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Shape element = numbered[uint32_t(elements[i])];
+            faces[i] = SurfaceMeans::Face(
+                FacePolygon(element.getFace(sides[i]), element.getVertices(), mesh.getVertices().data()));
+        }
+    });
+    return faces;
+}
+
+static std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh, const std::vector<int>& elements,
+                                                     const std::vector<int>& sides) {
+    const NumberedElements numbered(mesh);
+    std::vector<SurfaceMeans::Corner> corners;
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const Shape element = numbered[uint32_t(elements[i])];
+        for (const LocalNode node : element.getFace(sides[i]))
+            corners.push_back({element.getVertex(node), uint32_t(i)});
+    }
+    return corners;
 }
 
 Interpolant::Source ElementsBesideJoint::findSource(const Variable& variable, VarType type,
@@ -98,6 +126,15 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
     };
     convertOwn(true, [&](size_t i) { return meshes[mesh]->getElementCenters()[size_t(getElements()[i])]; });
     const std::vector<float> behind = values;
+    std::vector<SurfaceMeans::Face> faces = findFaces(*meshes[mesh], getElements(), sides_);
+    // The mean belongs between the feet of the elements, too.
+    const auto addFoot = [&](size_t face, const DomainGeometry& there, int element, double share) {
+        const TripletD centre(there.getElementCenters()[size_t(element)]);
+        if (!centre.isUndefined())
+            faces[face].offset += faces[face].findFoot(centre) * share;
+    };
+    for (size_t i = 0; i < size(); ++i)
+        addFoot(i, *meshes[mesh], getElements()[i], 1);
     for (auto& [otherMesh, beyond] : ofMeshes) {
         const std::string& domain = meshes[otherMesh]->getName();
         const Variable* other = DataStorage::instance()->getVariable(name, domain);
@@ -110,17 +147,22 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
                 convert(motion, meshes[otherMesh]->getElementCenters()[size_t(beyond.elements[i])], &there[3 * i]);
         const size_t components = variable.isVector() ? 3 : 1;
         for (size_t i = 0; i < there.size(); ++i) {
-            const size_t at = beyond.faces[i / components] * components + i % components;
-            if (isDefined(behind[at]) && isDefined(there[i]))
-                values[at] += float(beyond.shares[i / components] * (double(there[i]) - behind[at]));
+            const size_t face = beyond.faces[i / components], at = face * components + i % components;
+            if (!isDefined(behind[at]) || !isDefined(there[i]))
+                continue;
+            const double share = beyond.shares[i / components];
+            values[at] += float(share * (double(there[i]) - behind[at]));
+            if (i % components == 0) {
+                addFoot(face, *meshes[mesh], getElements()[face], -share);
+                addFoot(face, *meshes[otherMesh], beyond.elements[i / components], share);
+                faces[face].part = 2 * int64_t(otherMesh) + isBetweenFrames[face];
+            }
         }
     }
-    const NumberedElements elements(*meshes[mesh]);
-    convertOwn(false, [&](size_t i) {
-        const Shape element = elements[uint32_t(getElements()[i])];
-        const FacePolygon face(element.getFace(sides_[i]), element.getVertices(), meshes[mesh]->getVertices().data());
-        return Triplet(face.centreOfArea());
-    });
+    if (SurfaceMeans::areAnyBeside(faces))
+        SurfaceMeans(faces, findCorners(*meshes[mesh], getElements(), sides_))
+            .moveToMiddles(values, variable.isVector() ? 3 : 1);
+    convertOwn(false, [&](size_t i) { return Triplet(faces[i].middle); });
 }
 
 } // namespace yol
