@@ -2,9 +2,11 @@
 
 #include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/JointFaces.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
@@ -64,6 +66,22 @@ static std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh,
     return corners;
 }
 
+// The face sets of each domain towards each other one.
+using Sides = std::map<std::pair<std::string, std::string>, std::set<int>>;
+
+static const Sides& findSides(const std::vector<const DomainGeometry*>& meshes, const TROVDIImp& results) {
+    auto& known = getKept<LastUsed<std::vector<uint64_t>, Sides>>(meshes);
+    return known.get(getRevisions(meshes), [&] {
+        Sides sides;
+        const trovdi::DIJoints joints = results.getJoints();
+        for (const trovdi::DIJoints::Pairs& pairs : joints.pairs)
+            sides[{pairs.domain, pairs.otherDomain}].insert(pairs.faceSet);
+        for (const trovdi::DIJoints::Side& side : joints.sides)
+            sides[{side.domain, side.otherDomain}].insert(side.faceSet);
+        return sides;
+    });
+}
+
 Interpolant::Source ElementsBesideJoint::findSource(const Variable& variable, VarType type,
                                                     std::vector<float>& memory) const {
     const size_t components = variable.isVector() ? 3 : 1;
@@ -83,6 +101,31 @@ void ElementsBesideJoint::gather(const std::vector<Source>& sources, int compone
     std::copy_n(sources[0].data, size() * size_t(components), out);
 }
 
+std::optional<ElementsBesideJoint> ElementsBesideJoint::addFaces(const DomainGeometry& mesh,
+                                                                 const std::set<int>& faceSets) const {
+    size_t count = 0;
+    for (const int faceSet : faceSets)
+        if (faceSet > 0 && size_t(faceSet) <= mesh.getDIFaceSetVec().size())
+            count += size_t(mesh.getDIFaceSetVec()[size_t(faceSet) - 1].count);
+    if (count <= size())
+        return std::nullopt;
+    std::vector<int> elements = getElements(), sides = sides_;
+    std::set<std::pair<int, int>> faces;
+    for (size_t i = 0; i < size(); ++i)
+        faces.emplace(elements[i], sides[i]);
+    const NumberedElements numbered(mesh);
+    forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+        const int element = int(numbered.numberOf(face.element));
+        if (faces.emplace(element, face.side).second) {
+            elements.push_back(element);
+            sides.push_back(face.side);
+        }
+    });
+    if (elements.size() == size())
+        return std::nullopt;
+    return ElementsBesideJoint(mesh.getName(), std::move(elements), std::move(sides));
+}
+
 void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, std::vector<float>& values) const {
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
     if (!results || !isCgns(*results))
@@ -99,6 +142,7 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
     const Conductivities conductivities(meshes, *results, atRest.empty() ? name : atRest);
     const auto joints = JointFaces::find(meshes, conductivities.getNodes(), *results);
 
+    const Sides& sides = findSides(meshes, *results);
     struct Beyond {
         std::vector<int> elements;
         std::vector<size_t> faces;
@@ -118,6 +162,17 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
             beyond.faces.push_back(i);
             beyond.shares.push_back(ways > 0 ? contact.part * way / ways : 0);
         }
+    // One side may tell of the joint in several parts, and the other one in others.
+    std::set<int> faceSets;
+    for (const auto& [otherMesh, beyond] : ofMeshes)
+        if (const auto side = sides.find({variable.getDomain(), meshes[otherMesh]->getName()}); side != sides.end())
+            faceSets.insert(side->second.begin(), side->second.end());
+    if (const auto whole = addFaces(*meshes[mesh], faceSets)) {
+        std::vector<float> all;
+        whole->findSource(variable, type, all);
+        std::copy_n(all.begin(), values.size(), values.begin());
+        return;
+    }
     const auto convertOwn = [&](bool outwards, auto findPlace) {
         const FrameMotion motion(*results, variable.getDomain(), outwards);
         for (size_t i = 0; i < size(); ++i)

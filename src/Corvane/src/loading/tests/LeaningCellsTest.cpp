@@ -26,8 +26,24 @@ class LeaningCells : public CgnsWriters {
             .hasVelocity = true,
             .isUnstructured = joint.isUnstructured,
         };
-        open({base("Base", 3, grid.makeZones())});
+        Nodes zones = grid.makeZones();
+        if (isInParts)
+            for (Node& part : zones[0].children)
+                if (part.label == "ZoneGridConnectivity_t")
+                    part.children = {cut(part.children[0], "Low", 1, 3), cut(part.children[0], "High", 3, 7)};
+        open({base("Base", 3, zones)});
     }
+    static Node cut(Node joint, const char* name, int from, int to) {
+        joint.name = name;
+        for (Node& part : joint.children)
+            if (part.label == "IndexRange_t") {
+                Ints& range = std::get<Ints>(part.data);
+                range[2] = from;
+                range[5] = to;
+            }
+        return joint;
+    }
+    bool isInParts = false; // the joint in the first block, of six rows
     static constexpr const char* sides[] = {"Block 1 to Block 2", "Block 2 to Block 1"};
 };
 
@@ -58,4 +74,16 @@ TEST_F(LeaningCells, MakeNoPeaksWhereValuesJumpAlongTheirJoint) {
             EXPECT_NEAR(evaluate(std::string("areaAve(min(Pressure, 100 [Pa]))@") + side), 100, 1e-3) << lean;
         }
     }
+}
+
+// Both see the same flow, whichever parts of the joint the file names on each side.
+TEST_F(LeaningCells, HaveOneMeanInAJointThatIsInPartsOnOneSide) {
+    const auto field = [](double, double z) { return z * z * z; };
+    openBlocks({"", 1, 0, 6}, field);
+    const double whole = evaluate(std::string("areaInt(Pressure)@") + sides[0]);
+    EXPECT_NEAR(evaluate(std::string("areaInt(Pressure)@") + sides[1]), whole, 1e-5 * whole);
+    isInParts = true;
+    openBlocks({"", 1, 0, 6}, field);
+    EXPECT_NEAR(evaluate(std::string("areaInt(Pressure)@") + sides[1]), whole, 1e-5 * whole);
+    EXPECT_NEAR(evaluate("areaInt(Pressure)@Block 1 Low + areaInt(Pressure)@Block 1 High"), whole, 1e-5 * whole);
 }
