@@ -66,7 +66,7 @@ static std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh,
     return corners;
 }
 
-// The face sets of each domain towards each other one.
+// The face sets with which each domain touches another one.
 using Sides = std::map<std::pair<std::string, std::string>, std::set<int>>;
 
 static const Sides& findSides(const std::vector<const DomainGeometry*>& meshes, const TROVDIImp& results) {
@@ -75,7 +75,8 @@ static const Sides& findSides(const std::vector<const DomainGeometry*>& meshes, 
         Sides sides;
         const trovdi::DIJoints joints = results.getJoints();
         for (const trovdi::DIJoints::Pairs& pairs : joints.pairs)
-            sides[{pairs.domain, pairs.otherDomain}].insert(pairs.faceSet);
+            if (!pairs.isPeriodic)
+                sides[{pairs.domain, pairs.otherDomain}].insert(pairs.faceSet);
         for (const trovdi::DIJoints::Side& side : joints.sides)
             sides[{side.domain, side.otherDomain}].insert(side.faceSet);
         return sides;
@@ -142,7 +143,6 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
     const Conductivities conductivities(meshes, *results, atRest.empty() ? name : atRest);
     const auto joints = JointFaces::find(meshes, conductivities.getNodes(), *results);
 
-    const Sides& sides = findSides(meshes, *results);
     struct Beyond {
         std::vector<int> elements;
         std::vector<size_t> faces;
@@ -163,6 +163,7 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
             beyond.shares.push_back(ways > 0 ? contact.part * way / ways : 0);
         }
     // One side may tell of the joint in several parts, and the other one in others.
+    const Sides& sides = findSides(meshes, *results);
     std::set<int> faceSets;
     for (const auto& [otherMesh, beyond] : ofMeshes)
         if (const auto side = sides.find({variable.getDomain(), meshes[otherMesh]->getName()}); side != sides.end())
