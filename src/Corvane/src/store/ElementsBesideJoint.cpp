@@ -2,15 +2,19 @@
 
 #include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/JointFaces.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/SurfaceMeans.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
 
 namespace yol {
 
@@ -36,6 +40,49 @@ static void convert(const FrameMotion& motion, const Triplet& place, float* xyz)
         xyz[c] = converted[c];
 }
 
+static std::vector<SurfaceMeans::Face> findFaces(const DomainGeometry& mesh, const std::vector<int>& elements,
+                                                 const std::vector<int>& sides) {
+    const NumberedElements numbered(mesh);
+    std::vector<SurfaceMeans::Face> faces(elements.size());
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Shape element = numbered[uint32_t(elements[i])];
+            faces[i] = SurfaceMeans::Face(
+                FacePolygon(element.getFace(sides[i]), element.getVertices(), mesh.getVertices().data()));
+        }
+    });
+    return faces;
+}
+
+static std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh, const std::vector<int>& elements,
+                                                     const std::vector<int>& sides) {
+    const NumberedElements numbered(mesh);
+    std::vector<SurfaceMeans::Corner> corners;
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const Shape element = numbered[uint32_t(elements[i])];
+        for (const LocalNode node : element.getFace(sides[i]))
+            corners.push_back({element.getVertex(node), uint32_t(i)});
+    }
+    return corners;
+}
+
+// The face sets with which each domain touches another one.
+using Sides = std::map<std::pair<std::string, std::string>, std::set<int>>;
+
+static const Sides& findSides(const std::vector<const DomainGeometry*>& meshes, const TROVDIImp& results) {
+    auto& known = getKept<LastUsed<std::vector<uint64_t>, Sides>>(meshes);
+    return known.get(getRevisions(meshes), [&] {
+        Sides sides;
+        const trovdi::DIJoints joints = results.getJoints();
+        for (const trovdi::DIJoints::Pairs& pairs : joints.pairs)
+            if (!pairs.isPeriodic)
+                sides[{pairs.domain, pairs.otherDomain}].insert(pairs.faceSet);
+        for (const trovdi::DIJoints::Side& side : joints.sides)
+            sides[{side.domain, side.otherDomain}].insert(side.faceSet);
+        return sides;
+    });
+}
+
 Interpolant::Source ElementsBesideJoint::findSource(const Variable& variable, VarType type,
                                                     std::vector<float>& memory) const {
     const size_t components = variable.isVector() ? 3 : 1;
@@ -53,6 +100,31 @@ void ElementsBesideJoint::gather(const std::vector<Source>& sources, int compone
     if (sources[0].size == 0)
         return ElementsBehindFaces::gather(sources, components, out);
     std::copy_n(sources[0].data, size() * size_t(components), out);
+}
+
+std::optional<ElementsBesideJoint> ElementsBesideJoint::addFaces(const DomainGeometry& mesh,
+                                                                 const std::set<int>& faceSets) const {
+    size_t count = 0;
+    for (const int faceSet : faceSets)
+        if (faceSet > 0 && size_t(faceSet) <= mesh.getDIFaceSetVec().size())
+            count += size_t(mesh.getDIFaceSetVec()[size_t(faceSet) - 1].count);
+    if (count <= size())
+        return std::nullopt;
+    std::vector<int> elements = getElements(), sides = sides_;
+    std::set<std::pair<int, int>> faces;
+    for (size_t i = 0; i < size(); ++i)
+        faces.emplace(elements[i], sides[i]);
+    const NumberedElements numbered(mesh);
+    forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+        const int element = int(numbered.numberOf(face.element));
+        if (faces.emplace(element, face.side).second) {
+            elements.push_back(element);
+            sides.push_back(face.side);
+        }
+    });
+    if (elements.size() == size())
+        return std::nullopt;
+    return ElementsBesideJoint(mesh.getName(), std::move(elements), std::move(sides));
 }
 
 void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, std::vector<float>& values) const {
@@ -90,6 +162,18 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
             beyond.faces.push_back(i);
             beyond.shares.push_back(ways > 0 ? contact.part * way / ways : 0);
         }
+    // One side may tell of the joint in several parts, and the other one in others.
+    const Sides& sides = findSides(meshes, *results);
+    std::set<int> faceSets;
+    for (const auto& [otherMesh, beyond] : ofMeshes)
+        if (const auto side = sides.find({variable.getDomain(), meshes[otherMesh]->getName()}); side != sides.end())
+            faceSets.insert(side->second.begin(), side->second.end());
+    if (const auto whole = addFaces(*meshes[mesh], faceSets)) {
+        std::vector<float> all;
+        whole->findSource(variable, type, all);
+        std::copy_n(all.begin(), values.size(), values.begin());
+        return;
+    }
     const auto convertOwn = [&](bool outwards, auto findPlace) {
         const FrameMotion motion(*results, variable.getDomain(), outwards);
         for (size_t i = 0; i < size(); ++i)
@@ -98,6 +182,15 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
     };
     convertOwn(true, [&](size_t i) { return meshes[mesh]->getElementCenters()[size_t(getElements()[i])]; });
     const std::vector<float> behind = values;
+    std::vector<SurfaceMeans::Face> faces = findFaces(*meshes[mesh], getElements(), sides_);
+    // The mean belongs between the feet of the elements, too.
+    const auto addFoot = [&](size_t face, const DomainGeometry& there, int element, double share) {
+        const TripletD centre(there.getElementCenters()[size_t(element)]);
+        if (!centre.isUndefined())
+            faces[face].offset += faces[face].findFoot(centre) * share;
+    };
+    for (size_t i = 0; i < size(); ++i)
+        addFoot(i, *meshes[mesh], getElements()[i], 1);
     for (auto& [otherMesh, beyond] : ofMeshes) {
         const std::string& domain = meshes[otherMesh]->getName();
         const Variable* other = DataStorage::instance()->getVariable(name, domain);
@@ -110,17 +203,22 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
                 convert(motion, meshes[otherMesh]->getElementCenters()[size_t(beyond.elements[i])], &there[3 * i]);
         const size_t components = variable.isVector() ? 3 : 1;
         for (size_t i = 0; i < there.size(); ++i) {
-            const size_t at = beyond.faces[i / components] * components + i % components;
-            if (isDefined(behind[at]) && isDefined(there[i]))
-                values[at] += float(beyond.shares[i / components] * (double(there[i]) - behind[at]));
+            const size_t face = beyond.faces[i / components], at = face * components + i % components;
+            if (!isDefined(behind[at]) || !isDefined(there[i]))
+                continue;
+            const double share = beyond.shares[i / components];
+            values[at] += float(share * (double(there[i]) - behind[at]));
+            if (i % components == 0) {
+                addFoot(face, *meshes[mesh], getElements()[face], -share);
+                addFoot(face, *meshes[otherMesh], beyond.elements[i / components], share);
+                faces[face].part = 2 * int64_t(otherMesh) + isBetweenFrames[face];
+            }
         }
     }
-    const NumberedElements elements(*meshes[mesh]);
-    convertOwn(false, [&](size_t i) {
-        const Shape element = elements[uint32_t(getElements()[i])];
-        const FacePolygon face(element.getFace(sides_[i]), element.getVertices(), meshes[mesh]->getVertices().data());
-        return Triplet(face.centreOfArea());
-    });
+    if (SurfaceMeans::areAnyBeside(faces))
+        SurfaceMeans(faces, findCorners(*meshes[mesh], getElements(), sides_))
+            .moveToMiddles(values, variable.isVector() ? 3 : 1);
+    convertOwn(false, [&](size_t i) { return Triplet(faces[i].middle); });
 }
 
 } // namespace yol

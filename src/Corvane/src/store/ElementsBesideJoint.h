@@ -2,7 +2,12 @@
 
 #include "yol/Geometry/ElementInterpolant.h"
 
+#include <optional>
+#include <set>
+
 namespace yol {
+
+class DomainGeometry;
 
 // Each face of a joint has the value between the elements on both sides of it, which is the same for both. What these
 // don't have in common, and faces with none beyond them, have that of the element behind.
@@ -17,6 +22,8 @@ class ElementsBesideJoint : public ElementsBehindFaces {
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
     void mixWithOthers(const Variable& variable, VarType type, std::vector<float>& values) const;
+    // None when it has all faces in these sets.
+    std::optional<ElementsBesideJoint> addFaces(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
 
     std::vector<int> sides_;
 };

@@ -1,0 +1,89 @@
+// Blocks whose cells lean against the face that they have in common, as beside a slanted hole.
+
+#include "Corvane/src/loading/tests/CgnsWriters.h"
+
+using namespace yol;
+
+namespace {
+
+struct Joint {
+    const char* name;
+    double lean, leanBeyond; // of the cells in each block, upwards
+    int rows;
+    bool isUnstructured = false;
+};
+
+class LeaningCells : public CgnsWriters {
+  protected:
+    // The field tells the pressure by y and the height, which begins with 0 at the joint.
+    void openBlocks(const Joint& joint, const std::function<double(double, double)>& field) {
+        const auto lift = [=](double x, double) { return (x - 3) * (x < 3 ? joint.lean : joint.leanBeyond); };
+        const BlockGrid grid{
+            .blocks = {2, 1, 1},
+            .cells = {3, 3, joint.rows},
+            .pressure = [&](double x, double y, double z) { return field(y, z + lift(x, y)); },
+            .lift = lift,
+            .hasVelocity = true,
+            .isUnstructured = joint.isUnstructured,
+        };
+        Nodes zones = grid.makeZones();
+        if (isInParts)
+            for (Node& part : zones[0].children)
+                if (part.label == "ZoneGridConnectivity_t")
+                    part.children = {cut(part.children[0], "Low", 1, 3), cut(part.children[0], "High", 3, 7)};
+        open({base("Base", 3, zones)});
+    }
+    static Node cut(Node joint, const char* name, int from, int to) {
+        joint.name = name;
+        for (Node& part : joint.children)
+            if (part.label == "IndexRange_t") {
+                Ints& range = std::get<Ints>(part.data);
+                range[2] = from;
+                range[5] = to;
+            }
+        return joint;
+    }
+    bool isInParts = false; // the joint in the first block, of six rows
+    static constexpr const char* sides[] = {"Block 1 to Block 2", "Block 2 to Block 1"};
+};
+
+} // namespace
+
+TEST_F(LeaningCells, HaveTheirOwnValuesInTheirJoint) {
+    for (const Joint& joint : {Joint{"straight", 0, 0, 4},
+                               {"on one side", 1, 0, 4},
+                               {"on both sides", -1, 2, 4},
+                               {"unstructured", 1, 0, 4, true},
+                               {"two rows", 0.5, 0, 2}}) {
+        SCOPED_TRACE(joint.name);
+        openBlocks(joint, [](double y, double z) { return 100 + 7 * y + 10 * z; });
+        for (const char* side : sides) {
+            const double mean = 100 + 7 * 1.5 + 10 * joint.rows / 2.0;
+            EXPECT_NEAR(evaluate(std::string("areaAve(Pressure)@") + side), mean, 1e-3) << side;
+            EXPECT_NEAR(evaluate(std::string("areaAve(Velocity u)@") + side), mean, 1e-3) << side;
+        }
+    }
+}
+
+// As beside a shock: the values lie between those on both sides of it.
+TEST_F(LeaningCells, MakeNoPeaksWhereValuesJumpAlongTheirJoint) {
+    for (const double lean : {-1, 1}) {
+        openBlocks({"", lean, 0, 6}, [](double, double z) { return z < 3 ? 100 : 500; });
+        for (const char* side : sides) {
+            EXPECT_NEAR(evaluate(std::string("areaAve(max(Pressure, 500 [Pa]))@") + side), 500, 1e-3) << lean;
+            EXPECT_NEAR(evaluate(std::string("areaAve(min(Pressure, 100 [Pa]))@") + side), 100, 1e-3) << lean;
+        }
+    }
+}
+
+// Both see the same flow, whichever parts of the joint the file names on each side.
+TEST_F(LeaningCells, HaveOneMeanInAJointThatIsInPartsOnOneSide) {
+    const auto field = [](double, double z) { return z * z * z; };
+    openBlocks({"", 1, 0, 6}, field);
+    const double whole = evaluate(std::string("areaInt(Pressure)@") + sides[0]);
+    EXPECT_NEAR(evaluate(std::string("areaInt(Pressure)@") + sides[1]), whole, 1e-5 * whole);
+    isInParts = true;
+    openBlocks({"", 1, 0, 6}, field);
+    EXPECT_NEAR(evaluate(std::string("areaInt(Pressure)@") + sides[1]), whole, 1e-5 * whole);
+    EXPECT_NEAR(evaluate("areaInt(Pressure)@Block 1 Low + areaInt(Pressure)@Block 1 High"), whole, 1e-5 * whole);
+}
