@@ -45,19 +45,23 @@ struct StepsOver {
     TripletD steps;  // from one element to the next, along each axis
     TripletD beside; // before and behind the side
     TripletD excess; // beyond their mean
+    TripletD drift;  // the same, where rises and falls cancel out
 
     void add(const TripletD& value, const TripletD& step, const TripletD& before, const TripletD& behind) {
         size += value.length();
         for (size_t c = 0; c < 3; ++c) {
+            const double beyond = step[c] - (before[c] + behind[c]) / 2;
             steps[c] += std::abs(step[c]);
             beside[c] += std::abs(before[c]) + std::abs(behind[c]);
-            excess[c] += std::abs(step[c] - (before[c] + behind[c]) / 2);
+            excess[c] += std::abs(beyond);
+            drift[c] += beyond;
         }
     }
     bool areJumps() const {
-        constexpr double rounding = 1e-6;
+        constexpr double rounding = 1e-6, noise = 1.5, bends = 0.025;
         for (size_t c = 0; c < 3; ++c)
-            if (steps[c] > rounding * size && excess[c] > 1.5 * beside[c])
+            if (steps[c] > rounding * size &&
+                (excess[c] > noise * beside[c] || std::abs(drift[c]) > bends * beside[c]))
                 return true;
         return false;
     }
