@@ -176,23 +176,31 @@ bool SurfaceMapping::Search::goesOnTo(const Triplet& point, const Triplet& place
 // The wall counts that looks against the direction. Leaves the match as it is where there is none.
 bool SurfaceMapping::Search::findInCorner(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
                                           std::vector<float>& scratch) const {
-    constexpr float sharpest = -0.8f; // the sides of a thin part aren't a corner
     constexpr double mostBulge = 0.1; // of a face
     const TripletYOLVector& vertices = parts_[static_cast<size_t>(match.part)]->getVertices();
-    Triplet across, normal, low, high;
+    const Triplet beside = match.place, ofModel = isTurned_ ? outwards * -1 : outwards;
+    Triplet across, low, high;
     if (!match.face.getNormal(vertices, across))
         return false;
     match.face.calcExtents(vertices, low, high);
+    // The sides of a thin part aren't a corner, nor are those of a narrow gap.
+    const auto meetsOther = [&](const Shape& face, const Geometry& part, const Triplet& place) {
+        constexpr float sharpestMetal = -0.8f, sharpestGap = -0.97f;
+        Triplet normal;
+        return face.getNormal(part.getVertices(), normal) &&
+               normal.dot(across) >= (across.dot(place - beside) < 0 ? sharpestGap : sharpestMetal);
+    };
     double shortest = nearest + 2 * usualDistance_ + mostBulge * (high - low).length();
     bool isFound = false;
     for (size_t i = 0; i < parts_.size(); ++i) {
         Triplet place;
         const Shape face = parts_[i]->findNearestFaceAgainst(outwards, shortest, point, place, scratch).shape;
-        if (!face || !face.getNormal(parts_[i]->getVertices(), normal) || normal.dot(across) < sharpest ||
-            isBehindFlow(i, face, place) || (isOfOther(place, (point - place).length()) && !goesOnTo(point, place)))
+        const double distance = (point - place).length();
+        if (!face || !meetsOther(face, *parts_[i], place) || isBehindFlow(i, face, place) ||
+            (isOfOther(place, distance, ofModel) && !goesOnTo(point, place)))
             continue;
         isFound = true;
-        shortest = (point - place).length();
+        shortest = distance;
         match.face = face;
         match.place = place;
         match.part = static_cast<int>(i);
