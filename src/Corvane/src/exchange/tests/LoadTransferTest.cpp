@@ -596,6 +596,34 @@ TEST_F(LoadsOnOwnSides, InACornerAModelTakesItsOwnWall) {
     }
 }
 
+// The gap opens by 17 degrees between two walls, as one surface. A thin solid below it, with its back, is the model.
+TEST_F(LoadsOnOwnSides, TheBackOfASolidBesideAGapBearsNothing) {
+    using namespace cgnsNodes;
+    constexpr double gap = 0.0005, thickness = 0.0001, length = 0.1;
+    Nodes places = lattice(9, 9, 2);
+    Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data),
+          &z = std::get<Reals>(places[2].data);
+    for (size_t i = 0; i < x.size(); ++i) {
+        x[i] *= length / 8, y[i] *= length / 8;
+        z[i] *= gap + 0.3 * x[i];
+    }
+    const auto wall = [](const char* name, int layer) {
+        return Node{name, "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, layer, 9, 9, layer}}}};
+    };
+    const Node walls{"ZoneBC", "ZoneBC_t", {}, {wall("Low", 1), wall("High", 2)}};
+    writeFile(folder + "gap.cgns",
+              {base("Base", 3,
+                    {with(zone("Gap", {9, 9, 2, 8, 8, 1, 0, 0, 0}, places),
+                          {solution("Values", {array("Pressure", Reals(x.size(), 1000))}), walls})})});
+    run("> load filename=" + folder + "gap.cgns\nSURFACE GROUP:Walls\n  Location List = Low, High\nEND\n");
+    constexpr int columns = 10, rows = 10;
+    importModel("Walls", columns, 2 * rows + 1, [](int i, int j) {
+        return Place{length / columns * i, length / rows * std::min(j, 2 * rows + 1 - j), j > rows ? -thickness : 0};
+    });
+    EXPECT_EQ(writeLoads("Element Pressure").size(), size_t(columns * rows));
+    EXPECT_NEAR(evaluate("force_z()@Model"), -1000 * length * length, 0.01);
+}
+
 // A sheet of 1 mm with 100 Pa above and 300 Pa below, flat or bent; both sides are one boundary. Its model has no
 // thickness, and may be coarse.
 TEST_F(LoadsOnOwnSides, AShellTakesTheSideThatItLooksAt) {
