@@ -196,7 +196,7 @@ bool SurfaceMapping::Search::findInCorner(const Triplet& point, const Triplet& o
         Triplet place;
         const Shape face = parts_[i]->findNearestFaceAgainst(outwards, shortest, point, place, scratch).shape;
         const double distance = (point - place).length();
-        const bool isAtEdge = (place - beside).length() <= 0.1 * distance; // on both walls
+        const bool isAtEdge = (place - beside).length() <= 0.5 * distance; // near both walls
         if (!face || !meetsOther(face, *parts_[i], place) || isBehindFlow(i, face, place) ||
             (isOfOther(place, distance, ofModel) && !(isAtEdge && goesOnTo(point, place))))
             continue;
