@@ -162,6 +162,54 @@ bool SurfaceMapping::Search::findFacing(const Triplet& point, const Triplet& out
     return isFound;
 }
 
+// Whether the surface of the model goes straight on from the place to the point.
+bool SurfaceMapping::Search::goesOnTo(const Triplet& point, const Triplet& place) const {
+    constexpr float straight = 0.1f;
+    Triplet own, normal;
+    std::vector<float> weights;
+    const Shape nearest = model_->findNearestFace(place, own, weights).shape;
+    return nearest && nearest.getNormal(model_->getVertices(), normal) &&
+           std::fabs(normal.dot(point - own)) <= straight * (point - place).length();
+}
+
+// In a corner the nearest face may be on the other wall: the flat faces of a round one lie a little beside the model.
+// The wall counts that looks against the direction. Leaves the match as it is where there is none.
+bool SurfaceMapping::Search::findInCorner(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
+                                          std::vector<float>& scratch) const {
+    constexpr double mostBulge = 0.1; // of a face
+    const TripletYOLVector& vertices = parts_[static_cast<size_t>(match.part)]->getVertices();
+    const Triplet beside = match.place, ofModel = isTurned_ ? outwards * -1 : outwards;
+    Triplet across, low, high;
+    if (!match.face.getNormal(vertices, across))
+        return false;
+    match.face.calcExtents(vertices, low, high);
+    // The sides of a thin part aren't a corner, nor are those of a narrow gap.
+    const auto meetsOther = [&](const Shape& face, const Geometry& part, const Triplet& place) {
+        constexpr float sharpestMetal = -0.8f, sharpestGap = -0.97f;
+        Triplet normal;
+        return face.getNormal(part.getVertices(), normal) &&
+               normal.dot(across) >= (across.dot(place - beside) < 0 ? sharpestGap : sharpestMetal);
+    };
+    double shortest = nearest + 2 * usualDistance_ + mostBulge * (high - low).length();
+    bool isFound = false;
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        Triplet place;
+        const Shape face = parts_[i]->findNearestFaceAgainst(outwards, shortest, point, place, scratch).shape;
+        const double distance = (point - place).length();
+        const bool isAtEdge = (place - beside).length() <= 0.5 * distance; // near both walls
+        if (!face || !meetsOther(face, *parts_[i], place) || isBehindFlow(i, face, place) ||
+            (isOfOther(place, distance, ofModel) && !(isAtEdge && goesOnTo(point, place))))
+            continue;
+        isFound = true;
+        shortest = distance;
+        match.face = face;
+        match.place = place;
+        match.part = static_cast<int>(i);
+        match.corners.weights.swap(scratch);
+    }
+    return isFound;
+}
+
 void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vector<float>& scratch,
                                   const Triplet& outwards) const {
     match.isOtherSide = false;
@@ -175,7 +223,8 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
                normal.dot(direction) > -0.3f;
     };
     if (model_ && isDirection(outwards) && looksAway()) {
-        match.isOtherSide = findFacing(point, direction, shortest, match, scratch);
+        match.isOtherSide = findInCorner(point, direction, shortest, match, scratch) ||
+                            findFacing(point, direction, shortest, match, scratch);
         if (!match.isOtherSide && isOfOther(match.place, shortest, outwards)) { // the back of a solid
             match.part = -1;
             match.isOtherSide = true;

@@ -22,7 +22,7 @@ struct SurfaceMapping {
         struct Match {
             int part = -1; // its position in the list; -1: the point is too far away
             bool isOnFace = false;
-            bool isOtherSide = false; // of a thin part: the side that is nearer looks the other way
+            bool isOtherSide = false; // of a thin part or a corner: the side that is nearer looks another way
             Shape face;
             Triplet place; // the nearest one on it
             HybridInterpolantData corners;
@@ -30,8 +30,9 @@ struct SurfaceMapping {
         // `model`: what points with directions will belong to. It tells which way they look. Where it lies on a wall
         // between a fluid and metal, and both are among the parts, the fluid's side counts.
         Search(const std::vector<Geometry*>& parts, const Options& options, const Geometry* model = nullptr);
-        // Of the two sides of a thin part, the one that the direction points away from is meant; it leads from there
-        // into the flow. The back of a solid, whose front lies on the boundary, finds nothing.
+        // Of the two sides of a thin part, and of the walls of a corner, the one that the direction points away from is
+        // meant; it leads from there into the flow. The back of a solid, whose front lies on the boundary, finds
+        // nothing.
         void find(const Triplet& point, Match& match, std::vector<float>& scratch, const Triplet& outwards = {}) const;
 
       private:
@@ -40,6 +41,9 @@ struct SurfaceMapping {
         bool isBehindFlow(size_t part, const Shape& face, const Triplet& place) const;
         double findNearest(const Triplet& point, Match& match, std::vector<float>& scratch,
                            bool onlyFlow = false) const;
+        bool goesOnTo(const Triplet& point, const Triplet& place) const;
+        bool findInCorner(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
+                          std::vector<float>& scratch) const;
         bool findFacing(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
                         std::vector<float>& scratch) const;
 

@@ -545,6 +545,85 @@ TEST_F(LoadsOnOwnSides, ACoarseModelOfAWingBearsItsNoseToo) {
         }
 }
 
+// Air in front of a disc and below its rim, which meet at a right angle, as one surface. The model is the disc's face;
+// it is rounder than the mesh, and may lie before the wall.
+TEST_F(LoadsOnOwnSides, InACornerAModelTakesItsOwnWall) {
+    using namespace cgnsNodes;
+    constexpr double degree = std::numbers::pi / 180;
+    const auto turn = [](double angle, double radius, double z) {
+        return Place{radius * std::cos(angle * degree), radius * std::sin(angle * degree), z};
+    };
+    Nodes places = lattice(5, 7, 4);
+    Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data),
+          &z = std::get<Reals>(places[2].data), pressure, temperature;
+    for (size_t i = 0; i < x.size(); ++i) {
+        const double radius = 0.1 + 0.025 * y[i];
+        const Place place = turn(6 * x[i], radius, 0.01 * z[i]);
+        x[i] = place[0], y[i] = place[1], z[i] = place[2];
+        pressure.push_back(1e5 * (1 + radius));
+        temperature.push_back(500 + 1000 * radius);
+    }
+    const auto wall = [](const char* name, int row, int layer) {
+        return Node{name, "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, row, layer, 5, 7, 4}}}};
+    };
+    const Node walls{"ZoneBC", "ZoneBC_t", {}, {wall("Disc", 1, 4), wall("Rim", 7, 1)}};
+    writeFile(
+        folder + "disc.cgns",
+        {base("Base", 3,
+              {with(zone("Air", {5, 7, 4, 4, 6, 3, 0, 0, 0}, places),
+                    {solution("Values", {array("Pressure", pressure), array("Temperature", temperature)}), walls})})});
+    run("> load filename=" + folder + "disc.cgns\nSURFACE GROUP:Walls\n  Location List = Disc, Rim\nEND\n");
+    constexpr int columns = 20, rows = 6;
+    for (const double gap : {0.0, 0.0005}) {
+        SCOPED_TRACE(gap);
+        const auto radiusOf = [](double row) { return 0.1 + 0.15 * row / rows; };
+        importModel("Walls", columns, rows,
+                    [&](int i, int j) { return turn(24.0 * i / columns, radiusOf(j), 0.03 - gap); });
+        const std::map<int, double> loads = writeLoads("Element Pressure");
+        ASSERT_EQ(loads.size(), size_t(columns * rows));
+        for (const auto& [element, load] : loads) // less where the wall ends in front of a round edge
+            EXPECT_NEAR(load, 1e5 * (1 + radiusOf((element - 1) / columns + 0.5)), 2000) << element;
+        const Names lines = StringUtilities::stringToVector(write("VORYN Export Data = Node Temperature"), '\n');
+        size_t nodes = 0;
+        for (const std::string& line : lines)
+            if (const Names fields = StringUtilities::stringToVector(line, ','); fields.size() > 3) {
+                const double radius = radiusOf((std::stoi(fields[1]) - 1) / (columns + 1));
+                EXPECT_NEAR(std::stod(fields[3]), 500 + 1000 * radius, 2) << line;
+                ++nodes;
+            }
+        EXPECT_EQ(nodes, size_t((columns + 1) * (rows + 1)));
+        EXPECT_FALSE(wasWarned("have a temperature"));
+    }
+}
+
+// The gap opens by 17 degrees between two walls, as one surface. A thin solid below it, with its back, is the model.
+TEST_F(LoadsOnOwnSides, TheBackOfASolidBesideAGapBearsNothing) {
+    using namespace cgnsNodes;
+    constexpr double gap = 0.0005, thickness = 0.0001, length = 0.1;
+    Nodes places = lattice(9, 9, 2);
+    Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data),
+          &z = std::get<Reals>(places[2].data);
+    for (size_t i = 0; i < x.size(); ++i) {
+        x[i] *= length / 8, y[i] *= length / 8;
+        z[i] *= gap + 0.3 * x[i];
+    }
+    const auto wall = [](const char* name, int layer) {
+        return Node{name, "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, layer, 9, 9, layer}}}};
+    };
+    const Node walls{"ZoneBC", "ZoneBC_t", {}, {wall("Low", 1), wall("High", 2)}};
+    writeFile(folder + "gap.cgns",
+              {base("Base", 3,
+                    {with(zone("Gap", {9, 9, 2, 8, 8, 1, 0, 0, 0}, places),
+                          {solution("Values", {array("Pressure", Reals(x.size(), 1000))}), walls})})});
+    run("> load filename=" + folder + "gap.cgns\nSURFACE GROUP:Walls\n  Location List = Low, High\nEND\n");
+    constexpr int columns = 10, rows = 10;
+    importModel("Walls", columns, 2 * rows + 1, [](int i, int j) {
+        return Place{length / columns * i, length / rows * std::min(j, 2 * rows + 1 - j), j > rows ? -thickness : 0};
+    });
+    EXPECT_EQ(writeLoads("Element Pressure").size(), size_t(columns * rows));
+    EXPECT_NEAR(evaluate("force_z()@Model"), -1000 * length * length, 0.01);
+}
+
 // A sheet of 1 mm with 100 Pa above and 300 Pa below, flat or bent; both sides are one boundary. Its model has no
 // thickness, and may be coarse.
 TEST_F(LoadsOnOwnSides, AShellTakesTheSideThatItLooksAt) {
