@@ -639,6 +639,23 @@ TEST_F(Streamlines, CircleOverACutThroughTheVerticesOfTheMesh) {
     EXPECT_NEAR(measure().length, 8 * 0.4 * std::sqrt(2), 0.1);
 }
 
+// Three turns at 1 rad/s, in a mesh of few cells.
+TEST_F(Streamlines, CircleWithoutDriftingOutwards) {
+    writeCascade(folder + "cube.res", 1, "WALL");
+    run("> load filename=" + folder + "cube.res\n");
+    run("USER VECTOR VARIABLE: Whirl\n  X Expression = (0.5 [m] - Y) * 1 [s^-1]\n"
+        "  Y Expression = (X - 0.5 [m]) * 1 [s^-1]\n  Z Expression = 0 [m s^-1]\nEND\n"
+        "POINT: Seed\n  Option = XYZ\n  Point = 0.5 [m], 0.1 [m], 0.5 [m]\nEND\n");
+    for (const std::string solver : {"RungeKutta2", "RungeKutta4"}) {
+        SCOPED_TRACE(solver);
+        set("Location List = Seed; Variable = Whirl; Streamline Maximum Time = 18.849556 [s];"
+            "Streamline Solver Type = " +
+            solver);
+        for (const std::string extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(evaluate(extreme + "(sqrt((X - 0.5 [m])^2 + (Y - 0.5 [m])^2))@Lines"), 0.4, 0.004) << extreme;
+    }
+}
+
 // What solvers leave at a wall is the rounding of the flow beside it, unless all of the flow is as slow.
 TEST_F(Streamlines, KnowAWallWhereTheFlowStandsStill) {
     using namespace cgnsNodes;
