@@ -639,6 +639,24 @@ TEST_F(Streamlines, CircleOverACutThroughTheVerticesOfTheMesh) {
     EXPECT_NEAR(measure().length, 8 * 0.4 * std::sqrt(2), 0.1);
 }
 
+// As at the trailing edge of a wing, where the flow leaves the surface: it presses from both sides on a line in faces
+// that are 500 times as long as wide. A fast flow runs on along such a line.
+TEST_F(Streamlines, EndWhereTheyWouldCreepAlongAnEdge) {
+    writeBlock(folder + "block.res", {4, 40, 2}, {4, 0.08, 1}, false);
+    run("> load filename=" + folder + "block.res\n");
+    run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.3 [m]\nEND\nPOINT: Seed\n  Point = 0.1, 0.03, 0.3\nEND\n");
+    for (const auto& [speed, end] : {std::pair{"0.2", 0.2}, {"5", 4.}}) {
+        warnings.clear();
+        run(std::string("USER VECTOR VARIABLE: Flow\n  X Expression = ") + speed +
+            " [m s^-1]\n  Y Expression = if(Y < 0.039 [m], 1 [m s^-1], -1 [m s^-1])\n"
+            "  Z Expression = 0 [m s^-1]\nEND\n");
+        set("Streamline Type = Surface Streamline; Location List = Cut; Seed Point Type = Locations; Variable = Flow;"
+            "Seed Location List = Seed; Streamline Maximum Segments = 1000");
+        expectRange("X", 0.1, end, 0.1);
+        EXPECT_TRUE(warnings.empty()) << warnings.front();
+    }
+}
+
 // Three turns at 1 rad/s, in a mesh of few cells.
 TEST_F(Streamlines, CircleWithoutDriftingOutwards) {
     writeCascade(folder + "cube.res", 1, "WALL");
