@@ -680,8 +680,7 @@ static std::vector<Geometry*> withoutTouched(std::vector<Geometry*> geometries) 
     return geometries;
 }
 
-// What variables are made of in the end: those that no formula makes, and differences.
-static Names findSources(const Names& variables) {
+Names FunctionCalculator::findSources(const Names& variables) {
     const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
     Names sources, open = variables;
     std::set<std::string> seen(open.begin(), open.end());
@@ -712,14 +711,15 @@ class Gaps {
   public:
     void look(const std::string& value, ExpressionDataIF& points, const Geometry& place) {
         size_t ofVariables = 0;
-        for (const std::string& name : findSources(ExpressionEvaluator::compile({value}, "").variables()))
+        for (const std::string& name :
+             FunctionCalculator::findSources(ExpressionEvaluator::compile({value}, "").variables()))
             if (!isGivenBy(place, name) && points.fetch(name))
                 ofVariables = std::max(ofVariables, countUndefined(name, points));
         gaps_ += std::max(countUndefined(value, points), ofVariables) - ofVariables;
     }
     void lookAtDifferences(const Names& variables, ExpressionDataIF& points, const std::string& domain) {
         size_t most = 0;
-        for (const std::string& difference : findSources(variables))
+        for (const std::string& difference : FunctionCalculator::findSources(variables))
             if (const std::string own = difference.substr(0, difference.find(differenceMark));
                 own != difference && points.fetch(own) && points.fetch(difference)) {
                 const size_t missing = countUndefined(difference, points), ofOwn = countUndefined(own, points);
@@ -766,6 +766,11 @@ class Evaluation {
         const ExpressionScope scope(standIns_.empty() ? PointsOfGeometry::findHomeDomain(whole) : "");
         const ExpressionProgram program = compile(whole);
         const Names variables = program.variables();
+        const auto* const borrower = dynamic_cast<const BorrowerIF*>(&whole);
+        if (const std::string alone = borrower ? borrower->findBorrowedAlone(variables) : ""; !alone.empty()) {
+            absent_ = alone;
+            return;
+        }
         Geometry* const part = findPartThatCounts(whole, variables);
         if (!part)
             return;

@@ -31,6 +31,13 @@ struct CalcDomainLimiterIF {
     virtual bool areDifferencesAbsolute() = 0;
 };
 
+// A geometry that also knows variables of other places, to compare them point by point with its own.
+struct BorrowerIF {
+    virtual ~BorrowerIF() = default;
+    // One of these variables that is borrowed, when none that it could be compared with is here; else "".
+    virtual std::string findBorrowedAlone(const std::vector<std::string>& variables) const = 0;
+};
+
 // Computes quantitative functions: areas, flows, forces, averages, integrals and extremes over a location. The
 // calculator, expressions, charts, turbo averages and exports all ask here and get equal numbers.
 //
@@ -60,6 +67,9 @@ class FunctionCalculator : public LocatorFunctionsIF {
 
     // Where its values are taken: in the elements or faces that results have them for, else at the vertices.
     static VarLocation findPlaceOfValues(Geometry& geometry, const std::string& expression);
+
+    // What variables are made of in the end: those that no formula makes, and differences.
+    static std::vector<std::string> findSources(const std::vector<std::string>& variables);
 
     // Knows the expressions that a case's results define.
     struct CaseExpressionProviderIF {

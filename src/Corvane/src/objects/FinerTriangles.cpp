@@ -38,8 +38,11 @@ bool reachesBeyondBothEnds(const Extents& own, const Extents& box) {
 
 class Splitter {
   public:
-    Splitter(const std::vector<const Geometry*>& meshes, const Geometry& surface, int finerAtRim)
-        : meshes_(meshes), places_(surface.getVertices()), finerAtRim_(finerAtRim) {
+    // How long sides may be, beside the elements that they pass.
+    enum class Longest { asShortest, twiceLongest };
+
+    Splitter(const std::vector<const Geometry*>& meshes, const Geometry& surface, Longest longest, int finerAtRim)
+        : meshes_(meshes), places_(surface.getVertices()), longest_(longest), finerAtRim_(finerAtRim) {
         for (const Geometry* mesh : meshes) {
             const Triplet reach(getReach(*mesh));
             const auto& [min, max] = mesh->getExtents();
@@ -187,6 +190,9 @@ class Splitter {
         for (size_t i = 0; i < sides.size(); ++i) {
             const auto first = atPoints.begin() + long(i * parts.size()), end = first + parts.size();
             allowed[i] = *std::min_element(first, end);
+            if (longest_ == Longest::twiceLongest)
+                for (auto at = first; at != end; ++at)
+                    allowed[i] = *at < DBL_MAX ? std::max(allowed[i], 2 * *at) : allowed[i];
             if (allowed[i] < DBL_MAX && std::find(first, end, DBL_MAX) != end)
                 allowed[i] /= finerAtRim;
         }
@@ -210,6 +216,7 @@ class Splitter {
     const std::vector<const Geometry*>& meshes_;
     TripletYOLVector places_;
     double least_; // thin layers at walls would take any number of triangles
+    const Longest longest_;
     const int finerAtRim_;
     std::vector<Extents> boxes_;                // of the meshes, as far as the surface reaches
     std::unordered_map<uint64_t, int> middles_; // of sides, by their ends
@@ -229,7 +236,7 @@ std::vector<Triangle> listTriangles(const Geometry& surface) {
 } // namespace
 
 GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& surface, int finerAtRim) {
-    Splitter splitter(meshes, surface, finerAtRim);
+    Splitter splitter(meshes, surface, Splitter::Longest::asShortest, finerAtRim);
     const std::vector<Triangle> all = splitter.split(listTriangles(surface));
     GeometryAutoPtr finer = GeometryAPI::instance()->newGeometry();
     finer->getVertices() = splitter.takePlaces();
@@ -239,9 +246,9 @@ GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const G
     return finer;
 }
 
-bool isCoarserThan(const std::vector<const Geometry*>& meshes, const Geometry& surface, int times) {
-    const size_t most = size_t(times) * surface.getVertices().size();
-    Splitter splitter(meshes, surface, 1);
+bool isCoarserThan(const std::vector<const Geometry*>& meshes, const Geometry& surface) {
+    const size_t most = 2 * surface.getVertices().size(); // they become four times as many where all sides are halved
+    Splitter splitter(meshes, surface, Splitter::Longest::twiceLongest, 1); // sides of the mesh end at smaller elements
     splitter.split(listTriangles(surface), most);
     return splitter.getPlaces().size() > most;
 }

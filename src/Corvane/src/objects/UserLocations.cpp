@@ -105,12 +105,11 @@ void readPolyline(GeometricZAQObject& line) {
 
 // Its points are those of the file, which may hold values for them.
 void readSurface(GeometricZAQObject& surface) {
-    constexpr int few = 4;       // times fewer than the mesh has there
     constexpr int many = 250000; // hardly any mesh has more there, and the look takes long
     GeometryAutoPtr geometry = readFile(surface);
     if (geometry->getNumFaces() == 0)
         refuse(surface, "its file has no faces.");
-    if (geometry->getNumVertices() < many && isCoarserThan(findMeshes(surface), *geometry, few))
+    if (geometry->getNumVertices() < many && isCoarserThan(findMeshes(surface), *geometry))
         warn(
             UserMsg("%1 has values at the points of its file alone. These lie further apart than those of the mesh, so "
                     "averages over it miss what is between them.")

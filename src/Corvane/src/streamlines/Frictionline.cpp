@@ -13,6 +13,7 @@ namespace {
 const IntFromEnvironment oscillationLimit("LUMORA_FRICTIONLINE_OSCILLATION_LIMIT", 2);
 constexpr int mostStepsInPlace = 32;  // more than faces meet at a vertex
 constexpr double shortestStep = 0.02; // of the face's size
+constexpr int mostShortSteps = 100;   // in one face, which are twice its size
 constexpr double anyReach = DBL_MAX;
 constexpr double pressure = 0.01; // of the speed, from both sides, that holds a line on a side
 
@@ -86,7 +87,12 @@ bool Frictionline::doStep() {
         return false;
 
     // Straight on, but with the velocity that the method finds on the way: that of its start would leave every bend.
-    double step = settings_.limitStep(time * findSafePart(way, time), time_);
+    const double part = findSafePart(way, time);
+    const bool isShort = way.length() * part < shortestStep * face_.lengthScale(vertices);
+    shortSteps_ = isShort ? shortSteps_ + 1 : 0;
+    if (shortSteps_ > mostShortSteps)
+        return false;
+    double step = settings_.limitStep(time * part, time_);
     const TripletD mean = (integrate(step, position_, velocity_) - position_) * (1 / step);
     const bool leaves = face_.findExit(Triplet(position_), Triplet(mean * sense), vertices, entry_, side, exit, time) &&
                         time <= std::fabs(step) * (1 + 1e-4);
@@ -163,6 +169,7 @@ bool Frictionline::crossSide(const Edge& side) {
         velocity_ = oldVelocity;
         return true;
     }
+    shortSteps_ = 0;
     repeats_ = side == lastExit_ ? repeats_ + 1 : 0;
     lastExit_ = entry_;
     return std::min(outflow, backflow) <= pressure && repeats_ <= oscillationLimit;

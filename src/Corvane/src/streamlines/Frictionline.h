@@ -11,7 +11,8 @@ namespace yol {
 // at the place of its first surface that is nearest to the seed. Where another one touches, a new piece begins there.
 //
 // The line ends at the rim of all surfaces; where the velocity along the surface is zero or undefined; where the flow
-// of two faces presses on the side between them; and at the limits of the settings.
+// of two faces presses on the side between them, or from both sides on a line along a slender face, as at the trailing
+// edge of a wing; and at the limits of the settings.
 class Frictionline {
   public:
     // All lines: the parts of each surface, whose nodes are its vertices. See traceLines.
@@ -54,6 +55,7 @@ class Frictionline {
     Edge lastExit_;
     int repeats_ = 0;      // of that exit
     int stepsInPlace_ = 0; // around a vertex
+    int shortSteps_ = 0;   // in a row, within the face
 };
 
 } // namespace yol

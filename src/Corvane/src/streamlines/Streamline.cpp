@@ -128,6 +128,25 @@ double Streamline::findErrorBetween(const Point& end, std::optional<TripletD> ha
     return deviation.length() * std::fabs(end.time - current_.time) * (2. / 3);
 }
 
+// The greatest error of a step with two velocities cancels on the way back, so that it would add up unseen: in a vortex
+// the lines would drift outwards. The velocity in the middle of the bent line takes it away.
+std::optional<Streamline::Correction> Streamline::correct(const Point& end) {
+    const double time = end.time - current_.time;
+    const auto findVelocity = [this](const TripletD& place) {
+        const FlowProbe* there = findProbe(place, 0);
+        return there ? there->getVelocity() : std::nullopt;
+    };
+    const TripletD bend = (current_.velocity - end.velocity) * (time / 8);
+    const std::optional<TripletD> halfway = findVelocity((current_.position + end.position) * 0.5 + bend);
+    if (!halfway)
+        return {};
+    const TripletD mean = (current_.velocity + end.velocity) * 0.5, even = current_.position + mean * time;
+    const TripletD shift = (*halfway - mean) * (time * 2 / 3), ofBend = (end.position - even) * (1. / 3);
+    const TripletD nearer = even + shift;
+    const TripletD changed = findVelocity(nearer).value_or(end.velocity) - end.velocity; // by the error itself
+    return Correction{nearer + changed * (time / 2), (shift - ofBend).length()};
+}
+
 // The error of a step is by how much the way back misses its start.
 Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& target,
                                            const std::optional<TripletD>& halfway, double tolerance) {
@@ -135,7 +154,7 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
     if (!velocity)
         return Outcome::ends;
     const shapeIndex element = there.getElement();
-    const Point trial{target, *velocity, current_.time + step_};
+    Point trial{target, *velocity, current_.time + step_};
     const double length = (target - current_.position).length();
     const FlowProbe::Measures reached = there.measureElement(*velocity);
     // At the edge of a fast jet, short steps are no sign that the line comes to rest, as they are at a wall.
@@ -154,7 +173,9 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
         step_ /= excess < 10 ? std::max(excess, 1.1) : 10;
         return shorter;
     }
-    const double between = findErrorBetween(trial, halfway) / tolerance;
+    const auto corrected =
+        settings_.method == StreamSettings::Method::rungeKutta2 ? correct(trial) : std::optional<Correction>();
+    const double between = (corrected ? corrected->errorBetween : findErrorBetween(trial, halfway)) / tolerance;
     if (between > 1 && length > 4 * tolerance) {
         step_ /= 2;
         return shorter;
@@ -165,7 +186,11 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
     }
     if (&there != &probe_ && !(there.moveNear(current_.position, elementSize_) && enter(there)))
         return Outcome::ends;
-    if (!probe_.moveInto(element, target))
+    const bool isNearer = corrected && between <= 1 && (corrected->position - target).length() <= 4 * tolerance &&
+                          probe_.moveTo(corrected->position) && probe_.getVelocity();
+    if (isNearer)
+        trial = {corrected->position, *probe_.getVelocity(), trial.time};
+    else if (!probe_.moveInto(element, target))
         return Outcome::ends;
     accept(trial, reached, true);
     const double worst = std::max(excess, std::min(between, 1.));

@@ -43,6 +43,11 @@ class Streamline {
     double findBorder(const TripletD& way);
     double getReach(const FlowProbe::Measures& element) const;
     double findErrorBetween(const Point& end, std::optional<TripletD> halfway = {}); // moves the probe
+    struct Correction {
+        TripletD position;
+        double errorBetween;
+    };
+    std::optional<Correction> correct(const Point& end); // moves the probe; none where the middle has no velocity
     Outcome pass(const StreamBoundary& boundary);
     bool passPeriodic(const StreamBoundary& boundary);
     bool passToRepeat(StreamBoundary::Kind joint);

@@ -11,11 +11,16 @@
 
 namespace yol {
 
+// Null for other variables.
+static const ZAQObject* findComponentObject(const std::string& name) {
+    const ZAQObject* const object = VariableUtilities::findVariableObject(name);
+    return object && object->getValue("Recipe") == "Vector Component" ? object : nullptr;
+}
+
 Variable* TurboGeometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
     if (isExpression || includes(location, VarLocation::FaceAndElement))
         return Geometry::makeVariable(name, isExpression, location);
-    if (const ZAQObject* object = VariableUtilities::findVariableObject(name);
-        object && object->getValue("Recipe") == "Vector Component") {
+    if (const ZAQObject* object = findComponentObject(name)) {
         const std::string vector = object->getValue("Variable");
         if (TurboVariables::findEntry(vector) || AverageName::parse(vector))
             return makeComponentVariable(vector, name, object->getIntValue("Component Index") - 1, VarLocation::Vertex);
@@ -38,6 +43,20 @@ Variable* TurboGeometry::makeVariable(const std::string& name, bool isExpression
 
 const Variable* TurboGeometry::getOwnVariable(const std::string& name) {
     return AverageName::parse(name) ? getVariable(name) : nullptr;
+}
+
+std::string TurboGeometry::findBorrowedAlone(const Names& variables) const {
+    const GeometricZAQObject* const object = GeometricZAQObject::find(getName());
+    std::string borrowed;
+    for (const std::string& name : FunctionCalculator::findSources(variables)) {
+        const ZAQObject* const component = findComponentObject(name);
+        const auto average = AverageName::parse(component ? component->getValue("Variable") : name);
+        if (average && object && average->object == object->getName())
+            return "";
+        if (average)
+            borrowed = name;
+    }
+    return borrowed;
 }
 
 Variable* TurboGeometry::keep(const std::string& name, std::unique_ptr<Variable> values) {

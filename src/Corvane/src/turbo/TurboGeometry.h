@@ -1,19 +1,21 @@
 #pragma once
 
 #include "Corvane/src/turbo/CircumferentialAverages.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Geometry/CutPart.h"
 
 namespace yol {
 
 // The geometry of a turbo surface or line in one domain. Its turbo coordinates are those of its own points, also where
 // these lie within a blade; its circumferential averages ("Pressure ACA on Line 1") are made when they are asked for.
-class TurboGeometry : public CutPart {
+class TurboGeometry : public CutPart, public BorrowerIF {
   public:
     using CutPart::CutPart;
 
     void deleteAverages();
     bool hasOwnValues() const override { return true; }
     const Variable* getOwnVariable(const std::string& name) override;
+    std::string findBorrowedAlone(const std::vector<std::string>& variables) const override;
 
     TurboPlaces places;                     // of its vertices; found at the first request unless its builder knows them
     std::optional<float> exactSpan;         // of a slice, whose facets lie a little beside it

@@ -256,3 +256,21 @@ TEST_F(ObjectFilesTest, StlFilesMayBeTextOrBinary) {
     EXPECT_NEAR(evaluate("areaAve(Hump)@Coarse"), 0.25, 1e-5);
     EXPECT_EQ(warnings.size(), 1u) << "its points are those of the file";
 }
+
+// As others write them, their values are those at their own points.
+TEST_F(ObjectFilesTest, TellSurfacesThatAreCoarserThanTheMesh) {
+    const auto countWarnings = [&](const std::string& mesh) {
+        warnings.clear();
+        for (const std::string name : {"Hub", "Cut"})
+            run("USER SURFACE:" + name + " in " + mesh + "\n  Input File = " + folder + name + ".csv\nEND\n");
+        return warnings.size();
+    };
+    load("machine.res", resultswriter::writeAnnulus, "", 5000);
+    run("PLANE:Cut\n  Option = XY Plane\n  Z = 0.4 [m]\nEND\n");
+    for (const auto& [name, place] : {std::pair<std::string, std::string>{"Hub", "Rotor Hub"}, {"Cut", "Cut"}})
+        run("EXPORT:\n  Location List = " + place + "\n  Variable List = X\nEND\n> export filename=" + folder + name +
+            ".csv\n");
+    EXPECT_EQ(countWarnings("Own"), 0u) << warnings.front();
+    load("finer.res", resultswriter::writeAnnulus, "", 100000);
+    EXPECT_EQ(countWarnings("Finer"), 2u);
+}

@@ -639,6 +639,41 @@ TEST_F(Streamlines, CircleOverACutThroughTheVerticesOfTheMesh) {
     EXPECT_NEAR(measure().length, 8 * 0.4 * std::sqrt(2), 0.1);
 }
 
+// As at the trailing edge of a wing, where the flow leaves the surface: it presses from both sides on a line in faces
+// that are 500 times as long as wide. A fast flow runs on along such a line.
+TEST_F(Streamlines, EndWhereTheyWouldCreepAlongAnEdge) {
+    writeBlock(folder + "block.res", {4, 40, 2}, {4, 0.08, 1}, false);
+    run("> load filename=" + folder + "block.res\n");
+    run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.3 [m]\nEND\nPOINT: Seed\n  Point = 0.1, 0.03, 0.3\nEND\n");
+    for (const auto& [speed, end] : {std::pair{"0.2", 0.2}, {"5", 4.}}) {
+        warnings.clear();
+        run(std::string("USER VECTOR VARIABLE: Flow\n  X Expression = ") + speed +
+            " [m s^-1]\n  Y Expression = if(Y < 0.039 [m], 1 [m s^-1], -1 [m s^-1])\n"
+            "  Z Expression = 0 [m s^-1]\nEND\n");
+        set("Streamline Type = Surface Streamline; Location List = Cut; Seed Point Type = Locations; Variable = Flow;"
+            "Seed Location List = Seed; Streamline Maximum Segments = 1000");
+        expectRange("X", 0.1, end, 0.1);
+        EXPECT_TRUE(warnings.empty()) << warnings.front();
+    }
+}
+
+// Three turns at 1 rad/s, in a mesh of few cells.
+TEST_F(Streamlines, CircleWithoutDriftingOutwards) {
+    writeCascade(folder + "cube.res", 1, "WALL");
+    run("> load filename=" + folder + "cube.res\n");
+    run("USER VECTOR VARIABLE: Whirl\n  X Expression = (0.5 [m] - Y) * 1 [s^-1]\n"
+        "  Y Expression = (X - 0.5 [m]) * 1 [s^-1]\n  Z Expression = 0 [m s^-1]\nEND\n"
+        "POINT: Seed\n  Option = XYZ\n  Point = 0.5 [m], 0.1 [m], 0.5 [m]\nEND\n");
+    for (const std::string solver : {"RungeKutta2", "RungeKutta4"}) {
+        SCOPED_TRACE(solver);
+        set("Location List = Seed; Variable = Whirl; Streamline Maximum Time = 18.849556 [s];"
+            "Streamline Solver Type = " +
+            solver);
+        for (const std::string extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(evaluate(extreme + "(sqrt((X - 0.5 [m])^2 + (Y - 0.5 [m])^2))@Lines"), 0.4, 0.004) << extreme;
+    }
+}
+
 // What solvers leave at a wall is the rounding of the flow beside it, unless all of the flow is as slow.
 TEST_F(Streamlines, KnowAWallWhereTheFlowStandsStill) {
     using namespace cgnsNodes;

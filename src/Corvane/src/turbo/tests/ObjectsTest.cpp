@@ -231,6 +231,19 @@ TEST_F(TurboObjects, LendTheirAveragesToPlotsAndOtherLines) {
                     3);
         expectNear(along("Front", "Loss"), std::vector<float>(along("Front", "X").size(), 1), 0.1);
     }
+    // Alone, the other line's average is no number of this one.
+    make("TURBO LINE:Front", "Colour Variable = Velocity"); // which makes the average and its components
+    const auto isKnown = [](const std::string& value) {
+        return ExpressionEvaluator::evalSingleValue("ave(" + value + ")@Front", "").getVal() != UNDEFINED;
+    };
+    const std::string front = "Pressure ACA on Front", back = "Pressure ACA on Back";
+    for (const std::string& own : {front, back + " / " + front, std::string("Velocity ACA on Front w")})
+        EXPECT_TRUE(isKnown(own)) << own;
+    make("USER SCALAR VARIABLE:Doubled", "Expression = 2 * " + back);
+    for (const std::string& alone : {back, back + " * Radius", std::string("Doubled")})
+        EXPECT_FALSE(isKnown(alone)) << alone;
+    EXPECT_EQ(std::exchange(warnings, {}).size(), 3u);
+
     // The difference follows the other line too, whose points now lie further out.
     make("TURBO LINE:Back", "Point Distribution Method = Equal Area");
     EXPECT_LT(along("Front", "Loss")[10], -10);
