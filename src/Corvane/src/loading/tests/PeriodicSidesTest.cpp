@@ -9,7 +9,7 @@ using namespace yol;
 
 namespace {
 
-constexpr int outwards = 5, around = 6, along = 4; // cells
+constexpr int outwards = 5, around = 24, along = 4; // cells
 constexpr double spin = 3;
 
 struct Flow {
@@ -63,7 +63,8 @@ class Mesh {
         parts.push_back({"Joints", "ZoneGridConnectivity_t", {}, joints});
         parts.push_back(solution("Flow", {location("CellCenter"), array("VelocityX", velocities_[0]),
                                           array("VelocityY", velocities_[1]), array("VelocityZ", velocities_[2]),
-                                          array("Temperature", temperatures_), array("Pressure", pressures_)}));
+                                          array("Temperature", temperatures_), array("Pressure", pressures_),
+                                          array("Density", densities_)}));
         return with(zone("Part", {int64_t(xyz_[0].size()), cells, 0},
                          {array("CoordinateX", xyz_[0]), array("CoordinateY", xyz_[1]), array("CoordinateZ", xyz_[2])}),
                     parts);
@@ -87,7 +88,7 @@ class Mesh {
         xyz_[2].push_back(k);
     }
     // Turns like a solid, or flows along; hotter on one half of the way around than on the other. The pressure rises on
-    // and on.
+    // and on, and so does the density while it goes up and down.
     void addCell(int i, int j, int k) {
         Longs corners;
         for (const int upper : {0, 1})
@@ -104,6 +105,7 @@ class Mesh {
         velocities_[2].push_back(5);
         temperatures_.push_back(300 + 10 * std::sin((2 * j + 1) * std::numbers::pi / around));
         pressures_.push_back(10 * j + 5);
+        densities_.push_back(temperatures_.back() + 0.3 * j);
         Longs& all = corners.size() == 8 ? hexahedra_ : prisms_;
         all.insert(all.end(), corners.begin(), corners.end());
     }
@@ -125,7 +127,7 @@ class Mesh {
     }
 
     const Flow& flow_;
-    Reals xyz_[3], velocities_[3], temperatures_, pressures_;
+    Reals xyz_[3], velocities_[3], temperatures_, pressures_, densities_;
     Longs hexahedra_, prisms_, quads_;
 };
 
@@ -145,6 +147,7 @@ TEST_F(CgnsWriters, GoOnBehindPeriodicSides) {
         const bool turns = flow.sectors > 0;
         EXPECT_NEAR(calculate("probe", "Side", "Temperature"), 300, 0.01);
         EXPECT_NEAR(calculate("probe", "Side", "Pressure"), 5, 0.01); // as it jumps there
+        EXPECT_NEAR(calculate("probe", "Side", "Density"), 300 + 10 * std::sin(std::numbers::pi / around), 0.01);
         EXPECT_NEAR(calculate("probe", "Side", "Velocity u"), turns ? 0 : 1, 1e-4);
         EXPECT_NEAR(calculate("probe", "Side", "Velocity v"), turns ? spin * radius : 2, 0.03 * spin * radius);
         EXPECT_NEAR(calculate("probe", "Side", "Velocity.Curl Z"), turns ? 2 * spin : 0, 0.02 * spin);
