@@ -60,8 +60,7 @@ struct StepsOver {
     bool areJumps() const {
         constexpr double rounding = 1e-6, noise = 1.5, bends = 0.025;
         for (size_t c = 0; c < 3; ++c)
-            if (steps[c] > rounding * size &&
-                (excess[c] > noise * beside[c] || std::abs(drift[c]) > bends * beside[c]))
+            if (steps[c] > rounding * size && (excess[c] > noise * beside[c] || std::abs(drift[c]) > bends * beside[c]))
                 return true;
         return false;
     }
