@@ -39,38 +39,22 @@ bool isPlaneOfSymmetry(const BoundaryFaces& boundary, const Variable& variable) 
            variable.getName().find("Vorticity") == std::string::npos;
 }
 
-// How values go on over a periodic side, summed up over its nodes.
-struct StepsOver {
-    double size = 0; // of the values
-    TripletD steps;  // from one element to the next, along each axis
-    TripletD beside; // before and behind the side
-    TripletD excess; // beyond their mean
-    TripletD drift;  // the same, where rises and falls cancel out
-
-    void add(const TripletD& value, const TripletD& step, const TripletD& before, const TripletD& behind) {
-        size += value.length();
-        for (size_t c = 0; c < 3; ++c) {
-            const double beyond = step[c] - (before[c] + behind[c]) / 2;
-            steps[c] += std::abs(step[c]);
-            beside[c] += std::abs(before[c]) + std::abs(behind[c]);
-            excess[c] += std::abs(beyond);
-            drift[c] += beyond;
-        }
-    }
-    bool areJumps() const {
-        constexpr double rounding = 1e-6, noise = 1.5, bends = 0.025;
-        for (size_t c = 0; c < 3; ++c)
-            if (steps[c] > rounding * size && (excess[c] > noise * beside[c] || std::abs(drift[c]) > bends * beside[c]))
-                return true;
-        return false;
-    }
-};
-
-// Not all is the same in each copy of a periodic flow: the pressure falls along an endless duct, and an angle grows
-// around an axis. Then the step over a side is quite another than those beside it. Told for each turn.
+// What a scalar has more on one side than in the copy behind it, beyond what it changes by beside that side: the
+// pressure falls along an endless duct, and an angle grows around an axis. Told for each turn; nothing where it isn't
+// the same all over the side, as that of a coordinate.
 template <class Mean, class TurnedMean>
-std::vector<bool> findJumps(const PeriodicNodes& nodes, Mean meanOf, TurnedMean turnedMeanOf) {
-    std::vector<StepsOver> steps(nodes.getTurns().size());
+std::vector<std::optional<float>> findRises(const PeriodicNodes& nodes, Mean meanOf, TurnedMean turnedMeanOf) {
+    constexpr double rounding = 1e-6, bends = 0.025, noise = 0.5;
+    struct Step {
+        uint32_t turn;
+        double rise;
+    };
+    struct Sums {
+        double size = 0, rise = 0, beside = 0, deviation = 0;
+        size_t count = 0;
+    };
+    std::vector<Step> steps;
+    std::vector<Sums> sums(nodes.getTurns().size());
     for (size_t i = 0; i < nodes.size(); ++i) {
         const std::optional<SharedNodes::Place> next = nodes.findNextInside(nodes[i]);
         for (const auto& [node, turn] : next ? nodes.getCopies(i) : std::span<const PeriodicNodes::Copy>()) {
@@ -81,15 +65,29 @@ std::vector<bool> findJumps(const PeriodicNodes& nodes, Mean meanOf, TurnedMean 
                                insideOther = turnedMeanOf(*nextToOther, turn);
             if (own.weight == 0 || inside.weight == 0 || other.weight == 0 || insideOther.weight == 0)
                 continue;
-            const TripletD value(own.mean), valueThere(other.mean);
-            steps[turn].add(value, value - valueThere, (valueThere - TripletD(insideOther.mean)) * 2,
-                            (TripletD(inside.mean) - value) * 2);
+            const double before = 2 * (double(other.mean[0]) - insideOther.mean[0]),
+                         behind = 2 * (double(inside.mean[0]) - own.mean[0]);
+            steps.push_back({turn, double(own.mean[0]) - other.mean[0] - (before + behind) / 2});
+            Sums& ofTurn = sums[turn];
+            ofTurn.size += std::abs(double(own.mean[0]));
+            ofTurn.rise += steps.back().rise;
+            ofTurn.beside += std::abs(before) + std::abs(behind);
+            ++ofTurn.count;
         }
     }
-    std::vector<bool> isJump;
-    for (const StepsOver& ofTurn : steps)
-        isJump.push_back(ofTurn.areJumps());
-    return isJump;
+    for (const Step& step : steps)
+        sums[step.turn].deviation += std::abs(step.rise - sums[step.turn].rise / double(sums[step.turn].count));
+    std::vector<std::optional<float>> rises;
+    for (const Sums& ofTurn : sums) {
+        const double least = rounding * ofTurn.size;
+        if (ofTurn.deviation > noise * ofTurn.beside + least)
+            rises.emplace_back();
+        else
+            rises.emplace_back(std::abs(ofTurn.rise) > bends * ofTurn.beside + least
+                                   ? float(ofTurn.rise / double(ofTurn.count))
+                                   : 0.f);
+    }
+    return rises;
 }
 
 } // namespace
@@ -293,16 +291,21 @@ std::vector<ScatterToNode::PeriodicMean> ScatterToNode::findPeriodicMeans() cons
             turned.mean = turn.value(turned.mean);
         return turned;
     };
-    const std::vector<bool> isJump = findJumps(*nodes, meanOf, turnedMeanOf);
+    // A velocity doesn't grow from copy to copy.
+    const auto rises = isVector ? std::vector<std::optional<float>>(nodes->getTurns().size(), 0.f)
+                                : findRises(*nodes, meanOf, turnedMeanOf);
     std::vector<PeriodicMean> means(nodes->size());
     parallelFor(nodes->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             auto& [whole, ownWeight] = means[i];
             const std::span<const PeriodicNodes::Copy> copies = nodes->getCopies(i);
-            const bool isAnyJump = std::ranges::any_of(copies, [&](const auto& copy) { return isJump[copy.turn]; });
+            const bool isSame = std::ranges::all_of(copies, [&](const auto& copy) { return rises[copy.turn] == 0.f; });
             for (const auto& [node, turn] : copies)
-                if (!isAnyJump || (nodes->leadsOverSide(turn) && !isJump[turn]))
-                    whole += turnedMeanOf(node, turn);
+                if (isSame || (nodes->leadsOverSide(turn) && rises[turn])) {
+                    WeightedMean there = turnedMeanOf(node, turn);
+                    there.mean[0] += *rises[turn];
+                    whole += there;
+                }
             const WeightedMean own = meanOf((*nodes)[i]);
             ownWeight = own.weight;
             if (whole.weight > 0)

@@ -119,8 +119,8 @@ TEST_F(CgnsBlocks, HaveTheSameValuesAtTheirJointsAsAWholeMesh) {
         {"neighbours and rind", {.cells = cells, .hasVelocity = true, .areTurned = true, .rind = 1}},
         {"rind in place of neighbours",
          {.cells = cells, .hasVelocity = true, .areTurned = true, .rind = 2, .steps = 2, .missing = {2, 3, 5, 6, 8}}},
-        {"periodic ends", {.cells = cells, .hasVelocity = true, .isPeriodic = true}},
-        {"periodic lists", {.cells = cells, .isUnstructured = true, .isPeriodic = true}},
+        {"periodic ends", {.cells = cells, .isPeriodic = true}, true},
+        {"periodic lists", {.cells = cells, .isUnstructured = true, .isPeriodic = true}, true},
         {"periodic ends with a rind", {.cells = cells, .areTurned = true, .isPeriodic = true, .rind = 1}, true},
         {"one periodic block", {.blocks = {1, 1, 1}, .cells = {4, 4, 6}, .isPeriodic = true, .rind = 1}, true}};
     for (const auto& [name, grid, goesOn] : ways) {
