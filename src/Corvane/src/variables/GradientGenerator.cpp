@@ -611,13 +611,9 @@ std::shared_ptr<const SectorCopies> findCopies(const std::vector<DomainGeometry*
     return copies->empty() ? nullptr : copies;
 }
 
-// The gradients in the domains that have copies.
-void calculateWithCopies(const SectorCopies& copies, const std::vector<std::unique_ptr<Source>>& sources,
-                         TROVDIImp& results, std::vector<TripletYOLVector>& gradients) {
-    std::vector<float> values(copies.getMesh().getNumElements());
-    for (const auto& [domain, turn, first] : copies.getParts())
-        sources[domain]->readTurned(turn, results,
-                                    std::span(values).subspan(first, sources[domain]->mesh->getNumElements()));
+// Gives the domains the gradients in a mesh of copies, from the values in its elements.
+template <class Copies>
+void calculateFrom(const Copies& copies, const std::vector<float>& values, std::vector<TripletYOLVector>& gradients) {
     TripletYOLVector slopes = calcScalarGradientElementLS(values, copies.getMesh());
     const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
         for (size_t i = 0; i < numbers.size(); ++i)
@@ -626,6 +622,16 @@ void calculateWithCopies(const SectorCopies& copies, const std::vector<std::uniq
     findSides(copies.getMesh(), copies.getOpenNodes(), MeshSides::Values::inElements)
         ->extend(slopes, copies.getMesh(), read);
     copies.spread(slopes, gradients);
+}
+
+// The gradients in the domains that have copies.
+void calculateWithCopies(const SectorCopies& copies, const std::vector<std::unique_ptr<Source>>& sources,
+                         TROVDIImp& results, std::vector<TripletYOLVector>& gradients) {
+    std::vector<float> values(copies.getMesh().getNumElements());
+    for (const auto& [domain, turn, first] : copies.getParts())
+        sources[domain]->readTurned(turn, results,
+                                    std::span(values).subspan(first, sources[domain]->mesh->getNumElements()));
+    calculateFrom(copies, values, gradients);
 }
 
 // Whether values are the same at both ends of periodic sides, as at the nodes of a flow that goes on there. Others
@@ -700,14 +706,7 @@ void calculateAtPeriodicSides(const PeriodicCopies& copies, const std::vector<st
                 values[i] = read(ofDomain[elements[i].number]);
         });
     }
-    TripletYOLVector slopes = calcScalarGradientElementLS(values, copies.getMesh());
-    const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
-        for (size_t i = 0; i < numbers.size(); ++i)
-            found[i] = values[numbers[i]];
-    };
-    findSides(copies.getMesh(), copies.getOpenNodes(), MeshSides::Values::inElements)
-        ->extend(slopes, copies.getMesh(), read);
-    copies.spread(slopes, gradients);
+    calculateFrom(copies, values, gradients);
 }
 
 using Components = std::array<const FloatYOLVector*, 3>;
