@@ -529,7 +529,7 @@ class Trimmer {
 
 static GeometryAutoPtr keepInSome(const Geometry& surface, const std::vector<Bend>& bends, Domains& domains,
                                   Domains& others, bool areFirst) {
-    if (domains.isEmpty())
+    if (domains.isEmpty() || surface.getNumFaces() == 0)
         return nullptr;
     const float tolerance = Preferences::instance()->getFloatValue("Interpolation Tolerance");
     const bool flat = !domains.areForBent();

@@ -69,6 +69,25 @@ struct PhaseVariable {
     bool isOfMixture = false; // only the phase's share of it counts
 };
 
+// In which domain each point of a surface lies, as the way of its vertices numbers them; a face goes with its first
+// corner that is in any.
+std::vector<int> findDomainNumbers(const Geometry& geometry, const Interpolant& ways, VarLocation location) {
+    std::vector<int> numbers;
+    if (location == VarLocation::Vertex)
+        for (size_t i = 0; i < geometry.getVertices().size(); ++i)
+            numbers.push_back(ways.getDomainNumber(i));
+    else
+        for (const ShapeSet* set : geometry.getFaceSets())
+            for (size_t face = 0; face < set->size(); ++face) {
+                int number = -1;
+                for (const int corner : set->getVertices(face))
+                    if (number < 0)
+                        number = ways.getDomainNumber(size_t(corner));
+                numbers.push_back(number);
+            }
+    return numbers;
+}
+
 // The points of a surface at which forces act.
 struct SurfacePoints {
     VarLocation location;
@@ -83,8 +102,11 @@ class SurfaceForce {
         : geometry_(geometry), isAtFaces_(points.location == VarLocation::Face), location_(points.location),
           areaVectors_(points.areaVectors), areas_(points.areas), normals_(points.normals),
           forces_(areaVectors_.size(), Triplet::undefined()), isOnWall_(isWall) {
-        if (PostGeometryVariableProvider::getFlowInterpolant(geometry) != geometry.getInterpolant())
+        const Interpolant* const ways = PostGeometryVariableProvider::getFlowInterpolant(geometry);
+        if (ways != geometry.getInterpolant())
             side_ = -1;
+        if (ways)
+            domainNumbers_ = findDomainNumbers(geometry, *ways, location_);
     }
 
     void addDomain(const std::string& domain, int number, const std::string& fluid) {
@@ -202,12 +224,11 @@ class SurfaceForce {
             if (field && field.size() != forces_.size())
                 throw internal::error(SystemMsg("Data consistency failure."));
 
-        const Interpolant* places = // in no volume where there is none
-            isOfSurfaceFile ? nullptr : PostGeometryVariableProvider::getFlowInterpolant(geometry_);
+        const bool isInVolume = !isOfSurfaceFile && !domainNumbers_.empty();
         const bool isFlat = isAtFaces_ && results_->isSecondForceComponentZero(domain_);
         for (size_t i = 0; i < forces_.size(); ++i) {
             const float p = (*pressure.scalars)[i];
-            if ((places && places->getDomainNumber(i) != number_) || p == UNDEFINED || areaVectors_[i].isUndefined() ||
+            if ((isInVolume && domainNumbers_[i] != number_) || p == UNDEFINED || areaVectors_[i].isUndefined() ||
                 (flow && (*flow.scalars)[i] == UNDEFINED) || (!isWall_ && (*velocity.vectors)[i].isUndefined()))
                 continue;
             const double share = fraction ? (*fraction.scalars)[i] : 1;
@@ -241,6 +262,7 @@ class SurfaceForce {
     const TripletYOLVector& areaVectors_;
     const FloatYOLVector& areas_;
     const TripletYOLVector& normals_;
+    std::vector<int> domainNumbers_; // of the points; none without a way to domains
     TripletYOLVector forces_;
     const bool isOnWall_;
     double side_ = 1; // -1: the fluid is on the other side of an immersed body's faces

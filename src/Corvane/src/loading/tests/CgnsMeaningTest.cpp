@@ -812,3 +812,28 @@ TEST_F(CgnsWriters, GiveForcesOnSurfacesAndTheirParts) {
         "  END\nEND\n");
     EXPECT_NEAR(calculate("force_x", "Half"), 4, 1) << "by the values at the vertices";
 }
+
+TEST_F(CgnsWriters, GiveForcesOnPartsWithMoreFacesThanVertices) {
+    constexpr int nodes = 11;
+    std::vector<int64_t> prisms;
+    for (int j = 0; j + 1 < nodes; ++j)
+        for (int i = 0; i + 1 < nodes; ++i) {
+            const int a = 1 + i + nodes * j, b = a + 1, c = b + nodes, d = a + nodes;
+            for (const std::array<int, 3>& triangle : {std::array{a, b, c}, {a, c, d}})
+                for (const int level : {0, nodes * nodes})
+                    for (const int corner : triangle)
+                        prisms.push_back(corner + level);
+        }
+    const auto count = int64_t(prisms.size() / 6);
+    const Node values = solution("Values", {location("CellCenter"), array("Pressure", Reals(size_t(count), 7))});
+    const std::vector<int> ofFloor{1, nodes * nodes};
+    const Node wall{"Floor", "BC_t", "BCWall", {location("Vertex"), {"PointRange", "IndexRange_t", ofFloor}}};
+    const Node gas =
+        with(zone("Gas", {2 * nodes * nodes, count, 0}, lattice(nodes, nodes, 2)),
+             {section("Cells", 14, {1, count}, {connectivity(prisms)}), values, {"ZoneBC", "ZoneBC_t", {}, {wall}}});
+    open({base("Base", 3, {units(si), gas})});
+    run("ISO CLIP:Strip\n  Location List = Floor\n  ISO CLIP LIMITER:From\n    Variable = X\n    Value = 1.5 [m]\n"
+        "  END\n  ISO CLIP LIMITER:To\n    Variable = X\n    Limiter Operation = Less Or Equal To\n"
+        "    Value = 8.5 [m]\n  END\nEND\n");
+    EXPECT_NEAR(std::abs(calculate("force_z", "Strip")), 7 * 7 * 10, 0.01);
+}

@@ -144,3 +144,9 @@ TEST_F(TurnedRows, AreWholeInTheJointForWhoChoosesOne) {
         run("> delete " + surface.substr(0, surface.find('\n')) + "\n");
     }
 }
+
+TEST_F(TurnedRows, HaveNothingOfASurfaceWithoutRadius) {
+    openMachine({"", {0, 30}, {10, 30}, 30}, false);
+    run(makeCylinder("0"));
+    EXPECT_EQ(evaluate("count()@Cut"), 0);
+}
