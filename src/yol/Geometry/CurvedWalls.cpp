@@ -367,11 +367,12 @@ bool CurvedWalls::areBeside() const {
     return std::ranges::any_of(runs_, &Run::isBeside);
 }
 
+// Where the wall bends away the surface goes on in the flow: that doesn't count.
 float CurvedWalls::getReachAcross() const {
     double farthest = 0;
     for (const Run& run : runs_)
-        if (run.isOn || run.isBeside)
-            farthest = std::max({farthest, std::abs(run.least), std::abs(run.most), 0.01 * reach_});
+        if (run.most > 0 && (run.isOn || run.isBeside))
+            farthest = std::max({farthest, run.most, std::min(-run.least, 4 * run.most), 0.01 * reach_});
     return float(2 * farthest);
 }
 
