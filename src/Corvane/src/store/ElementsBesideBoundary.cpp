@@ -33,7 +33,7 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType, std
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
     if (!mesh || isOfWholeCell(variable.getName()))
         return;
-    constexpr size_t boundariesInTurns = 8;
+    constexpr size_t boundariesInTurns = 32; // that a group may have
     auto& known = mesh->getKept<LastUsed<decltype(places_), std::optional<SurfaceMeans>, boundariesInTurns>>();
     if (const auto& means = known.get(places_, [&] { return findMeans(*mesh, findFaces(*mesh)); }))
         means->moveToMiddles(values, variable.isVector() ? 3 : 1);

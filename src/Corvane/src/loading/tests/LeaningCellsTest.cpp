@@ -27,6 +27,12 @@ class LeaningCells : public CgnsWriters {
             .isUnstructured = joint.isUnstructured,
         };
         Nodes zones = grid.makeZones();
+        for (Node& zone : zones)
+            for (Node& part : zone.children)
+                if (part.label == "FlowSolution_t") {
+                    part.children.push_back(part.children[1]);
+                    part.children.back().name = "SkinFrictionMagnitude";
+                }
         if (isInParts)
             for (Node& part : zones[0].children)
                 if (part.label == "ZoneGridConnectivity_t")
@@ -72,6 +78,8 @@ TEST_F(LeaningCells, HaveTheirOwnValuesAtTheirBoundaries) {
             EXPECT_NEAR(evaluate(std::string("areaAve(") + variable + ")@Low X"), 100 + 7 * 1.5 + 10 * (2 - 3 * lean),
                         1e-3)
                 << variable << " " << lean;
+        EXPECT_NEAR(evaluate("areaAve(SkinFrictionMagnitude)@Low X"), 100 + 7 * 1.5 + 10 * (2 - 2.5 * lean), 1e-3)
+            << "of the wall already " << lean;
     }
 }
 
