@@ -2,8 +2,12 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
@@ -29,38 +33,72 @@ void ElementsBesideBoundary::gather(const std::vector<Source>& sources, int comp
     std::copy_n(sources[0].data, size() * size_t(components), out);
 }
 
-void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType, std::vector<float>& values) const {
-    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
-    if (!mesh || isOfWholeCell(variable.getName()))
+std::vector<float> ElementsBesideBoundary::readElements(const Variable& variable, VarType type,
+                                                        const ElementInterpolant& elements) {
+    if (variable.isVector()) {
+        TripletYOLVector vectors;
+        elements.interpolate({&variable}, type, vectors);
+        const float* const first = reinterpret_cast<const float*>(vectors.data());
+        return {first, first + 3 * vectors.size()};
+    }
+    FloatYOLVectorConcrete scalars;
+    elements.interpolate({&variable}, type, scalars);
+    return {scalars.begin(), scalars.end()};
+}
+
+void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
+    const std::string &domain = variable.getDomain(), &name = variable.getName();
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
+    TROVDIImp* results = OpenCases::getDI(domain, "");
+    if (!mesh || !results || isOfWholeCell(name))
         return;
+    const Meshes meshes = SharedNodes::findMeshes(*results);
+    const std::shared_ptr<const SharedNodes> shared =
+        SharedNodes::find(meshes, *results, name, SharedNodes::Common::slopes);
     constexpr size_t boundariesInTurns = 32; // that a group may have
-    auto& known = mesh->getKept<LastUsed<decltype(places_), std::optional<SurfaceMeans>, boundariesInTurns>>();
-    if (const auto& means = known.get(places_, [&] { return findMeans(*mesh, findFaces(*mesh)); }))
-        means->moveToMiddles(values, variable.isVector() ? 3 : 1);
+    auto& known = mesh->getKept<LastUsed<std::pair<decltype(places_), std::shared_ptr<const SharedNodes>>,
+                                         std::shared_ptr<const Surface>, boundariesInTurns>>();
+    const std::shared_ptr<const Surface> surface = known.get({places_, shared}, [&] {
+        return std::make_shared<const Surface>(findSurface(*mesh, meshes, *shared, *results));
+    });
+    if (!surface->means)
+        return;
+    const size_t own = values.size(), components = variable.isVector() ? 3 : 1;
+    for (const auto& [otherDomain, elements] : surface->next) {
+        const size_t end = values.size() + elements.size() * components;
+        const Variable* other = DataStorage::instance()->getVariable(name, otherDomain);
+        if (other && other->isVector() == variable.isVector())
+            std::ranges::copy(readElements(*other, type, ElementInterpolant(otherDomain, elements)),
+                              std::back_inserter(values));
+        values.resize(end, UNDEFINED);
+    }
+    surface->means->moveToMiddles(values, components);
+    values.resize(own);
+}
+
+static SurfaceMeans::Face makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number, int side,
+                                   int part) {
+    SurfaceMeans::Face face(FacePolygon(element.getFace(side), element.getVertices(), mesh.getVertices().data()));
+    face.part = part;
+    if (const Triplet& centre = mesh.getElementCenters()[number]; !centre.isUndefined())
+        face.offset = face.findFoot(TripletD(centre));
+    return face;
 }
 
 std::vector<SurfaceMeans::Face> ElementsBesideBoundary::findFaces(const DomainGeometry& mesh) const {
     const NumberedElements numbered(mesh);
-    const TripletYOLVector& centres = mesh.getElementCenters();
+    mesh.getElementCenters(); // made when first asked for
     std::vector<SurfaceMeans::Face> faces(size());
     parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const auto number = uint32_t(getElements()[i]);
-            const Shape element = numbered[number];
-            faces[i] = SurfaceMeans::Face(
-                FacePolygon(element.getFace(getPlaces()[i].side), element.getVertices(), mesh.getVertices().data()));
-            faces[i].part = getPlaces()[i].faceSet;
-            if (!centres[number].isUndefined())
-                faces[i].offset = faces[i].findFoot(TripletD(centres[number]));
+            faces[i] = makeFace(mesh, numbered[number], number, getPlaces()[i].side, getPlaces()[i].faceSet);
         }
     });
     return faces;
 }
 
-std::optional<SurfaceMeans> ElementsBesideBoundary::findMeans(const DomainGeometry& mesh,
-                                                              std::vector<SurfaceMeans::Face> faces) const {
-    if (!SurfaceMeans::areAnyBeside(faces))
-        return std::nullopt;
+std::vector<SurfaceMeans::Corner> ElementsBesideBoundary::findCorners(const DomainGeometry& mesh) const {
     const NumberedElements numbered(mesh);
     std::vector<SurfaceMeans::Corner> corners;
     for (size_t i = 0; i < size(); ++i) {
@@ -68,7 +106,93 @@ std::optional<SurfaceMeans> ElementsBesideBoundary::findMeans(const DomainGeomet
         for (const LocalNode node : element.getFace(getPlaces()[i].side))
             corners.push_back({element.getVertex(node), uint32_t(i)});
     }
-    return SurfaceMeans(std::move(faces), std::move(corners));
+    return corners;
+}
+
+// The face sets with which these boundaries go on in other domains, each with that of this one.
+static std::map<std::string, std::map<int, int>> findOtherFaceSets(const std::string& domain,
+                                                                   const std::set<int>& faceSets, TROVDIImp& results) {
+    std::map<std::string, std::map<int, int>> others;
+    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
+        for (const auto& [ownDomain, ownSets] : boundary.faceSets) {
+            const auto own = std::ranges::find_if(ownSets, [&](int set) { return faceSets.contains(set); });
+            if (ownDomain != domain || own == ownSets.end())
+                continue;
+            for (const auto& [otherDomain, otherSets] : boundary.faceSets)
+                for (const int other : otherSets)
+                    if (otherDomain != domain)
+                        others[otherDomain].emplace(other, *own);
+        }
+    return others;
+}
+
+ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const DomainGeometry& mesh, const Meshes& meshes,
+                                                                    const SharedNodes& shared,
+                                                                    TROVDIImp& results) const {
+    Surface surface;
+    std::vector<SurfaceMeans::Face> faces = findFaces(mesh);
+    if (!SurfaceMeans::areAnyBeside(faces))
+        return surface;
+    std::vector<SurfaceMeans::Corner> corners = findCorners(mesh);
+    const auto own = uint32_t(std::ranges::find(meshes, &mesh) - meshes.begin());
+    if (own == meshes.size()) {
+        surface.means.emplace(std::move(faces), std::move(corners));
+        return surface;
+    }
+    // Nodes that domains share have one number, below 0.
+    std::vector<int64_t> firsts;
+    for (int64_t count = 0; const DomainGeometry* each : meshes)
+        firsts.push_back(std::exchange(count, count + int64_t(each->getVertices().size())));
+    const auto numberOf = [&](uint32_t number, int64_t node) {
+        const int64_t group = shared.findGroup({number, uint32_t(node)});
+        return group < 0 ? firsts[number] + node : -1 - group;
+    };
+    std::set<int64_t> reached;
+    for (SurfaceMeans::Corner& corner : corners)
+        if (corner.node = numberOf(own, corner.node); corner.node < 0)
+            reached.insert(corner.node);
+    std::set<int> faceSets;
+    for (const Place& place : getPlaces())
+        faceSets.insert(place.faceSet);
+    const auto others = reached.empty() ? std::map<std::string, std::map<int, int>>()
+                                        : findOtherFaceSets(mesh.getName(), faceSets, results);
+    // The next faces tell of the slopes here, and those after them of the slopes there.
+    std::map<uint32_t, std::set<std::pair<uint32_t, int>>> found;
+    for (int row = 0; row < 2 && !others.empty(); ++row) {
+        std::set<uint32_t> around;
+        for (const int64_t node : reached)
+            if (node < 0)
+                for (const SharedVertices::Place& place : shared[size_t(-1 - node)])
+                    around.insert(place.mesh);
+        around.erase(own);
+        const std::set<int64_t> before = reached;
+        for (const uint32_t other : around) {
+            const auto sets = others.find(meshes[other]->getName());
+            if (sets == others.end())
+                continue;
+            const NumberedElements numbered(*meshes[other]);
+            std::vector<int> elements;
+            for (const auto& [faceSet, part] : sets->second)
+                forFaces(*meshes[other], {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto& nodes) {
+                    std::vector<int64_t> numbers;
+                    for (const int node : nodes)
+                        numbers.push_back(numberOf(other, node));
+                    const uint32_t element = numbered.numberOf(face.element);
+                    if (std::ranges::none_of(numbers, [&](int64_t node) { return before.contains(node); }) ||
+                        !found[other].emplace(element, face.side).second)
+                        return;
+                    for (const int64_t node : numbers)
+                        corners.push_back({node, uint32_t(faces.size())});
+                    reached.insert(numbers.begin(), numbers.end());
+                    faces.push_back(makeFace(*meshes[other], face.element, element, face.side, part));
+                    elements.push_back(int(element));
+                });
+            if (!elements.empty())
+                surface.next.emplace_back(meshes[other]->getName(), std::move(elements));
+        }
+    }
+    surface.means.emplace(std::move(faces), std::move(corners));
+    return surface;
 }
 
 } // namespace yol

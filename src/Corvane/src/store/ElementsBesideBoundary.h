@@ -9,7 +9,11 @@ namespace yol {
 
 class DomainGeometry;
 
-// Each face of a boundary has the value of the element behind it, brought along the boundary to the face's middle.
+class SharedNodes;
+class TROVDIImp;
+
+// Each face of a boundary has the value of the element behind it, brought along the boundary to the face's middle. The
+// boundary may go on in other domains.
 class ElementsBesideBoundary : public ElementsBehindFaces {
   public:
     struct Place {
@@ -30,10 +34,18 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
 
     const std::vector<Place>& getPlaces() const { return *places_; }
     std::vector<SurfaceMeans::Face> findFaces(const DomainGeometry& mesh) const;
-    // None when all have their values at their middles.
-    std::optional<SurfaceMeans> findMeans(const DomainGeometry& mesh, std::vector<SurfaceMeans::Face> faces) const;
+    std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh) const;
+    static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements);
 
   private:
+    struct Surface {
+        std::optional<SurfaceMeans> means;                          // none when all have their values at their middles
+        std::vector<std::pair<std::string, std::vector<int>>> next; // elements of other domains, whose faces follow
+    };
+    using Meshes = std::vector<const DomainGeometry*>;
+    Surface findSurface(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
+                        TROVDIImp& results) const;
+
     std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
 };
 

@@ -15,18 +15,6 @@
 
 namespace yol {
 
-static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements) {
-    if (variable.isVector()) {
-        TripletYOLVector vectors;
-        elements.interpolate({&variable}, type, vectors);
-        const float* const first = reinterpret_cast<const float*>(vectors.data());
-        return {first, first + 3 * vectors.size()};
-    }
-    FloatYOLVectorConcrete scalars;
-    elements.interpolate({&variable}, type, scalars);
-    return {scalars.begin(), scalars.end()};
-}
-
 // One of those that stand one after the other.
 static void convert(const FrameMotion& motion, const Triplet& place, float* xyz) {
     const Triplet velocity(xyz[0], xyz[1], xyz[2]);
@@ -168,8 +156,8 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
             }
         }
     }
-    if (const auto means = findMeans(*meshes[mesh], faces))
-        means->moveToMiddles(values, variable.isVector() ? 3 : 1);
+    if (SurfaceMeans::areAnyBeside(faces))
+        SurfaceMeans(faces, findCorners(*meshes[mesh])).moveToMiddles(values, variable.isVector() ? 3 : 1);
     convertOwn(false, [&](size_t i) { return Triplet(faces[i].middle); });
 }
 

@@ -28,7 +28,7 @@ class SurfaceMeans {
         int part = 0;     // of the surface: values jump between them
     };
     struct Corner {
-        int node;
+        int64_t node;
         uint32_t face;
     };
     SurfaceMeans(std::vector<Face> faces, std::vector<Corner> corners);
