@@ -126,6 +126,34 @@ static std::map<std::string, std::map<int, int>> findOtherFaceSets(const std::st
     return others;
 }
 
+namespace {
+
+// One number for each node of all meshes, below 0 for those that they share.
+class NodesOfAll {
+  public:
+    NodesOfAll(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared) : shared_(shared) {
+        for (int64_t count = 0; const DomainGeometry* mesh : meshes)
+            firsts_.push_back(std::exchange(count, count + int64_t(mesh->getVertices().size())));
+    }
+    int64_t numberOf(uint32_t mesh, int64_t node) const {
+        const int64_t group = shared_.findGroup({mesh, uint32_t(node)});
+        return group < 0 ? firsts_[mesh] + node : -1 - group;
+    }
+    std::set<uint32_t> findMeshesAt(const std::set<int64_t>& nodes) const {
+        std::set<uint32_t> meshes;
+        for (auto node = nodes.begin(); node != nodes.end() && *node < 0; ++node)
+            for (const SharedVertices::Place& place : shared_[size_t(-1 - *node)])
+                meshes.insert(place.mesh);
+        return meshes;
+    }
+
+  private:
+    const SharedNodes& shared_;
+    std::vector<int64_t> firsts_;
+};
+
+} // namespace
+
 ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const DomainGeometry& mesh, const Meshes& meshes,
                                                                     const SharedNodes& shared,
                                                                     TROVDIImp& results) const {
@@ -134,65 +162,58 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     std::vector<SurfaceMeans::Corner> corners = findCorners(mesh);
-    const auto own = uint32_t(std::ranges::find(meshes, &mesh) - meshes.begin());
-    if (own == meshes.size()) {
-        surface.means.emplace(std::move(faces), std::move(corners));
-        return surface;
-    }
-    // Nodes that domains share have one number, below 0.
-    std::vector<int64_t> firsts;
-    for (int64_t count = 0; const DomainGeometry* each : meshes)
-        firsts.push_back(std::exchange(count, count + int64_t(each->getVertices().size())));
-    const auto numberOf = [&](uint32_t number, int64_t node) {
-        const int64_t group = shared.findGroup({number, uint32_t(node)});
-        return group < 0 ? firsts[number] + node : -1 - group;
-    };
+    if (const auto own = std::ranges::find(meshes, &mesh); own != meshes.end())
+        surface.next = addNextFaces(uint32_t(own - meshes.begin()), meshes, shared, results, faces, corners);
+    surface.means.emplace(std::move(faces), std::move(corners));
+    return surface;
+}
+
+ElementsBesideBoundary::ElementsOfDomains
+ElementsBesideBoundary::addNextFaces(uint32_t own, const Meshes& meshes, const SharedNodes& shared, TROVDIImp& results,
+                                     std::vector<SurfaceMeans::Face>& faces,
+                                     std::vector<SurfaceMeans::Corner>& corners) const {
+    const NodesOfAll nodes(meshes, shared);
     std::set<int64_t> reached;
     for (SurfaceMeans::Corner& corner : corners)
-        if (corner.node = numberOf(own, corner.node); corner.node < 0)
+        if (corner.node = nodes.numberOf(own, corner.node); corner.node < 0)
             reached.insert(corner.node);
+    if (reached.empty())
+        return {};
     std::set<int> faceSets;
     for (const Place& place : getPlaces())
         faceSets.insert(place.faceSet);
-    const auto others = reached.empty() ? std::map<std::string, std::map<int, int>>()
-                                        : findOtherFaceSets(mesh.getName(), faceSets, results);
-    // The next faces tell of the slopes here, and those after them of the slopes there.
-    std::map<uint32_t, std::set<std::pair<uint32_t, int>>> found;
-    for (int row = 0; row < 2 && !others.empty(); ++row) {
-        std::set<uint32_t> around;
-        for (const int64_t node : reached)
-            if (node < 0)
-                for (const SharedVertices::Place& place : shared[size_t(-1 - node)])
-                    around.insert(place.mesh);
-        around.erase(own);
+    const auto otherFaceSets = findOtherFaceSets(meshes[own]->getName(), faceSets, results);
+
+    ElementsOfDomains next;
+    std::set<std::tuple<uint32_t, uint32_t, int>> known;
+    // The first row tells of the slopes here, and the second one of those in the first.
+    for (int row = 0; row < 2; ++row) {
         const std::set<int64_t> before = reached;
-        for (const uint32_t other : around) {
-            const auto sets = others.find(meshes[other]->getName());
-            if (sets == others.end())
+        for (const uint32_t other : nodes.findMeshesAt(before)) {
+            const DomainGeometry& mesh = *meshes[other];
+            const auto sets = otherFaceSets.find(mesh.getName());
+            if (sets == otherFaceSets.end())
                 continue;
-            const NumberedElements numbered(*meshes[other]);
-            std::vector<int> elements;
+            const NumberedElements numbered(mesh);
+            std::vector<int>& elements = next.emplace_back(mesh.getName(), std::vector<int>()).second;
             for (const auto& [faceSet, part] : sets->second)
-                forFaces(*meshes[other], {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto& nodes) {
+                forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto& ofFace) {
                     std::vector<int64_t> numbers;
-                    for (const int node : nodes)
-                        numbers.push_back(numberOf(other, node));
+                    for (const int node : ofFace)
+                        numbers.push_back(nodes.numberOf(other, node));
                     const uint32_t element = numbered.numberOf(face.element);
                     if (std::ranges::none_of(numbers, [&](int64_t node) { return before.contains(node); }) ||
-                        !found[other].emplace(element, face.side).second)
+                        !known.emplace(other, element, face.side).second)
                         return;
                     for (const int64_t node : numbers)
                         corners.push_back({node, uint32_t(faces.size())});
                     reached.insert(numbers.begin(), numbers.end());
-                    faces.push_back(makeFace(*meshes[other], face.element, element, face.side, part));
+                    faces.push_back(makeFace(mesh, face.element, element, face.side, part));
                     elements.push_back(int(element));
                 });
-            if (!elements.empty())
-                surface.next.emplace_back(meshes[other]->getName(), std::move(elements));
         }
     }
-    surface.means.emplace(std::move(faces), std::move(corners));
-    return surface;
+    return next;
 }
 
 } // namespace yol

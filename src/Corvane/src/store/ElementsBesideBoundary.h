@@ -8,7 +8,6 @@
 namespace yol {
 
 class DomainGeometry;
-
 class SharedNodes;
 class TROVDIImp;
 
@@ -38,13 +37,18 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements);
 
   private:
-    struct Surface {
-        std::optional<SurfaceMeans> means;                          // none when all have their values at their middles
-        std::vector<std::pair<std::string, std::vector<int>>> next; // elements of other domains, whose faces follow
-    };
     using Meshes = std::vector<const DomainGeometry*>;
+    using ElementsOfDomains = std::vector<std::pair<std::string, std::vector<int>>>;
+    struct Surface {
+        std::optional<SurfaceMeans> means; // none when all have their values at their middles
+        ElementsOfDomains next;            // those behind the faces that follow the own ones there
+    };
     Surface findSurface(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
                         TROVDIImp& results) const;
+    // Where the boundary goes on in other domains than this one.
+    ElementsOfDomains addNextFaces(uint32_t own, const Meshes& meshes, const SharedNodes& shared, TROVDIImp& results,
+                                   std::vector<SurfaceMeans::Face>& faces,
+                                   std::vector<SurfaceMeans::Corner>& corners) const;
 
     std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
 };

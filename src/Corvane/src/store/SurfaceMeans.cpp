@@ -126,8 +126,7 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
         });
         double& limit = step < 0 ? least : greatest;
         if (std::abs(step) > std::abs(limit - mean)) {
-            // At a rim the values go on beyond those of the neighbours, as far as all around have nearly the same
-            // slope.
+            // At a rim the values go on beyond those of the neighbours, as far as all around have about one slope.
             double smallest = step, largest = step; // by these slopes
             forNeighbours(face, [&](size_t other) {
                 if (isDefined(means[other * components + c])) {

@@ -9,8 +9,8 @@ namespace yol {
 
 class FacePolygon;
 
-// Means of the values on both sides of a surface, at its faces. Where the cells lean, such a mean belongs to a place
-// beside the middle of its face.
+// The values of the cells on one side of a surface, or their means on both sides, at its faces. Where the cells lean,
+// such a value belongs to a place beside the middle of its face.
 class SurfaceMeans {
   public:
     struct Face {
