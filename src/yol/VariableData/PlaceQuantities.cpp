@@ -1,6 +1,7 @@
 #include "yol/VariableData/PlaceQuantities.h"
 
 #include <algorithm>
+#include <cctype>
 #include <set>
 #include <string_view>
 
@@ -51,6 +52,16 @@ bool isShareOfPlace(const std::string& variable) {
         const bool isComponent = name.size() > 2 && name[name.size() - 2] == ' ';
         return isAny(isComponent ? name.substr(0, name.size() - 2) : name, &Quantity::isShare);
     });
+}
+
+bool isOfWholeCell(const std::string& variable) {
+    constexpr std::string_view ofWalls[] = {"wall", "skinfriction", "heatflux", "yplus"};
+    std::string plain;
+    for (const unsigned char c : variable)
+        if (std::isalnum(c))
+            plain += char(std::tolower(c));
+    return isShareOfPlace(variable) || isWrittenForFaces(variable) ||
+           std::ranges::any_of(ofWalls, [&](std::string_view word) { return plain.find(word) != std::string::npos; });
 }
 
 bool isOfSurfaces(const std::string& variable) {

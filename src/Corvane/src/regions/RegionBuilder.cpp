@@ -120,13 +120,13 @@ class RegionMesh {
         : mesh_(mesh), region_(region), isOnBoundary_(isOnBoundary), nodes_(nodes) {}
 
     void addFaceSets(const std::vector<int>& numbers);
-    void addFaces(const std::vector<int>& triples);
+    void addFaces(const std::vector<int>& triples, int faceSet = 0); // 0: of none
     void addElementSets(const std::vector<int>& numbers);
     void addElements(const std::map<int, std::set<int>>& elements);
     GeometryAutoPtr finish();
     std::unique_ptr<FaceToFaceInterpolant> makeFaceInterpolant() const;
     // Null when some faces lie between two elements.
-    std::unique_ptr<ElementsBehindFaces> findElementsBehind(bool isJoint) const;
+    std::unique_ptr<ElementsBesideBoundary> findElementsBehind(bool isJoint) const;
 
   private:
     std::vector<int> countElements() const;
@@ -150,6 +150,7 @@ class RegionMesh {
     std::vector<int> face_; // the one being read
     FaceLists faces_;
     std::array<std::vector<FaceToFaceInterpolant::Entry>, 3> origins_; // of the faces of each face set
+    std::array<std::vector<int>, 3> faceSets_;                         // of the mesh, for each of these
     bool hasInnerFaces_ = false;
     std::vector<std::unique_ptr<ShapeSet>> elements_;
     std::vector<int> elementOrigins_; // counted through all sets of the mesh
@@ -164,7 +165,7 @@ void RegionMesh::addFaceSets(const std::vector<int>& numbers) {
             continue; // the file has no faces there
         const trovdi::DIFaceSet& set = sets[static_cast<size_t>(number) - 1];
         hasInnerFaces_ |= set.kind == trovdi::DIFaceSet::hasInnerFaces;
-        set.kind == trovdi::DIFaceSet::vertexNumbered ? addVertexFaces(set.data) : addFaces(set.data);
+        set.kind == trovdi::DIFaceSet::vertexNumbered ? addVertexFaces(set.data) : addFaces(set.data, number);
     }
 }
 
@@ -177,7 +178,7 @@ void RegionMesh::addVertexFaces(const std::vector<int>& quadruples) {
     }
 }
 
-void RegionMesh::addFaces(const std::vector<int>& triples) {
+void RegionMesh::addFaces(const std::vector<int>& triples, int faceSet) {
     const ShapeSet* set = nullptr;
     int setNumber = 0;
     for (size_t i = 0; i + 2 < triples.size(); i += 3) {
@@ -196,8 +197,10 @@ void RegionMesh::addFaces(const std::vector<int>& triples) {
         face_.clear();
         for (const LocalNode corner : shape.getFace(face))
             face_.push_back(number(vertices[corner]));
-        if (const int faceSet = faces_.add(face_); faceSet >= 0)
-            origins_[static_cast<size_t>(faceSet)].push_back({setNumber - 1, element, face});
+        if (const int list = faces_.add(face_); list >= 0) {
+            origins_[static_cast<size_t>(list)].push_back({setNumber - 1, element, face});
+            faceSets_[static_cast<size_t>(list)].push_back(faceSet);
+        }
         if (isOnBoundary_)
             mesh_.setBoundaryFlag(setNumber - 1, element, face, region_);
     }
@@ -294,19 +297,21 @@ std::unique_ptr<FaceToFaceInterpolant> RegionMesh::makeFaceInterpolant() const {
     return interpolant;
 }
 
-std::unique_ptr<ElementsBehindFaces> RegionMesh::findElementsBehind(bool isJoint) const {
+std::unique_ptr<ElementsBesideBoundary> RegionMesh::findElementsBehind(bool isJoint) const {
     if (hasInnerFaces_)
         return nullptr;
     const std::vector<int> before = countElements();
-    std::vector<int> elements, sides;
-    for (const auto& faces : origins_)
-        for (const auto& [set, element, face] : faces) {
+    std::vector<int> elements;
+    std::vector<ElementsBesideBoundary::Place> places;
+    for (size_t list = 0; list < origins_.size(); ++list)
+        for (size_t i = 0; i < origins_[list].size(); ++i) {
+            const auto& [set, element, face] = origins_[list][i];
             elements.push_back(before[static_cast<size_t>(set)] + element);
-            sides.push_back(face);
+            places.push_back({face, faceSets_[list][i]});
         }
     if (isJoint)
-        return std::make_unique<ElementsBesideJoint>(mesh_.getName(), std::move(elements), std::move(sides));
-    return std::make_unique<ElementsBehindFaces>(mesh_.getName(), std::move(elements));
+        return std::make_unique<ElementsBesideJoint>(mesh_.getName(), std::move(elements), std::move(places));
+    return std::make_unique<ElementsBesideBoundary>(mesh_.getName(), std::move(elements), std::move(places));
 }
 
 } // namespace

@@ -11,24 +11,9 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
-#include "Corvane/src/store/SurfaceMeans.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Geometry/FacePolygon.h"
-#include "yol/Utilities/parallelFor.h"
 
 namespace yol {
-
-static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements) {
-    if (variable.isVector()) {
-        TripletYOLVector vectors;
-        elements.interpolate({&variable}, type, vectors);
-        const float* const first = reinterpret_cast<const float*>(vectors.data());
-        return {first, first + 3 * vectors.size()};
-    }
-    FloatYOLVectorConcrete scalars;
-    elements.interpolate({&variable}, type, scalars);
-    return {scalars.begin(), scalars.end()};
-}
 
 // One of those that stand one after the other.
 static void convert(const FrameMotion& motion, const Triplet& place, float* xyz) {
@@ -38,32 +23,6 @@ static void convert(const FrameMotion& motion, const Triplet& place, float* xyz)
     const Triplet converted = motion.convert(velocity, place);
     for (size_t c = 0; c < 3; ++c)
         xyz[c] = converted[c];
-}
-
-static std::vector<SurfaceMeans::Face> findFaces(const DomainGeometry& mesh, const std::vector<int>& elements,
-                                                 const std::vector<int>& sides) {
-    const NumberedElements numbered(mesh);
-    std::vector<SurfaceMeans::Face> faces(elements.size());
-    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            const Shape element = numbered[uint32_t(elements[i])];
-            faces[i] = SurfaceMeans::Face(
-                FacePolygon(element.getFace(sides[i]), element.getVertices(), mesh.getVertices().data()));
-        }
-    });
-    return faces;
-}
-
-static std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh, const std::vector<int>& elements,
-                                                     const std::vector<int>& sides) {
-    const NumberedElements numbered(mesh);
-    std::vector<SurfaceMeans::Corner> corners;
-    for (size_t i = 0; i < elements.size(); ++i) {
-        const Shape element = numbered[uint32_t(elements[i])];
-        for (const LocalNode node : element.getFace(sides[i]))
-            corners.push_back({element.getVertex(node), uint32_t(i)});
-    }
-    return corners;
 }
 
 // The face sets with which each domain touches another one.
@@ -83,25 +42,6 @@ static const Sides& findSides(const std::vector<const DomainGeometry*>& meshes, 
     });
 }
 
-Interpolant::Source ElementsBesideJoint::findSource(const Variable& variable, VarType type,
-                                                    std::vector<float>& memory) const {
-    const size_t components = variable.isVector() ? 3 : 1;
-    std::vector<float> none;
-    const Source behind = ElementsBehindFaces::findSource(variable, type, none);
-    if (behind.size == 0)
-        return behind;
-    memory.resize(size() * components);
-    ElementsBehindFaces::gather({behind}, int(components), memory.data());
-    mixWithOthers(variable, type, memory);
-    return {memory.data(), components, size()};
-}
-
-void ElementsBesideJoint::gather(const std::vector<Source>& sources, int components, float* out) const {
-    if (sources[0].size == 0)
-        return ElementsBehindFaces::gather(sources, components, out);
-    std::copy_n(sources[0].data, size() * size_t(components), out);
-}
-
 std::optional<ElementsBesideJoint> ElementsBesideJoint::addFaces(const DomainGeometry& mesh,
                                                                  const std::set<int>& faceSets) const {
     size_t count = 0;
@@ -110,24 +50,26 @@ std::optional<ElementsBesideJoint> ElementsBesideJoint::addFaces(const DomainGeo
             count += size_t(mesh.getDIFaceSetVec()[size_t(faceSet) - 1].count);
     if (count <= size())
         return std::nullopt;
-    std::vector<int> elements = getElements(), sides = sides_;
+    std::vector<int> elements = getElements();
+    std::vector<Place> places = getPlaces();
     std::set<std::pair<int, int>> faces;
     for (size_t i = 0; i < size(); ++i)
-        faces.emplace(elements[i], sides[i]);
+        faces.emplace(elements[i], places[i].side);
     const NumberedElements numbered(mesh);
-    forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {
-        const int element = int(numbered.numberOf(face.element));
-        if (faces.emplace(element, face.side).second) {
-            elements.push_back(element);
-            sides.push_back(face.side);
-        }
-    });
+    for (const int faceSet : faceSets)
+        forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            const int element = int(numbered.numberOf(face.element));
+            if (faces.emplace(element, face.side).second) {
+                elements.push_back(element);
+                places.push_back({face.side, faceSet});
+            }
+        });
     if (elements.size() == size())
         return std::nullopt;
-    return ElementsBesideJoint(mesh.getName(), std::move(elements), std::move(sides));
+    return ElementsBesideJoint(mesh.getName(), std::move(elements), std::move(places));
 }
 
-void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, std::vector<float>& values) const {
+void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
     if (!results || !isCgns(*results))
         return;
@@ -151,7 +93,8 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
     std::map<uint32_t, Beyond> ofMeshes;
     std::vector<bool> isBetweenFrames(size());
     for (size_t i = 0; i < size(); ++i)
-        for (const JointFaces::Contact& contact : joints->getContacts(mesh, uint32_t(getElements()[i]), sides_[i])) {
+        for (const JointFaces::Contact& contact :
+             joints->getContacts(mesh, uint32_t(getElements()[i]), getPlaces()[i].side)) {
             const double ratio = conductivities.findRatio({uint32_t(mesh), contact.node},
                                                           {contact.otherMesh, contact.otherNode}),
                          way = ratio * contact.way, ways = way + contact.otherWay;
@@ -182,15 +125,13 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
     };
     convertOwn(true, [&](size_t i) { return meshes[mesh]->getElementCenters()[size_t(getElements()[i])]; });
     const std::vector<float> behind = values;
-    std::vector<SurfaceMeans::Face> faces = findFaces(*meshes[mesh], getElements(), sides_);
+    std::vector<SurfaceMeans::Face> faces = findFaces(*meshes[mesh]);
     // The mean belongs between the feet of the elements, too.
     const auto addFoot = [&](size_t face, const DomainGeometry& there, int element, double share) {
         const TripletD centre(there.getElementCenters()[size_t(element)]);
         if (!centre.isUndefined())
             faces[face].offset += faces[face].findFoot(centre) * share;
     };
-    for (size_t i = 0; i < size(); ++i)
-        addFoot(i, *meshes[mesh], getElements()[i], 1);
     for (auto& [otherMesh, beyond] : ofMeshes) {
         const std::string& domain = meshes[otherMesh]->getName();
         const Variable* other = DataStorage::instance()->getVariable(name, domain);
@@ -211,13 +152,12 @@ void ElementsBesideJoint::mixWithOthers(const Variable& variable, VarType type, 
             if (i % components == 0) {
                 addFoot(face, *meshes[mesh], getElements()[face], -share);
                 addFoot(face, *meshes[otherMesh], beyond.elements[i / components], share);
-                faces[face].part = 2 * int64_t(otherMesh) + isBetweenFrames[face];
+                faces[face].part = -1 - 2 * int(otherMesh) - isBetweenFrames[face]; // no face set
             }
         }
     }
     if (SurfaceMeans::areAnyBeside(faces))
-        SurfaceMeans(faces, findCorners(*meshes[mesh], getElements(), sides_))
-            .moveToMiddles(values, variable.isVector() ? 3 : 1);
+        SurfaceMeans(faces, findCorners(*meshes[mesh])).moveToMiddles(values, variable.isVector() ? 3 : 1);
     convertOwn(false, [&](size_t i) { return Triplet(faces[i].middle); });
 }
 

@@ -10,14 +10,15 @@
 
 namespace yol {
 
-SurfaceMeans::Face::Face(const FacePolygon& polygon)
-    : middle(polygon.centreOfArea()), normal(polygon.normal().value_or(TripletD())) {
-    if (normal == TripletD())
+SurfaceMeans::Face::Face(const FacePolygon& polygon) : middle(polygon.centreOfArea()) {
+    const std::optional<TripletD> upright = polygon.normal();
+    if (!upright)
         return;
+    normal = Triplet(*upright);
     TripletD first = polygon[0] - polygon.mean();
-    first -= normal * first.dot(normal);
+    first -= *upright * first.dot(*upright);
     first.normalize();
-    const TripletD second = normal.cross(first);
+    const TripletD second = upright->cross(first);
     double xx = 0, xy = 0, yy = 0;
     for (size_t i = 0; i < polygon.size(); ++i) {
         const TripletD corner = polygon[i] - polygon.mean();
@@ -28,33 +29,35 @@ SurfaceMeans::Face::Face(const FacePolygon& polygon)
     }
     const double rest = xx > 0 ? yy - xy * xy / xx : 0;
     if (rest > 0) {
-        units[0] = first * (1 / std::sqrt(xx));
-        units[1] = (second - first * (xy / xx)) * (1 / std::sqrt(rest));
+        units[0] = Triplet(first * (1 / std::sqrt(xx)));
+        units[1] = Triplet((second - first * (xy / xx)) * (1 / std::sqrt(rest)));
     }
 }
 
 SurfaceMeans::SurfaceMeans(std::vector<Face> faces, std::vector<Corner> corners)
-    : faces_(std::move(faces)), corners_(std::move(corners)), ends_(corners_.size()), firsts_(faces_.size() + 1) {
-    tbb::parallel_sort(corners_, [](const Corner& a, const Corner& b) {
+    : faces_(std::move(faces)), ends_(corners.size()), firsts_(faces_.size() + 1) {
+    tbb::parallel_sort(corners, [](const Corner& a, const Corner& b) {
         return std::pair(a.node, a.face) < std::pair(b.node, b.face);
     });
-    for (const Corner& corner : corners_)
+    others_.reserve(corners.size());
+    for (const Corner& corner : corners) {
+        others_.push_back(corner.face);
         ++firsts_[corner.face + 1];
+    }
     std::partial_sum(firsts_.begin(), firsts_.end(), firsts_.begin());
-    std::vector<size_t> next(firsts_.begin(), firsts_.end() - 1);
-    for (size_t begin = 0, end = 0; begin < corners_.size(); begin = end) {
-        while (end < corners_.size() && corners_[end].node == corners_[begin].node)
+    std::vector<uint32_t> next(firsts_.begin(), firsts_.end() - 1);
+    for (size_t begin = 0, end = 0; begin < corners.size(); begin = end) {
+        while (end < corners.size() && corners[end].node == corners[begin].node)
             ++end;
         for (size_t i = begin; i < end; ++i)
-            ends_[next[corners_[i].face]++] = {uint32_t(begin), uint32_t(end)};
+            ends_[next[corners[i].face]++] = {uint32_t(begin), uint32_t(end)};
     }
 }
 
 bool SurfaceMeans::areAnyBeside(std::span<const Face> faces) {
     constexpr double considerable = 1e-3; // of the face's size
     return std::ranges::any_of(faces, [](const Face& face) {
-        return face.part >= 0 &&
-               std::hypot(face.offset.dot(face.units[0]), face.offset.dot(face.units[1])) > considerable;
+        return std::hypot(face.offset.dot(face.units[0]), face.offset.dot(face.units[1])) > considerable;
     });
 }
 
@@ -65,8 +68,8 @@ void SurfaceMeans::forNeighbours(size_t face, F visit) const {
     constexpr double bent = 0.5;
     for (size_t corner = firsts_[face]; corner < firsts_[face + 1]; ++corner)
         for (uint32_t i = ends_[corner][0]; i < ends_[corner][1]; ++i)
-            if (const uint32_t other = corners_[i].face; other != face && faces_[other].part == faces_[face].part &&
-                                                         faces_[other].normal.dot(faces_[face].normal) > bent)
+            if (const uint32_t other = others_[i]; other != face && faces_[other].part == faces_[face].part &&
+                                                   faces_[other].normal.dot(faces_[face].normal) > bent)
                 visit(other);
 }
 
@@ -81,8 +84,8 @@ SurfaceMeans::Slope SurfaceMeans::findSlope(size_t face, std::span<const float> 
         const float there = values[other * components + component];
         if (!isDefined(there))
             return;
-        const TripletD way = faces_[other].middle + faces_[other].offset - own.middle - own.offset;
-        const double u = way.dot(own.units[0]), v = way.dot(own.units[1]);
+        const TripletD way = faces_[other].middle - own.middle + TripletD(faces_[other].offset - own.offset);
+        const double u = way.dot(TripletD(own.units[0])), v = way.dot(TripletD(own.units[1]));
         xx += u * u;
         xy += u * v;
         yy += v * v;
@@ -101,32 +104,39 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
     const auto forAll = [&](auto work) {
         parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t face = begin; face < end; ++face)
-                for (size_t c = 0; c < components && faces_[face].part >= 0; ++c)
+                for (size_t c = 0; c < components; ++c)
                     if (isDefined(means[face * components + c]))
                         work(face, c);
         });
     };
     forAll([&](size_t face, size_t c) { slopes[face * components + c] = findSlope(face, means, components, c); });
-    const auto findStep = [&](size_t face, size_t c, const TripletD& way) {
+    const auto findStep = [&](size_t face, size_t c, const Triplet& way) {
         const Slope& slope = slopes[face * components + c];
         return slope.along[0] * way.dot(faces_[face].units[0]) + slope.along[1] * way.dot(faces_[face].units[1]);
     };
     forAll([&](size_t face, size_t c) {
-        const TripletD& offset = faces_[face].offset;
+        const Triplet& offset = faces_[face].offset;
         const double mean = means[face * components + c], step = -findStep(face, c, offset);
-        double least = mean, greatest = mean, common = step; // to all slopes around
+        double least = mean, greatest = mean;
         forNeighbours(face, [&](size_t other) {
-            const float there = means[other * components + c];
-            if (!isDefined(there))
-                return;
-            least = std::min(least, double(there));
-            greatest = std::max(greatest, double(there));
-            const double stepThere = -findStep(other, c, offset);
-            common = common * stepThere > 0 ? std::copysign(std::min(std::abs(common), std::abs(stepThere)), step) : 0;
+            if (const float there = means[other * components + c]; isDefined(there)) {
+                least = std::min(least, double(there));
+                greatest = std::max(greatest, double(there));
+            }
         });
-        // At a rim the values go on beyond those of the neighbours.
-        least = std::min(least, mean + common);
-        greatest = std::max(greatest, mean + common);
+        double& limit = step < 0 ? least : greatest;
+        if (std::abs(step) > std::abs(limit - mean)) {
+            // At a rim the values go on beyond those of the neighbours, as far as all around have about one slope.
+            double smallest = step, largest = step; // by these slopes
+            forNeighbours(face, [&](size_t other) {
+                if (isDefined(means[other * components + c])) {
+                    smallest = std::min(smallest, -findStep(other, c, offset));
+                    largest = std::max(largest, -findStep(other, c, offset));
+                }
+            });
+            limit = step < 0 ? std::min(least, mean + std::min(0.0, 2 * largest - smallest))
+                             : std::max(greatest, mean + std::max(0.0, 2 * smallest - largest));
+        }
         values[face * components + c] = float(std::clamp(mean + step, least, greatest));
     });
 }

@@ -9,25 +9,26 @@ namespace yol {
 
 class FacePolygon;
 
-// Means of the values on both sides of a surface, at its faces. Where the cells lean, such a mean belongs to a place
-// beside the middle of its face.
+// The values of the cells on one side of a surface, or their means on both sides, at its faces. Where the cells lean,
+// such a value belongs to a place beside the middle of its face.
 class SurfaceMeans {
   public:
     struct Face {
         Face() = default;
         explicit Face(const FacePolygon& polygon);
-        TripletD findFoot(const TripletD& place) const { // as seen from the middle, along the face
-            const TripletD way = place - middle;
-            return way - normal * way.dot(normal);
+        Triplet findFoot(const TripletD& place) const { // as seen from the middle, along the face
+            const TripletD way = place - middle, upright(normal);
+            return Triplet(way - upright * way.dot(upright));
         }
 
-        TripletD middle, normal;
-        TripletD units[2]; // the products with these tell a way along the face in parts of its size
-        TripletD offset;   // along the face, from its middle to where its mean belongs
-        int64_t part = -1; // of the surface: values jump between them. -1: the face keeps its value
+        TripletD middle;
+        Triplet normal;
+        Triplet units[2]; // the products with these tell a way along the face in parts of its size
+        Triplet offset;   // along the face, from its middle to where its mean belongs
+        int part = 0;     // of the surface: values jump between them
     };
     struct Corner {
-        int node;
+        int64_t node;
         uint32_t face;
     };
     SurfaceMeans(std::vector<Face> faces, std::vector<Corner> corners);
@@ -47,9 +48,9 @@ class SurfaceMeans {
     Slope findSlope(size_t face, std::span<const float> values, size_t components, size_t component) const;
 
     std::vector<Face> faces_;
-    std::vector<Corner> corners_;               // by node
-    std::vector<std::array<uint32_t, 2>> ends_; // of the corners at the same node, for each corner of each face
-    std::vector<size_t> firsts_;                // of these, for each face
+    std::vector<uint32_t> others_;              // the faces at each node
+    std::vector<std::array<uint32_t, 2>> ends_; // of those at the same node, for each corner of each face
+    std::vector<uint32_t> firsts_;              // of these, for each face
 };
 
 } // namespace yol

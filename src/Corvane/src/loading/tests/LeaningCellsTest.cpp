@@ -27,6 +27,12 @@ class LeaningCells : public CgnsWriters {
             .isUnstructured = joint.isUnstructured,
         };
         Nodes zones = grid.makeZones();
+        for (Node& zone : zones)
+            for (Node& part : zone.children)
+                if (part.label == "FlowSolution_t") {
+                    part.children.push_back(part.children[1]);
+                    part.children.back().name = "SkinFrictionMagnitude";
+                }
         if (isInParts)
             for (Node& part : zones[0].children)
                 if (part.label == "ZoneGridConnectivity_t")
@@ -65,11 +71,23 @@ TEST_F(LeaningCells, HaveTheirOwnValuesInTheirJoint) {
     }
 }
 
+TEST_F(LeaningCells, HaveTheirOwnValuesAtTheirBoundaries) {
+    for (const double lean : {0.0, -1.0, 0.5}) {
+        openBlocks({"", lean, 0, 4}, [](double y, double z) { return 100 + 7 * y + 10 * z; });
+        for (const char* variable : {"Pressure", "Velocity u"})
+            EXPECT_NEAR(evaluate(std::string("areaAve(") + variable + ")@Low X"), 100 + 7 * 1.5 + 10 * (2 - 3 * lean),
+                        1e-3)
+                << variable << " " << lean;
+        EXPECT_NEAR(evaluate("areaAve(SkinFrictionMagnitude)@Low X"), 100 + 7 * 1.5 + 10 * (2 - 2.5 * lean), 1e-3)
+            << "of the wall already " << lean;
+    }
+}
+
 // As beside a shock: the values lie between those on both sides of it.
-TEST_F(LeaningCells, MakeNoPeaksWhereValuesJumpAlongTheirJoint) {
+TEST_F(LeaningCells, MakeNoPeaksWhereValuesJumpAlongASurface) {
     for (const double lean : {-1, 1}) {
-        openBlocks({"", lean, 0, 6}, [](double, double z) { return z < 3 ? 100 : 500; });
-        for (const char* side : sides) {
+        openBlocks({"", lean, 0, 6}, [=](double, double z) { return z < (lean > 0 ? 1 : 4) ? 100 : 500; });
+        for (const char* side : {sides[0], sides[1], "Low X"}) {
             EXPECT_NEAR(evaluate(std::string("areaAve(max(Pressure, 500 [Pa]))@") + side), 500, 1e-3) << lean;
             EXPECT_NEAR(evaluate(std::string("areaAve(min(Pressure, 100 [Pa]))@") + side), 100, 1e-3) << lean;
         }

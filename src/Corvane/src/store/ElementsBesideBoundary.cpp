@@ -1,0 +1,219 @@
+#include "Corvane/src/store/ElementsBesideBoundary.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/VariableData/PlaceQuantities.h"
+
+namespace yol {
+
+Interpolant::Source ElementsBesideBoundary::findSource(const Variable& variable, VarType type,
+                                                       std::vector<float>& memory) const {
+    const size_t components = variable.isVector() ? 3 : 1;
+    std::vector<float> none;
+    const Source behind = ElementsBehindFaces::findSource(variable, type, none);
+    if (behind.size == 0)
+        return behind;
+    memory.resize(size() * components);
+    ElementsBehindFaces::gather({behind}, int(components), memory.data());
+    bringToFaces(variable, type, memory);
+    return {memory.data(), components, size()};
+}
+
+void ElementsBesideBoundary::gather(const std::vector<Source>& sources, int components, float* out) const {
+    if (sources[0].size == 0)
+        return ElementsBehindFaces::gather(sources, components, out);
+    std::copy_n(sources[0].data, size() * size_t(components), out);
+}
+
+std::vector<float> ElementsBesideBoundary::readElements(const Variable& variable, VarType type,
+                                                        const ElementInterpolant& elements) {
+    if (variable.isVector()) {
+        TripletYOLVector vectors;
+        elements.interpolate({&variable}, type, vectors);
+        const float* const first = reinterpret_cast<const float*>(vectors.data());
+        return {first, first + 3 * vectors.size()};
+    }
+    FloatYOLVectorConcrete scalars;
+    elements.interpolate({&variable}, type, scalars);
+    return {scalars.begin(), scalars.end()};
+}
+
+void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
+    const std::string &domain = variable.getDomain(), &name = variable.getName();
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
+    TROVDIImp* results = OpenCases::getDI(domain, "");
+    if (!mesh || !results || isOfWholeCell(name))
+        return;
+    const Meshes meshes = SharedNodes::findMeshes(*results);
+    const std::shared_ptr<const SharedNodes> shared =
+        SharedNodes::find(meshes, *results, name, SharedNodes::Common::slopes);
+    constexpr size_t boundariesInTurns = 32; // that a group may have
+    auto& known = mesh->getKept<LastUsed<std::pair<decltype(places_), std::shared_ptr<const SharedNodes>>,
+                                         std::shared_ptr<const Surface>, boundariesInTurns>>();
+    const std::shared_ptr<const Surface> surface = known.get({places_, shared}, [&] {
+        return std::make_shared<const Surface>(findSurface(*mesh, meshes, *shared, *results));
+    });
+    if (!surface->means)
+        return;
+    const size_t own = values.size(), components = variable.isVector() ? 3 : 1;
+    for (const auto& [otherDomain, elements] : surface->next) {
+        const size_t end = values.size() + elements.size() * components;
+        const Variable* other = DataStorage::instance()->getVariable(name, otherDomain);
+        if (other && other->isVector() == variable.isVector())
+            std::ranges::copy(readElements(*other, type, ElementInterpolant(otherDomain, elements)),
+                              std::back_inserter(values));
+        values.resize(end, UNDEFINED);
+    }
+    surface->means->moveToMiddles(values, components);
+    values.resize(own);
+}
+
+static SurfaceMeans::Face makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number, int side,
+                                   int part) {
+    SurfaceMeans::Face face(FacePolygon(element.getFace(side), element.getVertices(), mesh.getVertices().data()));
+    face.part = part;
+    if (const Triplet& centre = mesh.getElementCenters()[number]; !centre.isUndefined())
+        face.offset = face.findFoot(TripletD(centre));
+    return face;
+}
+
+std::vector<SurfaceMeans::Face> ElementsBesideBoundary::findFaces(const DomainGeometry& mesh) const {
+    const NumberedElements numbered(mesh);
+    mesh.getElementCenters(); // made when first asked for
+    std::vector<SurfaceMeans::Face> faces(size());
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const auto number = uint32_t(getElements()[i]);
+            faces[i] = makeFace(mesh, numbered[number], number, getPlaces()[i].side, getPlaces()[i].faceSet);
+        }
+    });
+    return faces;
+}
+
+std::vector<SurfaceMeans::Corner> ElementsBesideBoundary::findCorners(const DomainGeometry& mesh) const {
+    const NumberedElements numbered(mesh);
+    std::vector<SurfaceMeans::Corner> corners;
+    for (size_t i = 0; i < size(); ++i) {
+        const Shape element = numbered[uint32_t(getElements()[i])];
+        for (const LocalNode node : element.getFace(getPlaces()[i].side))
+            corners.push_back({element.getVertex(node), uint32_t(i)});
+    }
+    return corners;
+}
+
+// The face sets with which these boundaries go on in other domains, each with that of this one.
+static std::map<std::string, std::map<int, int>> findOtherFaceSets(const std::string& domain,
+                                                                   const std::set<int>& faceSets, TROVDIImp& results) {
+    std::map<std::string, std::map<int, int>> others;
+    for (const auto& [path, boundary] : results.getBoundaryGeometryInfoMap(false))
+        for (const auto& [ownDomain, ownSets] : boundary.faceSets) {
+            const auto own = std::ranges::find_if(ownSets, [&](int set) { return faceSets.contains(set); });
+            if (ownDomain != domain || own == ownSets.end())
+                continue;
+            for (const auto& [otherDomain, otherSets] : boundary.faceSets)
+                for (const int other : otherSets)
+                    if (otherDomain != domain)
+                        others[otherDomain].emplace(other, *own);
+        }
+    return others;
+}
+
+namespace {
+
+// One number for each node of all meshes, below 0 for those that they share.
+class NodesOfAll {
+  public:
+    NodesOfAll(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared) : shared_(shared) {
+        for (int64_t count = 0; const DomainGeometry* mesh : meshes)
+            firsts_.push_back(std::exchange(count, count + int64_t(mesh->getVertices().size())));
+    }
+    int64_t numberOf(uint32_t mesh, int64_t node) const {
+        const int64_t group = shared_.findGroup({mesh, uint32_t(node)});
+        return group < 0 ? firsts_[mesh] + node : -1 - group;
+    }
+    std::set<uint32_t> findMeshesAt(const std::set<int64_t>& nodes) const {
+        std::set<uint32_t> meshes;
+        for (auto node = nodes.begin(); node != nodes.end() && *node < 0; ++node)
+            for (const SharedVertices::Place& place : shared_[size_t(-1 - *node)])
+                meshes.insert(place.mesh);
+        return meshes;
+    }
+
+  private:
+    const SharedNodes& shared_;
+    std::vector<int64_t> firsts_;
+};
+
+} // namespace
+
+ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const DomainGeometry& mesh, const Meshes& meshes,
+                                                                    const SharedNodes& shared,
+                                                                    TROVDIImp& results) const {
+    Surface surface;
+    std::vector<SurfaceMeans::Face> faces = findFaces(mesh);
+    if (!SurfaceMeans::areAnyBeside(faces))
+        return surface;
+    std::vector<SurfaceMeans::Corner> corners = findCorners(mesh);
+    if (const auto own = std::ranges::find(meshes, &mesh); own != meshes.end())
+        surface.next = addNextFaces(uint32_t(own - meshes.begin()), meshes, shared, results, faces, corners);
+    surface.means.emplace(std::move(faces), std::move(corners));
+    return surface;
+}
+
+ElementsBesideBoundary::ElementsOfDomains
+ElementsBesideBoundary::addNextFaces(uint32_t own, const Meshes& meshes, const SharedNodes& shared, TROVDIImp& results,
+                                     std::vector<SurfaceMeans::Face>& faces,
+                                     std::vector<SurfaceMeans::Corner>& corners) const {
+    const NodesOfAll nodes(meshes, shared);
+    std::set<int64_t> reached;
+    for (SurfaceMeans::Corner& corner : corners)
+        if (corner.node = nodes.numberOf(own, corner.node); corner.node < 0)
+            reached.insert(corner.node);
+    if (reached.empty())
+        return {};
+    std::set<int> faceSets;
+    for (const Place& place : getPlaces())
+        faceSets.insert(place.faceSet);
+    const auto otherFaceSets = findOtherFaceSets(meshes[own]->getName(), faceSets, results);
+
+    ElementsOfDomains next;
+    std::set<std::tuple<uint32_t, uint32_t, int>> known;
+    // The first row tells of the slopes here, and the second one of those in the first.
+    for (int row = 0; row < 2; ++row) {
+        const std::set<int64_t> before = reached;
+        for (const uint32_t other : nodes.findMeshesAt(before)) {
+            const DomainGeometry& mesh = *meshes[other];
+            const auto sets = otherFaceSets.find(mesh.getName());
+            if (sets == otherFaceSets.end())
+                continue;
+            const NumberedElements numbered(mesh);
+            std::vector<int>& elements = next.emplace_back(mesh.getName(), std::vector<int>()).second;
+            for (const auto& [faceSet, part] : sets->second)
+                forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto& ofFace) {
+                    std::vector<int64_t> numbers;
+                    for (const int node : ofFace)
+                        numbers.push_back(nodes.numberOf(other, node));
+                    const uint32_t element = numbered.numberOf(face.element);
+                    if (std::ranges::none_of(numbers, [&](int64_t node) { return before.contains(node); }) ||
+                        !known.emplace(other, element, face.side).second)
+                        return;
+                    for (const int64_t node : numbers)
+                        corners.push_back({node, uint32_t(faces.size())});
+                    reached.insert(numbers.begin(), numbers.end());
+                    faces.push_back(makeFace(mesh, face.element, element, face.side, part));
+                    elements.push_back(int(element));
+                });
+        }
+    }
+    return next;
+}
+
+} // namespace yol

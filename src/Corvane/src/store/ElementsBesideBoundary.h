@@ -1,0 +1,56 @@
+#pragma once
+
+#include "Corvane/src/store/SurfaceMeans.h"
+#include "yol/Geometry/ElementInterpolant.h"
+
+#include <optional>
+
+namespace yol {
+
+class DomainGeometry;
+class SharedNodes;
+class TROVDIImp;
+
+// Each face of a boundary has the value of the element behind it, brought along the boundary to the face's middle. The
+// boundary may go on in other domains.
+class ElementsBesideBoundary : public ElementsBehindFaces {
+  public:
+    struct Place {
+        int side; // of the element: the face
+        int faceSet;
+    };
+    // The elements count through all sets of the domain. Values jump between face sets.
+    ElementsBesideBoundary(const std::string& domain, std::vector<int> elements, std::vector<Place> places)
+        : ElementsBehindFaces(domain, std::move(elements)),
+          places_(std::make_shared<const std::vector<Place>>(std::move(places))) {}
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsBesideBoundary>(*this); }
+
+  protected:
+    void gather(const std::vector<Source>& sources, int components, float* out) const override;
+    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
+    // Turns the values of the elements into those of the faces.
+    virtual void bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const;
+
+    const std::vector<Place>& getPlaces() const { return *places_; }
+    std::vector<SurfaceMeans::Face> findFaces(const DomainGeometry& mesh) const;
+    std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh) const;
+    static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements);
+
+  private:
+    using Meshes = std::vector<const DomainGeometry*>;
+    using ElementsOfDomains = std::vector<std::pair<std::string, std::vector<int>>>;
+    struct Surface {
+        std::optional<SurfaceMeans> means; // none when all have their values at their middles
+        ElementsOfDomains next;            // those behind the faces that follow the own ones there
+    };
+    Surface findSurface(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
+                        TROVDIImp& results) const;
+    // Where the boundary goes on in other domains than this one.
+    ElementsOfDomains addNextFaces(uint32_t own, const Meshes& meshes, const SharedNodes& shared, TROVDIImp& results,
+                                   std::vector<SurfaceMeans::Face>& faces,
+                                   std::vector<SurfaceMeans::Corner>& corners) const;
+
+    std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
+};
+
+} // namespace yol
