@@ -26,24 +26,22 @@ Passage readPassage(const ZAQObject& side) {
         const std::vector<float> parts = side.getFloatArray(parameter);
         return parts.size() == 3 ? Triplet(parts) : Triplet();
     };
-    if (side.getValue("Periodicity Type") == "Rotation") {
-        constexpr double whole = 2 * std::numbers::pi, least = 1e-3;
-        const Triplet from = readPoint("Rotation Axis From"), to = readPoint("Rotation Axis To");
-        const double angle = std::abs(std::remainder(double(side.getFloatValue("Rotation Angle", "radian")), whole));
-        if (from == to || !(angle > least))
-            return passage;
-        passage.width = angle;
-        for (int i = 1; (i - 0.5) * angle < whole / 2; ++i)
-            for (const int steps : {i, -i}) {
-                passage.ways.emplace_back().setReferencePoint(from);
-                passage.ways.back().setRotationMatrixAndInverse(to - from, steps * angle);
-            }
-    } else if (const Triplet shift = readPoint("Translation Vector"); shift.length() > 0) {
-        passage.width = shift.length();
-        for (int i = 1; i <= farthest; ++i)
-            for (const int steps : {i, -i})
-                passage.ways.emplace_back().setTranslationVector(shift * double(steps));
+    constexpr double whole = 2 * std::numbers::pi, least = 1e-3;
+    passage.turns = side.getValue("Periodicity Type") == "Rotation";
+    if (passage.turns) {
+        passage.from = readPoint("Rotation Axis From");
+        passage.along = readPoint("Rotation Axis To") - passage.from;
+        passage.period = std::abs(std::remainder(double(side.getFloatValue("Rotation Angle", "radian")), whole));
+    } else {
+        passage.along = readPoint("Translation Vector");
+        passage.period = passage.along.length();
     }
+    if (passage.along.length() == 0 || !(passage.period > (passage.turns ? least : 0)))
+        return {};
+    passage.width = passage.period;
+    for (int i = 1; passage.turns ? (i - 0.5) * passage.period < whole / 2 : i <= farthest; ++i)
+        for (const int steps : {i, -i})
+            passage.ways.push_back(passage.moveBy(steps * passage.period));
     return passage;
 }
 
@@ -79,6 +77,25 @@ void addJoined(const TROVDIImp& results, Passages& passages) {
 }
 
 } // namespace
+
+GeomTransformer Passage::moveBy(double length) const {
+    GeomTransformer move;
+    if (turns) {
+        move.setReferencePoint(from);
+        move.setRotationMatrixAndInverse(along, length);
+    } else {
+        move.setTranslationVector(along * (length / period));
+    }
+    return move;
+}
+
+double Passage::findLength(const Triplet& start, const Triplet& end) const {
+    const TripletD direction = TripletD(along) * (1 / TripletD(along).length());
+    if (!turns)
+        return direction.dot(TripletD(end) - TripletD(start));
+    const TripletD a = TripletD(start) - TripletD(from), b = TripletD(end) - TripletD(from);
+    return std::atan2(direction.dot(a.cross(b)), a.dot(b) - direction.dot(a) * direction.dot(b));
+}
 
 std::vector<Passage> findPassages(const std::vector<std::string>& domains) {
     using Copies = SupplementaryGeometryUtilities;

@@ -9,20 +9,41 @@
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/PeriodicNodes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/TurnedVectors.h"
 
 namespace yol {
 
 // One of those that stand one after the other.
-static void convert(const FrameMotion& motion, const Triplet& place, float* xyz) {
-    const Triplet velocity(xyz[0], xyz[1], xyz[2]);
-    if (velocity.isUndefined())
+template <class F>
+static void change(float* xyz, F makeOther) {
+    const Triplet vector(xyz[0], xyz[1], xyz[2]);
+    if (vector.isUndefined())
         return;
-    const Triplet converted = motion.convert(velocity, place);
+    const Triplet other = makeOther(vector);
     for (size_t c = 0; c < 3; ++c)
-        xyz[c] = converted[c];
+        xyz[c] = other[c];
+}
+
+static void convert(const FrameMotion& motion, const Triplet& place, float* xyz) {
+    change(xyz, [&](const Triplet& velocity) { return motion.convert(velocity, place); });
+}
+
+static bool isSameInCopies(const Variable& variable, const std::vector<const DomainGeometry*>& meshes,
+                           TROVDIImp& results, const std::shared_ptr<const SharedNodes>& shared) {
+    const std::string& name = variable.getName();
+    if (variable.isVector() || isAlongAxes(name))
+        return variable.isVector() && !isSpread(name);
+    const auto periodic = PeriodicNodes::find(meshes, results, shared);
+    std::vector<SetValues> atNodes(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (periodic->hasSides(i))
+            if (const Variable* values = DataStorage::instance()->getVariable(name, meshes[i]->getName()))
+                atNodes[i] = SetValues(*values, VarLocation::Vertex, "All");
+    return periodic->areSame(atNodes);
 }
 
 // The face sets with which each domain touches another one.
@@ -80,30 +101,40 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
     const auto mesh = size_t(own - meshes.begin());
     const std::string& name = variable.getName();
     const std::string atRest = StationaryFrame::findVelocityAtRest(name, *results);
-    const std::vector<size_t> frames =
-        atRest.empty() ? std::vector<size_t>(meshes.size()) : StationaryFrame::findFrames(meshes, *results);
-    const Conductivities conductivities(meshes, *results, atRest.empty() ? name : atRest);
+    const std::string& shared = atRest.empty() ? name : atRest; // what both sides have in common
+    const bool isInOneFrame = StationaryFrame::isSeenFromDomain(shared);
+    const std::vector<size_t> frames = atRest.empty() && !isInOneFrame ? std::vector<size_t>(meshes.size())
+                                                                       : StationaryFrame::findFrames(meshes, *results);
+    const Conductivities conductivities(meshes, *results, shared);
     const auto joints = JointFaces::find(meshes, conductivities.getNodes(), *results);
 
     struct Beyond {
         std::vector<int> elements;
         std::vector<size_t> faces;
         std::vector<double> shares; // of the values there
+        std::vector<float> moved;
     };
     std::map<uint32_t, Beyond> ofMeshes;
     std::vector<bool> isBetweenFrames(size());
+    std::optional<bool> isSame; // in copies of a flow, once one lies beyond a face
     for (size_t i = 0; i < size(); ++i)
         for (const JointFaces::Contact& contact :
              joints->getContacts(mesh, uint32_t(getElements()[i]), getPlaces()[i].side)) {
+            const bool isOtherFrame = frames[mesh] != frames[contact.otherMesh];
+            if (contact.moved != 0 && !isSame)
+                isSame = isSameInCopies(variable, meshes, *results, conductivities.getNodes());
+            if ((isOtherFrame && isInOneFrame) || (contact.moved != 0 && !*isSame))
+                continue;
             const double ratio = conductivities.findRatio({uint32_t(mesh), contact.node},
                                                           {contact.otherMesh, contact.otherNode}),
                          way = ratio * contact.way, ways = way + contact.otherWay;
-            if (frames[mesh] != frames[contact.otherMesh])
+            if (isOtherFrame)
                 isBetweenFrames[i] = true;
             Beyond& beyond = ofMeshes[contact.otherMesh];
             beyond.elements.push_back(int(contact.otherElement));
             beyond.faces.push_back(i);
             beyond.shares.push_back(ways > 0 ? contact.part * way / ways : 0);
+            beyond.moved.push_back(contact.moved);
         }
     // One side may tell of the joint in several parts, and the other one in others.
     const Sides& sides = findSides(meshes, *results);
@@ -127,10 +158,13 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
     const std::vector<float> behind = values;
     std::vector<SurfaceMeans::Face> faces = findFaces(*meshes[mesh]);
     // The mean belongs between the feet of the elements, too.
-    const auto addFoot = [&](size_t face, const DomainGeometry& there, int element, double share) {
-        const TripletD centre(there.getElementCenters()[size_t(element)]);
+    const auto addFoot = [&](size_t face, size_t otherMesh, int element, double share, float moved = 0) {
+        const Triplet centre = meshes[otherMesh]->getElementCenters()[size_t(element)];
         if (!centre.isUndefined())
-            faces[face].offset += faces[face].findFoot(centre) * share;
+            faces[face].offset +=
+                faces[face].findFoot(
+                    TripletD(moved == 0 ? centre : joints->getMove(otherMesh, moved).transformVertex(centre))) *
+                share;
     };
     for (auto& [otherMesh, beyond] : ofMeshes) {
         const std::string& domain = meshes[otherMesh]->getName();
@@ -143,6 +177,11 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
             if (isBetweenFrames[beyond.faces[i]])
                 convert(motion, meshes[otherMesh]->getElementCenters()[size_t(beyond.elements[i])], &there[3 * i]);
         const size_t components = variable.isVector() ? 3 : 1;
+        for (size_t i = 0; variable.isVector() && i < beyond.moved.size(); ++i)
+            if (beyond.moved[i] != 0)
+                change(&there[3 * i], [move = joints->getMove(otherMesh, beyond.moved[i])](const Triplet& v) {
+                    return move.transformDirection(v);
+                });
         for (size_t i = 0; i < there.size(); ++i) {
             const size_t face = beyond.faces[i / components], at = face * components + i % components;
             if (!isDefined(behind[at]) || !isDefined(there[i]))
@@ -150,8 +189,8 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
             const double share = beyond.shares[i / components];
             values[at] += float(share * (double(there[i]) - behind[at]));
             if (i % components == 0) {
-                addFoot(face, *meshes[mesh], getElements()[face], -share);
-                addFoot(face, *meshes[otherMesh], beyond.elements[i / components], share);
+                addFoot(face, mesh, getElements()[face], -share);
+                addFoot(face, otherMesh, beyond.elements[i / components], share, beyond.moved[i / components]);
                 faces[face].part = -1 - 2 * int(otherMesh) - isBetweenFrames[face]; // no face set
             }
         }

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -65,8 +66,12 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
     return faces;
 }
 
+using MeshPairs = std::set<std::pair<uint32_t, uint32_t>>;
+// How much more the second mesh covers, in parts of the first. None of those that lie side by side as they are.
+using Stretches = std::map<std::pair<uint32_t, uint32_t>, double>;
+
 void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared, const FaceSets& walls,
-                   std::vector<std::vector<Contact>>& contacts) {
+                   const Stretches& stretches, std::vector<std::vector<Contact>>& contacts) {
     std::vector<std::vector<Face>> ofMeshes(meshes.size());
     parallelFor(meshes.size(), 1,
                 [&](size_t m, size_t) { ofMeshes[m] = findFaces(*meshes[m], uint32_t(m), shared, walls); });
@@ -88,7 +93,7 @@ void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const Share
             if (here.empty() || here.back().place() != all[i].place())
                 here.push_back(all[i]);
         }
-        if (here.size() == 2 && !isWall) {
+        if (here.size() == 2 && !isWall && !stretches.contains({here[0].mesh, here[1].mesh})) {
             add(here[0], here[1]);
             add(here[1], here[0]);
         }
@@ -100,8 +105,8 @@ std::pair<uint32_t, int> faceOf(const Contact& contact) {
 }
 
 // Which meshes have nodes in common, or some that lie between those of the other. One may touch itself.
-std::set<std::pair<uint32_t, uint32_t>> findTouching(const SharedNodes& shared) {
-    std::set<std::pair<uint32_t, uint32_t>> touching;
+MeshPairs findTouching(const SharedNodes& shared) {
+    MeshPairs touching;
     for (size_t group = 0; group < shared.size(); ++group)
         for (const SharedNodes::Place& place : shared[group])
             for (const SharedNodes::Place& other : shared[group])
@@ -112,6 +117,64 @@ std::set<std::pair<uint32_t, uint32_t>> findTouching(const SharedNodes& shared) 
         touching.emplace(node.neighbour, node.place.mesh);
     }
     return touching;
+}
+
+bool areOfOneMaterial(const trovdi::DIJoints& joints, const std::string& domain, const std::string& other) {
+    const auto one = joints.solids.find(domain), two = joints.solids.find(other);
+    return one == two || (one != joints.solids.end() && two != joints.solids.end() && !one->second.empty() &&
+                          one->second == two->second);
+}
+
+struct Beyond {
+    JointSurface::Place place;
+    double moved;
+};
+
+// On the other side itself, or on the copy of it that is nearest; `stretch` leads there from the point.
+std::optional<Beyond> findBeyond(const JointSurface& surface, const Triplet& point, const Triplet& outwards,
+                                 const Passage& passage, double stretch) {
+    constexpr double close = 1e-3; // in parts of the area of a face
+    const Triplet there = stretch == 0 ? point : passage.moveBy(stretch).transformVertex(point);
+    std::optional<Beyond> nearest;
+    const auto add = [&](const std::optional<JointSurface::Place>& place, double length) {
+        if (place && (!nearest || place->apart < nearest->place.apart))
+            nearest = {*place, length - stretch};
+        return nearest && nearest->place.apart < close;
+    };
+    bool isFound = add(surface.find(there, outwards), 0);
+    for (size_t way = 0; way < passage.ways.size() && !isFound; ++way)
+        isFound = add(surface.find(passage.ways[way].reverseVertex(there)), passage.getLength(way));
+    return nearest;
+}
+
+// As the results tell of the joint from both sides.
+MeshPairs findJoined(const std::vector<const DomainGeometry*>& meshes, const trovdi::DIJoints& joints) {
+    std::map<std::string, uint32_t> numbers;
+    for (const DomainGeometry* mesh : meshes)
+        numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
+    MeshPairs joined;
+    for (const trovdi::DIJoints::Side& side : joints.sides)
+        if (const auto own = numbers.find(side.domain), other = numbers.find(side.otherDomain);
+            own != numbers.end() && other != numbers.end())
+            joined.emplace(own->second, other->second);
+    std::erase_if(joined, [&, all = joined](const auto& pair) { return !all.contains({pair.second, pair.first}); });
+    return joined;
+}
+
+// Unless rows turn against each other, a few passages of the one may lie beside the other as they are.
+Stretches findStretches(const MeshPairs& joined, const std::vector<Passage>& passages,
+                        const std::vector<size_t>& frames) {
+    constexpr double rounding = 1e-3;
+    Stretches stretches;
+    for (const auto& [mesh, otherMesh] : joined) {
+        const Passage &own = passages[mesh], &other = passages[otherMesh];
+        if (own.ways.empty() || other.ways.empty() || own.turns != other.turns)
+            continue;
+        const double ratio = other.period / own.period, times = std::max(ratio, 1 / ratio);
+        if (std::abs(times - (frames[mesh] == frames[otherMesh] ? std::round(times) : 1)) > rounding)
+            stretches[{mesh, otherMesh}] = ratio - 1;
+    }
+    return stretches;
 }
 
 // Elements and sides, ascending.
@@ -128,10 +191,11 @@ std::vector<std::pair<uint32_t, int>> listFaces(const DomainGeometry& mesh, cons
 // Of faces that don't match, each part next to a corner takes the element that lies beyond its middle.
 std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainGeometry*>& meshes,
                                                  const SharedNodes& shared, const FaceSets& walls,
-                                                 const std::vector<trovdi::DIJoints::Side>& sides,
-                                                 const JointFaces& equalOnes) {
+                                                 const trovdi::DIJoints& joints, const JointFaces& equalOnes,
+                                                 const std::vector<Passage>& passages, const MeshPairs& joined,
+                                                 const Stretches& stretches) {
     std::map<std::pair<std::string, std::string>, std::vector<int>> setsBetween; // without walls
-    for (const trovdi::DIJoints::Side& side : sides)
+    for (const trovdi::DIJoints::Side& side : joints.sides)
         if (!contains(walls, side.domain, side.faceSet))
             setsBetween[{side.domain, side.otherDomain}].push_back(side.faceSet);
     std::map<uint32_t, std::vector<std::pair<uint32_t, int>>> wallFaces; // which a joint may list too
@@ -141,14 +205,23 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
             faces->second = listFaces(*meshes[mesh], {sets->second.begin(), sets->second.end()});
         return std::ranges::binary_search(faces->second, std::pair(element, side));
     };
+    MeshPairs pairs = findTouching(shared);
+    for (const auto& [own, other] : joined) // copies may touch where these don't
+        if (areOfOneMaterial(joints, meshes[own]->getName(), meshes[other]->getName()))
+            pairs.emplace(own, other);
     std::vector<std::vector<Contact>> found(meshes.size());
-    for (const auto& [own, other] : findTouching(shared)) {
+    for (const auto& [own, other] : pairs) {
         const DomainGeometry &mesh = *meshes[own], &neighbour = *meshes[other];
         const auto here = setsBetween.find({mesh.getName(), neighbour.getName()}),
                    there = setsBetween.find({neighbour.getName(), mesh.getName()});
         if (here == setsBetween.end() || there == setsBetween.end())
             continue;
         std::optional<JointSurface> surface; // most joints match
+        const Extents& box = meshes[std::min(own, other)]->getExtents();
+        const Triplet start = (box.min + box.max) * 0.5f; // of what is stretched, seen from both sides
+        const Passage none, &passage = own == other ? none : passages[other];
+        const auto stretched = stretches.find({own, other});
+        const double stretch = stretched == stretches.end() ? 0 : stretched->second;
         const NumberedElements elements(mesh), others(neighbour);
         forFaces(mesh, here->second, [&](const ElementFace& face, const auto& nodes) {
             const uint32_t element = elements.numberOf(face.element);
@@ -161,14 +234,19 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
             Triplet middle;
             for (const int node : nodes)
                 middle += mesh.getVertices()[size_t(node)] * (1 / float(nodes.size()));
-            for (const int node : nodes)
-                if (const auto place = surface->find((middle + mesh.getVertices()[size_t(node)]) * 0.5f, outwards)) {
-                    const uint32_t beyond = others.numberOf(place->face.element);
-                    if (!isWall(other, beyond, place->face.side))
-                        found[own].push_back({element, face.side, other, beyond, way,
-                                              findWay(neighbour, place->face, beyond), uint32_t(node), place->nodes[0],
-                                              1 / float(nodes.size())});
-                }
+            for (const int node : nodes) {
+                const Triplet place = (middle + mesh.getVertices()[size_t(node)]) * 0.5f;
+                const auto beyond = findBeyond(*surface, place, outwards, passage,
+                                               stretch == 0 ? 0 : stretch * passage.findLength(start, place));
+                if (!beyond)
+                    continue;
+                const ElementFace& otherFace = beyond->place.face;
+                const uint32_t there = others.numberOf(otherFace.element);
+                if (!isWall(other, there, otherFace.side))
+                    found[own].push_back({element, face.side, other, there, way, findWay(neighbour, otherFace, there),
+                                          uint32_t(node), beyond->place.nodes[0], 1 / float(nodes.size()),
+                                          float(beyond->moved)});
+            }
         });
     }
     return found;
@@ -195,10 +273,17 @@ std::shared_ptr<const JointFaces> JointFaces::find(const std::vector<const Domai
         walls[domain].insert(faceSet);
     auto made = std::make_shared<JointFaces>();
     made->ofMeshes_.resize(meshes.size());
-    addEqualFaces(meshes, *shared, walls, made->ofMeshes_);
+    std::vector<std::string> names;
+    for (const DomainGeometry* mesh : meshes)
+        names.push_back(mesh->getName());
+    made->passages_ = findPassages(names);
+    const MeshPairs joined = findJoined(meshes, joints);
+    const Stretches stretches = findStretches(joined, made->passages_, StationaryFrame::findFrames(meshes, results));
+    addEqualFaces(meshes, *shared, walls, stretches, made->ofMeshes_);
     for (std::vector<Contact>& contacts : made->ofMeshes_)
         std::ranges::sort(contacts, {}, faceOf);
-    const std::vector<std::vector<Contact>> others = findOtherFaces(meshes, *shared, walls, joints.sides, *made);
+    const std::vector<std::vector<Contact>> others =
+        findOtherFaces(meshes, *shared, walls, joints, *made, made->passages_, joined, stretches);
     for (size_t m = 0; m < meshes.size(); ++m) {
         std::vector<Contact>& contacts = made->ofMeshes_[m];
         contacts.insert(contacts.end(), others[m].begin(), others[m].end());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "yol/GeomDataAccess/Passages.h"
 
 #include <span>
 
@@ -8,7 +9,10 @@ namespace yol {
 
 class SharedNodes;
 
-// Where a face of one element lies upon those of others, in the joint of two domains or of one with itself.
+// Where a face of one element lies upon those of others, in the joint of two domains or of one with itself. Rows of a
+// machine may stand turned against each other: where the one ends, the next copy of its flow lies beyond the other.
+// Where one covers another angle than the other, its flow is stretched to that, as solvers do: so each side sees all of
+// the other one, and as much flows out of the one as into the other.
 class JointFaces {
   public:
     struct Contact {
@@ -18,14 +22,17 @@ class JointFaces {
         float way, otherWay;      // from the face to the middle of each element
         uint32_t node, otherNode; // a corner of each
         float part = 1;           // of the face
+        float moved = 0;          // from the other element to the copy of it that lies there: see Passage
     };
     // As far as nodes are shared, and no walls. The last ones are kept while these nodes are in use.
     static std::shared_ptr<const JointFaces> find(const std::vector<const DomainGeometry*>& meshes,
                                                   const std::shared_ptr<const SharedNodes>& shared,
                                                   const TROVDIImp& results);
+    GeomTransformer getMove(size_t otherMesh, float moved) const { return passages_[otherMesh].moveBy(moved); }
     std::span<const Contact> getContacts(size_t mesh, uint32_t element, int side) const; // none of other faces
 
   private:
+    std::vector<Passage> passages_;              // of the meshes
     std::vector<std::vector<Contact>> ofMeshes_; // in the order of their elements and sides
 };
 

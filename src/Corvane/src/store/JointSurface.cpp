@@ -3,8 +3,6 @@
 #include "Corvane/src/store/forFaces.h"
 #include "yol/Geometry/ShapeWeights.h"
 
-#include <cfloat>
-
 namespace yol {
 
 JointSurface::JointSurface(const DomainGeometry& mesh, const std::vector<int>& faceSets)
@@ -13,7 +11,9 @@ JointSurface::JointSurface(const DomainGeometry& mesh, const std::vector<int>& f
     forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
         for (size_t i = 2; i < nodes.size(); ++i)
             all.push_back({nodes[0], nodes[i - 1], nodes[i]});
-        faces_.resize(all.size(), {face, getArea(mesh, face)});
+        const Triplet area = getArea(mesh, face);
+        faces_.resize(all.size(), {face, area});
+        largestArea_ = std::max(largestArea_, area.length());
     });
     triangles_.resize(all.size());
     for (size_t i = 0; i < all.size(); ++i)
@@ -23,9 +23,9 @@ JointSurface::JointSurface(const DomainGeometry& mesh, const std::vector<int>& f
 }
 
 std::optional<JointSurface::Place> JointSurface::find(const Triplet& point, const Triplet& outwards) const {
-    constexpr double farthest = 0.25; // of the size of a face: rounded joints gape where the faces differ
+    constexpr double farthest = 0.25 * 0.25; // of the area of a face: rounded joints gape where the faces differ
     const TripletD p(point);
-    double nearest = DBL_MAX;
+    double nearest = farthest * double(largestArea_);
     Place place{};
     tree_->visitNearest(
         nearest, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
@@ -52,8 +52,8 @@ std::optional<JointSurface::Place> JointSurface::find(const Triplet& point, cons
             }
             return nearest;
         });
-    return nearest < DBL_MAX && nearest < farthest * farthest * double(place.area) ? std::optional(place)
-                                                                                   : std::nullopt;
+    place.apart = nearest / double(place.area);
+    return place.apart < farthest ? std::optional(place) : std::nullopt;
 }
 
 } // namespace yol

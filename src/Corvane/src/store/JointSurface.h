@@ -15,7 +15,8 @@ class JointSurface {
 
     struct Place {
         DomainGeometry::ElementFace face;
-        float area; // of the face
+        float area;   // of the face
+        double apart; // how far the point lies from it, squared, in parts of this area
         std::array<uint32_t, 3> nodes;
         std::array<double, 3> weights;
     };
@@ -37,6 +38,7 @@ class JointSurface {
     const TripletYOLVector& vertices_;
     ShapeSet triangles_;
     std::vector<Face> faces_; // of which these are parts
+    float largestArea_ = 0;
     std::optional<BoxTree> tree_;
 };
 

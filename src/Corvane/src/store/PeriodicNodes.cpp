@@ -441,6 +441,30 @@ void PeriodicNodes::findNextInside(const std::vector<const DomainGeometry*>& mes
     });
 }
 
+bool PeriodicNodes::areSame(const std::vector<SetValues>& atNodes) const {
+    constexpr double small = 0.1; // in parts of the whole range: coarse meshes don't tell the ends more exactly
+    constexpr double rounding = 1e-5;
+    double steps = 0, sizes = 0, count = 0;
+    for (size_t i = 0; i < size(); ++i)
+        for (const auto& [node, turn] : getCopies(i)) {
+            const SetValues &own = atNodes[nodes_[i].mesh], &other = atNodes[node.mesh];
+            if (!leadsOverSide(turn) || !own.has(nodes_[i].vertex) || !other.has(node.vertex))
+                continue;
+            const double value = own[nodes_[i].vertex][0];
+            steps += std::abs(value - other[node.vertex][0]);
+            sizes += std::abs(value);
+            ++count;
+        }
+    float least = FLT_MAX, most = -FLT_MAX;
+    for (const SetValues& values : atNodes)
+        for (size_t node = 0; node < values.size(); ++node)
+            if (values.has(node)) {
+                least = std::min(least, values[node][0]);
+                most = std::max(most, values[node][0]);
+            }
+    return count == 0 || steps <= small * count * (double(most) - least) + rounding * sizes;
+}
+
 bool PeriodicNodes::isSide(size_t mesh, std::vector<int> faceNodes) const {
     return std::ranges::binary_search(sides_[mesh], makeFaceKey(faceNodes));
 }

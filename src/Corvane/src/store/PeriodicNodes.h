@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/Turn.h"
 
@@ -63,6 +64,9 @@ class PeriodicNodes {
     const Turns& getTurns() const { return turns_; }
     // Others lead around corners, or on around an axis.
     bool leadsOverSide(uint32_t turn) const { return turn < overSides_; }
+    // Whether a scalar is the same in all copies: an angle isn't, nor is what rises from one to the next. Takes its
+    // values in the meshes that have sides.
+    bool areSame(const std::vector<SetValues>& atNodes) const;
     bool hasSides(size_t mesh) const { return !sides_.empty() && !sides_[mesh].empty(); }
     bool isSide(size_t mesh, std::vector<int> faceNodes) const; // a face with a copy of the flow behind it
 

@@ -1,7 +1,5 @@
 #include "Corvane/src/variables/JointRims.h"
 
-#include "Corvane/src/variables/ElementsAround.h"
-#include "Corvane/src/variables/NodeSteps.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/enumerable_thread_specific.h>
@@ -119,20 +117,8 @@ JointRims::JointRims(const std::vector<const DomainGeometry*>& meshes, const Sha
             }
     }
     const auto getShape = [&](size_t i) { return shapes(elements_[i].domain, elements_[i].number); };
-    std::vector<int> newNodes;
-    for (size_t first = 0, last = 0; first < elements_.size(); first = last) {
-        const ShapeType type = getShape(first).getType();
-        while (last < elements_.size() && getShape(last).getType() == type)
-            ++last;
-        ShapeSet& set = *mesh_->addElementSet(mesh_->getNumElementSets(), type, last - first);
-        for (size_t i = first; i < last; ++i) {
-            newNodes.clear();
-            for (const int node : nodesOf(getShape(i)))
-                newNodes.push_back(numbers[elements_[i].domain][size_t(node)]);
-            copyElement(getShape(i), newNodes, set[i - first]);
-        }
-    }
-    mesh_->clearCache();
+    addElements(elements_.size(), getShape,
+                [&](size_t i, int node) { return numbers[elements_[i].domain][size_t(node)]; });
 }
 
 TripletYOLVector JointRims::collect(const std::vector<TripletYOLVector>& ofDomains) const {
@@ -140,11 +126,6 @@ TripletYOLVector JointRims::collect(const std::vector<TripletYOLVector>& ofDomai
     for (size_t i = 0; i < nodes_.size(); ++i)
         values[i] = ofDomains[nodes_[i].mesh][nodes_[i].vertex];
     return values;
-}
-
-void JointRims::spread(const TripletYOLVector& values, std::vector<TripletYOLVector>& ofDomains) const {
-    for (const auto& [place, node] : near_)
-        ofDomains[place.mesh][place.vertex] = values[size_t(node)];
 }
 
 } // namespace yol

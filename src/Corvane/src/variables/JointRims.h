@@ -1,24 +1,18 @@
 #pragma once
 
-#include "Corvane/src/store/DomainGeometry.h"
-#include "Corvane/src/store/SharedNodes.h"
-
-#include <memory>
+#include "Corvane/src/variables/MeshOfParts.h"
 
 namespace yol {
 
 // Where joints reach the sides of the mesh. How a slope goes on to a side is told by what lies around it, and there a
 // part of that lies in another domain, or at the other end of a block that closes to a ring. So the elements on all
 // sides of these places make a mesh of their own, in which each node that they share is one.
-class JointRims {
+class JointRims : public MeshOfParts {
   public:
     // Domains that have no part in it may be null.
     JointRims(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared);
 
     bool empty() const { return elements_.empty(); }
-    const DomainGeometry& getMesh() const { return *mesh_; }
-    // Of that mesh: where it ends though the domains go on.
-    const std::vector<int>& getOpenNodes() const { return openNodes_; }
 
     struct Element {
         uint32_t domain, number; // among all of the domain
@@ -29,20 +23,10 @@ class JointRims {
 
     // What domains have at their nodes, for this mesh.
     TripletYOLVector collect(const std::vector<TripletYOLVector>& ofDomains) const;
-    // Gives it back to all nodes that are so near that their own domain doesn't know it.
-    void spread(const TripletYOLVector& values, std::vector<TripletYOLVector>& ofDomains) const;
 
   private:
-    struct Near { // a node of a domain, and that of the mesh
-        SharedNodes::Place place;
-        int node;
-    };
-
-    std::unique_ptr<DomainGeometry> mesh_;
-    std::vector<int> openNodes_;
     std::vector<Element> elements_;
     std::vector<SharedNodes::Place> nodes_;
-    std::vector<Near> near_;
 };
 
 } // namespace yol

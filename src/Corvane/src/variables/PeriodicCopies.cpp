@@ -1,8 +1,5 @@
 #include "Corvane/src/variables/PeriodicCopies.h"
 
-#include "Corvane/src/variables/ElementsAround.h"
-#include "Corvane/src/variables/NodeSteps.h"
-
 #include <algorithm>
 
 namespace yol {
@@ -235,27 +232,12 @@ PeriodicCopies::PeriodicCopies(const std::vector<const DomainGeometry*>& meshes,
                 near_.push_back({strip[node], number});
         }
     }
-    std::vector<int> ofElement;
-    for (size_t first = 0, last = 0; first < elements_.size(); first = last) {
-        const ShapeType type = strip.getShape(elements_[first]).getType();
-        while (last < elements_.size() && strip.getShape(elements_[last]).getType() == type)
-            ++last;
-        ShapeSet& set = *mesh_->addElementSet(mesh_->getNumElementSets(), type, last - first);
-        for (size_t i = first; i < last; ++i) {
-            const Shape shape = strip.getShape(elements_[i]);
-            ofElement.clear();
-            for (const int node : nodesOf(shape))
-                ofElement.push_back(
-                    numbers[elements_[i].turn][size_t(strip.getNumbers(elements_[i].domain)[size_t(node)])]);
-            copyElement(shape, ofElement, set[i - first]);
-        }
-    }
-    mesh_->clearCache();
-}
-
-void PeriodicCopies::spread(const TripletYOLVector& values, std::vector<TripletYOLVector>& ofDomains) const {
-    for (const auto& [place, node] : near_)
-        ofDomains[place.mesh][place.vertex] = values[size_t(node)];
+    addElements(
+        elements_.size(), [&](size_t i) { return strip.getShape(elements_[i]); },
+        [&](size_t i, int node) {
+            const auto& [turn, domain, number] = elements_[i];
+            return numbers[turn][size_t(strip.getNumbers(domain)[size_t(node)])];
+        });
 }
 
 } // namespace yol

@@ -36,12 +36,14 @@ Node makeSide(const Ints& own, const Ints& other, const std::string& zone, doubl
              {"GridConnectivityProperty", "GridConnectivityProperty_t", {}, {periodic}}}};
 }
 
-// The flow passes it from `begin` to the place 1 further on, outwards or along z.
-Node makeRow(const std::string& name, const Row& row, double begin, bool isRadial) {
+// The flow passes it from `begin` to the place 1 further on, outwards or along z. It grows as fast and as warm as it
+// has come far, behind a warm blade. Without a name of the other row the file doesn't tell of the joint; with it, the
+// first one turns.
+Node makeRow(const std::string& name, const Row& row, double begin, bool isRadial, const std::string& other) {
     constexpr int cells = 3, nodes = cells + 1;
     const int around = int(row.width / 5);
     Reals xyz[3];
-    Ints low, high;
+    Ints low, high, joint;
     for (int k = 0; k < nodes; ++k)
         for (int j = 0; j <= around; ++j)
             for (int i = 0; i < nodes; ++i) {
@@ -55,27 +57,51 @@ Node makeRow(const std::string& name, const Row& row, double begin, bool isRadia
                     low.push_back(int(xyz[0].size()));
                 if (j == around)
                     high.push_back(int(xyz[0].size()));
+                if ((isRadial ? i : k) == (begin == 1 ? cells : 0))
+                    joint.push_back(int(xyz[0].size()));
             }
     Longs corners;
+    Reals temperatures, angles, velocities[3];
     for (int k = 0; k < cells; ++k)
         for (int j = 0; j < around; ++j)
-            for (int i = 0; i < cells; ++i)
+            for (int i = 0; i < cells; ++i) {
+                const double angle = (row.start + row.width * (j + 0.5) / around) * std::numbers::pi / 180;
+                const double along = begin + ((isRadial ? i : k) + 0.5) / cells;
+                const double wake = row.isPeriodic ? std::cos(2 * std::numbers::pi * (j + 0.5) / around) : 0;
+                temperatures.push_back(100 * along + 20 * wake);
+                angles.push_back(angle);
+                velocities[0].push_back(isRadial ? along * std::cos(angle) : 0);
+                velocities[1].push_back(isRadial ? along * std::sin(angle) : 0);
+                velocities[2].push_back(isRadial ? 0 : along);
                 for (const int level : {k, k + 1})
                     for (const auto& [a, b] : {std::pair(i, j), {i + 1, j}, {i + 1, j + 1}, {i, j + 1}})
                         corners.push_back(1 + a + nodes * (b + (around + 1) * level));
+            }
     const double angle = row.width * std::numbers::pi / 180;
     const auto count = int64_t(corners.size() / 8);
     Nodes joints;
     if (row.isPeriodic)
         joints = {makeSide(low, high, name, angle), makeSide(high, low, name, -angle)};
-    Nodes values{array("Temperature", Reals(xyz[0].size(), row.isMetal ? 400 : 300))};
-    if (!row.isMetal)
-        values.push_back(array("Pressure", Reals(xyz[0].size(), 5)));
+    if (!other.empty())
+        joints.push_back(
+            {"Gap",
+             "GridConnectivity_t",
+             other,
+             {{"PointList", "IndexArray_t", joint}, {"GridConnectivityType", "GridConnectivityType_t", "Abutting"}}});
+    Nodes values{location("CellCenter"), array("Temperature", temperatures), array("Azimuth", angles)};
+    if (!row.isMetal) {
+        values.push_back(array("Density", Reals(size_t(count), 1)));
+        for (size_t c = 0; c < 3; ++c)
+            values.push_back(array(std::string("Velocity") + "XYZ"[c], velocities[c]));
+    }
+    Nodes parts{section("Cells", hexa8, {1, count}, {connectivity(corners)}),
+                {"Joints", "ZoneGridConnectivity_t", {}, joints},
+                solution("Values", values)};
+    if (other == "Second")
+        parts.push_back({"Frame", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{0, 0, 10})}});
     return with(zone(name, {int64_t(xyz[0].size()), count, 0},
                      {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
-                {section("Cells", hexa8, {1, count}, {connectivity(corners)}),
-                 {"Joints", "ZoneGridConnectivity_t", {}, joints},
-                 solution("Values", values)});
+                parts);
 }
 
 const Machine machines[] = {
@@ -105,9 +131,10 @@ const std::string plane = "PLANE:Cut\n  Option = XY Plane\n  Z = 2\nEND\n",
 
 class TurnedRows : public CgnsWriters {
   protected:
-    void openMachine(const Machine& machine, bool isRadial) {
+    void openMachine(const Machine& machine, bool isRadial, bool tellsJoint = false) {
         open({base("Base", 3,
-                   {makeRow("First", machine.first, 1, isRadial), makeRow("Second", machine.second, 2, isRadial)})});
+                   {makeRow("First", machine.first, 1, isRadial, tellsJoint ? "Second" : ""),
+                    makeRow("Second", machine.second, 2, isRadial, tellsJoint ? "First" : "")})});
         ring_ = std::numbers::pi * (isRadial ? 2 * 2 * 0.5 : 1.5 * 1.5 - 1);
     }
     double measure(const std::string& surface) { return evaluate("area()@" + surface) / ring_ * 360; } // in degrees
@@ -149,4 +176,21 @@ TEST_F(TurnedRows, HaveNothingOfASurfaceWithoutRadius) {
     openMachine({"", {0, 30}, {10, 30}, 30}, false);
     run(makeCylinder("0"));
     EXPECT_EQ(evaluate("count()@Cut"), 0);
+}
+
+// Where the other row's mesh isn't there, its flow is, some passages further on. An angle there is another one.
+TEST_F(TurnedRows, HaveOneFlowOnBothSidesOfTheirJoint) {
+    for (const Machine& machine : std::span(machines).first(6))
+        for (const bool isRadial : {false, true}) {
+            SCOPED_TRACE(std::string(machine.name) + (isRadial ? ", radial" : ", axial"));
+            openMachine(machine, isRadial, true);
+            for (const auto& [side, row, inwards] :
+                 {std::tuple("First Gap", machine.first, -1), {"Second Gap", machine.second, 1}}) {
+                EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 200, 0.5) << side;
+                EXPECT_NEAR(calculate("massFlow", side) / calculate("area", side), inwards * 2, 0.01) << side;
+                EXPECT_NEAR(calculate("areaAve", side, "Azimuth") * 180 / std::numbers::pi, row.start + row.width / 2,
+                            0.2)
+                    << side;
+            }
+        }
 }
