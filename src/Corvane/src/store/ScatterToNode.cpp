@@ -1,6 +1,5 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
-#include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/FrameMotion.h"
@@ -121,8 +120,17 @@ std::shared_ptr<const PeriodicNodes> ScatterToNode::findPeriodicNodes() const {
 void ScatterToNode::balanceShapes() {
     if (!isCgns(results_))
         return;
-    const std::shared_ptr<const MeetingShapes> shapes =
-        MeetingShapes::find(getMeshes(), findSharedNodes(), findPeriodicNodes());
+    const std::vector<const DomainGeometry*> meshes = getMeshes();
+    // Behind a joint with a better conductor the temperature has another slope.
+    std::shared_ptr<const SharedNodes> alike =
+        SharedNodes::find(meshes, results_, getNameOfShared(), SharedNodes::Common::slopes);
+    const bool areConducting = conductivities_->areKnownBeside(*alike);
+    if (!areConducting)
+        alike = findSharedNodes();
+    const std::shared_ptr<const PeriodicNodes> periodic = PeriodicNodes::find(meshes, results_, alike);
+    const std::shared_ptr<const MeetingShapes> shapes = MeetingShapes::find(meshes, alike, periodic);
+    if (areConducting)
+        jointWays_ = JointWays::find(meshes, conductivities_->getNodes(), alike, periodic, shapes);
     size_t number = 0;
     for (auto& [path, domain] : domains_) {
         domain.meetingShapes = shapes;
@@ -206,6 +214,7 @@ void ScatterToNode::markFaces(Domain& domain, size_t faceSet, bool areWalls) con
 
 void ScatterToNode::scatter() {
     velocityAtRest_ = StationaryFrame::findVelocityAtRest(getName(), results_);
+    conductivities_.emplace(getMeshes(), results_, getNameOfShared());
     balanceShapes();
     findTurningNodes();
     forDomains([this](Domain& domain) {
@@ -442,7 +451,7 @@ void ScatterToNode::combineSharedNodes() {
                             !domain.variable->getFaceSetNames().empty());
     }
     const std::vector<const DomainGeometry*> meshes = getMeshes();
-    const Conductivities conductivities(meshes, results_, getNameOfShared());
+    const Conductivities& conductivities = *conductivities_;
     const std::shared_ptr<const SharedNodes>& shared = conductivities.getNodes();
     std::vector<size_t> frames(meshes.size());
     std::vector<FrameMotion> outwards, back;
@@ -473,15 +482,32 @@ void ScatterToNode::combineSharedNodes() {
             convert(outwards, place, mean);
         return mean;
     };
+    const auto findShare = [&](const SharedNodes::Place& place) { // 0 where the ways don't tell it
+        return jointWays_ && levelOf(place) < 0 ? jointWays_->findShare(place) : 0;
+    };
+    const auto weigh = [&](WeightedMean& mean, const SharedNodes::Place& place) {
+        if (mean.weight > 0)
+            mean.weight = float(findShare(place));
+    };
     const std::vector<HangingNode>& hanging = shared->getHanging();
     const auto isBetweenFrames = [&](const HangingNode& node) {
         return frames[node.place.mesh] != frames[node.neighbour];
     };
     std::vector<WeightedMean> beyond(hanging.size()); // before these means change
-    for (size_t i = 0; i < hanging.size(); ++i)
-        for (size_t corner = 0; corner < 3; ++corner)
-            beyond[i] += meanOf({hanging[i].neighbour, hanging[i].nodes[corner]}, isBetweenFrames(hanging[i])) *
-                         hanging[i].weights[corner];
+    std::vector<char> areWaysKnown(hanging.size());
+    for (size_t i = 0; i < hanging.size(); ++i) {
+        const auto& [own, neighbour, nodes, weights] = hanging[i];
+        areWaysKnown[i] = findShare(own) > 0 && std::ranges::all_of(nodes, [&](uint32_t node) {
+                              return findShare({neighbour, node}) > 0;
+                          });
+        const double whole = areWaysKnown[i] ? double(weights[0]) + weights[1] + weights[2] : 1;
+        for (size_t corner = 0; corner < 3; ++corner) {
+            WeightedMean mean = meanOf({neighbour, nodes[corner]}, isBetweenFrames(hanging[i]));
+            if (areWaysKnown[i])
+                weigh(mean, {neighbour, nodes[corner]});
+            beyond[i] += mean * (weights[corner] / whole);
+        }
+    }
     parallelFor(shared->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t group = begin; group < end; ++group) {
             signed char best = -1;
@@ -491,10 +517,16 @@ void ScatterToNode::combineSharedNodes() {
                 areFramesAlike &= frames[place.mesh] == frames[(*shared)[group][0].mesh];
             }
             const bool isOfHeat = conductivities.areKnown((*shared)[group]);
+            const bool areKnown = std::ranges::all_of(
+                (*shared)[group], [&](const SharedNodes::Place& place) { return findShare(place) > 0; });
             WeightedMean mean;
             for (const SharedNodes::Place& place : (*shared)[group])
-                if (levelOf(place) == best)
-                    mean += meanOf(place, !areFramesAlike) * (isOfHeat ? conductivities[place] : 1);
+                if (levelOf(place) == best) {
+                    WeightedMean own = meanOf(place, !areFramesAlike);
+                    if (areKnown)
+                        weigh(own, place);
+                    mean += own * (isOfHeat ? conductivities[place] : 1);
+                }
             for (const SharedNodes::Place& place : (*shared)[group])
                 if (place.mesh < domains.size() && hasValues[place.mesh]) {
                     WeightedMean& own = domains[place.mesh]->means[place.vertex];
@@ -513,6 +545,8 @@ void ScatterToNode::combineSharedNodes() {
             mean = {};
         if (isBetweenFrames(hanging[i]))
             convert(outwards, hanging[i].place, mean);
+        if (areWaysKnown[i])
+            weigh(mean, hanging[i].place);
         mean += beyond[i] * conductivities.findRatio(hanging[i].place, {hanging[i].neighbour, hanging[i].nodes[0]});
         if (isBetweenFrames(hanging[i]))
             convert(back, hanging[i].place, mean);

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/JointWays.h"
 #include "yol/Geometry/VertexSums.h"
 
 namespace trovdi {
@@ -74,7 +76,9 @@ class ScatterToNode {
     TROVDIImp& results_;
     std::map<std::string, Domain> domains_; // by path
     std::vector<FinishedDomain> finished_;
-    std::string velocityAtRest_; // for one that each domain sees from its own frame; else empty
+    std::optional<Conductivities> conductivities_;
+    std::shared_ptr<const JointWays> jointWays_; // null where these are unknown
+    std::string velocityAtRest_;                 // for one that each domain sees from its own frame; else empty
 };
 
 } // namespace yol
