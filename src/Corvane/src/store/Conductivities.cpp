@@ -32,7 +32,7 @@ bool Conductivities::areKnown(const SharedNodes& nodes) const {
 
 bool Conductivities::areKnownBeside(const SharedNodes& alike) const {
     bool areAllKnown = !atNodes_.empty();
-    nodes_->forOthersThan(alike, [&](const auto& places) { areAllKnown = areAllKnown && areKnown(places); });
+    nodes_->forOthersThan(alike, [&](const auto& places, bool) { areAllKnown = areAllKnown && areKnown(places); });
     return areAllKnown;
 }
 

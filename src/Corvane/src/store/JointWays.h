@@ -24,16 +24,23 @@ class JointWays {
               const PeriodicNodes& periodic, const MeetingShapes* shapes);
 
     // What the mean of a mesh's elements at a node is to be weighted with: the inverse of their way, or a part of it
-    // where several meshes are on one side. 0 where the joint bends: there no way leads across.
+    // where several meshes are on one side. 0 where the joint bends, and where the elements of one side lean so much
+    // that they lie farther along it than the others: there no way leads across.
     double findShare(const SharedNodes::Place& place) const;
+    std::vector<bool> findNodes(size_t mesh, size_t vertexCount) const; // that have a share
 
   private:
     struct Side {
         double weight = 0, way = 0; // of all elements; their ways by their weights
+        TripletD beside;            // the same of their ways along the joint
+        double size = 0;            // and of the squares of these
         void operator+=(const Side& o) {
             weight += o.weight;
             way += o.way;
+            beside += o.beside;
+            size += o.size;
         }
+        bool isOpposite(const Side& other) const;
     };
 
     static std::vector<Side> findSides(const DomainGeometry& mesh, const std::vector<int>& nodes, size_t number,

@@ -121,20 +121,23 @@ void ScatterToNode::balanceShapes() {
     if (!isCgns(results_))
         return;
     const std::vector<const DomainGeometry*> meshes = getMeshes();
-    // Behind a joint with a better conductor the temperature has another slope.
-    std::shared_ptr<const SharedNodes> alike =
+    const std::shared_ptr<const MeetingShapes> shapes =
+        MeetingShapes::find(meshes, findSharedNodes(), findPeriodicNodes());
+    const std::shared_ptr<const SharedNodes> alike =
         SharedNodes::find(meshes, results_, getNameOfShared(), SharedNodes::Common::slopes);
-    const bool areConducting = conductivities_->areKnownBeside(*alike);
-    if (!areConducting)
-        alike = findSharedNodes();
-    const std::shared_ptr<const PeriodicNodes> periodic = PeriodicNodes::find(meshes, results_, alike);
-    const std::shared_ptr<const MeetingShapes> shapes = MeetingShapes::find(meshes, alike, periodic);
-    if (areConducting)
-        jointWays_ = JointWays::find(meshes, conductivities_->getNodes(), alike, periodic, shapes);
-    size_t number = 0;
+    // Behind a joint with a better conductor the temperature has another slope.
+    if (conductivities_->areKnownBeside(*alike)) {
+        const std::shared_ptr<const PeriodicNodes> periodic = PeriodicNodes::find(meshes, results_, alike);
+        shapesAtJoints_ = MeetingShapes::find(meshes, alike, periodic);
+        jointWays_ = JointWays::find(meshes, conductivities_->getNodes(), alike, periodic, shapesAtJoints_);
+    }
+    uint32_t number = 0;
     for (auto& [path, domain] : domains_) {
         domain.meetingShapes = shapes;
-        domain.number = number++;
+        domain.number = number;
+        if (jointWays_ && shapesAtJoints_ != shapes)
+            domain.isAtJoint = jointWays_->findNodes(number, domain.mesh->getVertices().size());
+        ++number;
     }
 }
 
@@ -247,13 +250,14 @@ void ScatterToNode::forDomains(F work) {
     forMeshes(meshes, [&](size_t i) { work(*domains[i]); });
 }
 
-void ScatterToNode::addElements(Domain& domain) {
+void ScatterToNode::addElements(Domain& domain) const {
     const FloatYOLVector& volumes = domain.mesh->getElementVolumes();
     const ElementValues values(*domain.variable, *domain.mesh);
     const TripletYOLVector& vertices = domain.mesh->getVertices();
     const MeetingShapes* const shapes = domain.meetingShapes.get();
-    const std::vector<bool>& inOtherFrame = domain.inOtherFrame;
-    const Triplet* const centres = shapes || !inOtherFrame.empty() ? domain.mesh->getElementCenters().data() : nullptr;
+    const std::vector<bool>&inOtherFrame = domain.inOtherFrame, &isAtJoint = domain.isAtJoint;
+    const Triplet* const centres =
+        shapes || !isAtJoint.empty() || !inOtherFrame.empty() ? domain.mesh->getElementCenters().data() : nullptr;
     std::vector<size_t> firsts{0}; // element of each set, among all
     for (const ShapeSet* set : domain.mesh->getElementSets())
         firsts.push_back(firsts.back() + set->size());
@@ -274,7 +278,9 @@ void ScatterToNode::addElements(Domain& domain) {
             WeightedMean own = share;
             if (!inOtherFrame.empty() && inOtherFrame[size_t(node)])
                 own.mean += inwards.cross(domain.spin);
-            means[node] += shapes ? own * shapes->getFactor(domain.number, node, inwards) : own;
+            const MeetingShapes* const there =
+                !isAtJoint.empty() && isAtJoint[size_t(node)] ? shapesAtJoints_.get() : shapes;
+            means[node] += there ? own * there->getFactor(domain.number, node, inwards) : own;
         }
     };
     domain.means = sumAtVertices<WeightedMean>(*domain.mesh, add);
