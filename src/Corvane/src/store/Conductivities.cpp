@@ -30,6 +30,12 @@ bool Conductivities::areKnown(const SharedNodes& nodes) const {
     });
 }
 
+bool Conductivities::areKnownBeside(const SharedNodes& alike) const {
+    bool areAllKnown = !atNodes_.empty();
+    nodes_->forOthersThan(alike, [&](const auto& places, bool) { areAllKnown = areAllKnown && areKnown(places); });
+    return areAllKnown;
+}
+
 bool Conductivities::areKnown(std::span<const SharedVertices::Place> places) const {
     return !atNodes_.empty() && std::ranges::all_of(places, [&](const SharedVertices::Place& place) {
         return atNodes_[place.mesh].has(place.vertex) && (*this)[place] > 0;

@@ -16,6 +16,9 @@ class Conductivities {
     // at all of them.
     const std::shared_ptr<const SharedNodes>& getNodes() const { return nodes_; }
 
+    // At all of them that aren't among those within one material.
+    bool areKnownBeside(const SharedNodes& alike) const;
+
     // What the means at these places are to be weighted with: all alike where the results don't tell one of them.
     bool areKnown(std::span<const SharedVertices::Place> places) const;
     double operator[](const SharedVertices::Place& place) const { return atNodes_[place.mesh][place.vertex][0]; }

@@ -1,6 +1,5 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
-#include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/FrameMotion.h"
@@ -121,12 +120,24 @@ std::shared_ptr<const PeriodicNodes> ScatterToNode::findPeriodicNodes() const {
 void ScatterToNode::balanceShapes() {
     if (!isCgns(results_))
         return;
+    const std::vector<const DomainGeometry*> meshes = getMeshes();
     const std::shared_ptr<const MeetingShapes> shapes =
-        MeetingShapes::find(getMeshes(), findSharedNodes(), findPeriodicNodes());
-    size_t number = 0;
+        MeetingShapes::find(meshes, findSharedNodes(), findPeriodicNodes());
+    const std::shared_ptr<const SharedNodes> alike =
+        SharedNodes::find(meshes, results_, getNameOfShared(), SharedNodes::Common::slopes);
+    // Behind a joint with a better conductor the temperature has another slope.
+    if (conductivities_->areKnownBeside(*alike)) {
+        const std::shared_ptr<const PeriodicNodes> periodic = PeriodicNodes::find(meshes, results_, alike);
+        shapesAtJoints_ = MeetingShapes::find(meshes, alike, periodic);
+        jointWays_ = JointWays::find(meshes, conductivities_->getNodes(), alike, periodic, shapesAtJoints_);
+    }
+    uint32_t number = 0;
     for (auto& [path, domain] : domains_) {
         domain.meetingShapes = shapes;
-        domain.number = number++;
+        domain.number = number;
+        if (jointWays_ && shapesAtJoints_ != shapes)
+            domain.isAtJoint = jointWays_->findNodes(number, domain.mesh->getVertices().size());
+        ++number;
     }
 }
 
@@ -206,6 +217,7 @@ void ScatterToNode::markFaces(Domain& domain, size_t faceSet, bool areWalls) con
 
 void ScatterToNode::scatter() {
     velocityAtRest_ = StationaryFrame::findVelocityAtRest(getName(), results_);
+    conductivities_.emplace(getMeshes(), results_, getNameOfShared());
     balanceShapes();
     findTurningNodes();
     forDomains([this](Domain& domain) {
@@ -238,13 +250,14 @@ void ScatterToNode::forDomains(F work) {
     forMeshes(meshes, [&](size_t i) { work(*domains[i]); });
 }
 
-void ScatterToNode::addElements(Domain& domain) {
+void ScatterToNode::addElements(Domain& domain) const {
     const FloatYOLVector& volumes = domain.mesh->getElementVolumes();
     const ElementValues values(*domain.variable, *domain.mesh);
     const TripletYOLVector& vertices = domain.mesh->getVertices();
     const MeetingShapes* const shapes = domain.meetingShapes.get();
-    const std::vector<bool>& inOtherFrame = domain.inOtherFrame;
-    const Triplet* const centres = shapes || !inOtherFrame.empty() ? domain.mesh->getElementCenters().data() : nullptr;
+    const std::vector<bool>&inOtherFrame = domain.inOtherFrame, &isAtJoint = domain.isAtJoint;
+    const Triplet* const centres =
+        shapes || !isAtJoint.empty() || !inOtherFrame.empty() ? domain.mesh->getElementCenters().data() : nullptr;
     std::vector<size_t> firsts{0}; // element of each set, among all
     for (const ShapeSet* set : domain.mesh->getElementSets())
         firsts.push_back(firsts.back() + set->size());
@@ -265,7 +278,9 @@ void ScatterToNode::addElements(Domain& domain) {
             WeightedMean own = share;
             if (!inOtherFrame.empty() && inOtherFrame[size_t(node)])
                 own.mean += inwards.cross(domain.spin);
-            means[node] += shapes ? own * shapes->getFactor(domain.number, node, inwards) : own;
+            const MeetingShapes* const there =
+                !isAtJoint.empty() && isAtJoint[size_t(node)] ? shapesAtJoints_.get() : shapes;
+            means[node] += there ? own * there->getFactor(domain.number, node, inwards) : own;
         }
     };
     domain.means = sumAtVertices<WeightedMean>(*domain.mesh, add);
@@ -442,7 +457,7 @@ void ScatterToNode::combineSharedNodes() {
                             !domain.variable->getFaceSetNames().empty());
     }
     const std::vector<const DomainGeometry*> meshes = getMeshes();
-    const Conductivities conductivities(meshes, results_, getNameOfShared());
+    const Conductivities& conductivities = *conductivities_;
     const std::shared_ptr<const SharedNodes>& shared = conductivities.getNodes();
     std::vector<size_t> frames(meshes.size());
     std::vector<FrameMotion> outwards, back;
@@ -473,15 +488,32 @@ void ScatterToNode::combineSharedNodes() {
             convert(outwards, place, mean);
         return mean;
     };
+    const auto findShare = [&](const SharedNodes::Place& place) { // 0 where the ways don't tell it
+        return jointWays_ && levelOf(place) < 0 ? jointWays_->findShare(place) : 0;
+    };
+    const auto weigh = [&](WeightedMean& mean, const SharedNodes::Place& place) {
+        if (mean.weight > 0)
+            mean.weight = float(findShare(place));
+    };
     const std::vector<HangingNode>& hanging = shared->getHanging();
     const auto isBetweenFrames = [&](const HangingNode& node) {
         return frames[node.place.mesh] != frames[node.neighbour];
     };
     std::vector<WeightedMean> beyond(hanging.size()); // before these means change
-    for (size_t i = 0; i < hanging.size(); ++i)
-        for (size_t corner = 0; corner < 3; ++corner)
-            beyond[i] += meanOf({hanging[i].neighbour, hanging[i].nodes[corner]}, isBetweenFrames(hanging[i])) *
-                         hanging[i].weights[corner];
+    std::vector<char> areWaysKnown(hanging.size());
+    for (size_t i = 0; i < hanging.size(); ++i) {
+        const auto& [own, neighbour, nodes, weights] = hanging[i];
+        areWaysKnown[i] = findShare(own) > 0 && std::ranges::all_of(nodes, [&](uint32_t node) {
+                              return findShare({neighbour, node}) > 0;
+                          });
+        const double whole = areWaysKnown[i] ? double(weights[0]) + weights[1] + weights[2] : 1;
+        for (size_t corner = 0; corner < 3; ++corner) {
+            WeightedMean mean = meanOf({neighbour, nodes[corner]}, isBetweenFrames(hanging[i]));
+            if (areWaysKnown[i])
+                weigh(mean, {neighbour, nodes[corner]});
+            beyond[i] += mean * (weights[corner] / whole);
+        }
+    }
     parallelFor(shared->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t group = begin; group < end; ++group) {
             signed char best = -1;
@@ -491,10 +523,16 @@ void ScatterToNode::combineSharedNodes() {
                 areFramesAlike &= frames[place.mesh] == frames[(*shared)[group][0].mesh];
             }
             const bool isOfHeat = conductivities.areKnown((*shared)[group]);
+            const bool areKnown = std::ranges::all_of(
+                (*shared)[group], [&](const SharedNodes::Place& place) { return findShare(place) > 0; });
             WeightedMean mean;
             for (const SharedNodes::Place& place : (*shared)[group])
-                if (levelOf(place) == best)
-                    mean += meanOf(place, !areFramesAlike) * (isOfHeat ? conductivities[place] : 1);
+                if (levelOf(place) == best) {
+                    WeightedMean own = meanOf(place, !areFramesAlike);
+                    if (areKnown)
+                        weigh(own, place);
+                    mean += own * (isOfHeat ? conductivities[place] : 1);
+                }
             for (const SharedNodes::Place& place : (*shared)[group])
                 if (place.mesh < domains.size() && hasValues[place.mesh]) {
                     WeightedMean& own = domains[place.mesh]->means[place.vertex];
@@ -513,6 +551,8 @@ void ScatterToNode::combineSharedNodes() {
             mean = {};
         if (isBetweenFrames(hanging[i]))
             convert(outwards, hanging[i].place, mean);
+        if (areWaysKnown[i])
+            weigh(mean, hanging[i].place);
         mean += beyond[i] * conductivities.findRatio(hanging[i].place, {hanging[i].neighbour, hanging[i].nodes[0]});
         if (isBetweenFrames(hanging[i]))
             convert(back, hanging[i].place, mean);

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/JointWays.h"
 #include "yol/Geometry/VertexSums.h"
 
 namespace trovdi {
@@ -34,7 +36,8 @@ class ScatterToNode {
         std::vector<signed char> levels; // of the boundary that gave a node its value; -1: none
         size_t number = 0;               // among the meshes
         std::shared_ptr<const MeetingShapes> meetingShapes{};
-        Triplet spin{}; // from the frame in which a velocity is seen to the other one
+        std::vector<bool> isAtJoint{}; // nodes where jointWays_ tell the share of this side
+        Triplet spin{};                // from the frame in which a velocity is seen to the other one
         // The nodes that have the mean of the velocities in the other frame, as it is seen in this one; empty for none.
         std::vector<bool> inOtherFrame{};
     };
@@ -58,7 +61,7 @@ class ScatterToNode {
     void balanceShapes();
     void findTurningNodes();
     void markFaces(Domain& domain, size_t faceSet, bool areWalls) const;
-    static void addElements(Domain& domain);
+    void addElements(Domain& domain) const;
     std::vector<PeriodicMean> findPeriodicMeans() const;
     void takePeriodicMeans(const std::vector<PeriodicMean>& means);
     void addRinds();
@@ -74,6 +77,9 @@ class ScatterToNode {
     TROVDIImp& results_;
     std::map<std::string, Domain> domains_; // by path
     std::vector<FinishedDomain> finished_;
+    std::optional<Conductivities> conductivities_;
+    std::shared_ptr<const JointWays> jointWays_;          // null where these are unknown
+    std::shared_ptr<const MeetingShapes> shapesAtJoints_; // of each side for itself
     std::string velocityAtRest_; // for one that each domain sees from its own frame; else empty
 };
 

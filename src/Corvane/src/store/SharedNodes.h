@@ -40,6 +40,26 @@ class SharedNodes : public SharedVertices {
     // None of them is shared.
     const std::vector<HangingNode>& getHanging() const { return hanging_; }
 
+    // Calls visit(places, isHanging) for those that have something in common here and less in `alike`, which is of the
+    // same meshes. A hanging node comes first, those beyond the joint follow.
+    template <class F>
+    void forOthersThan(const SharedNodes& alike, F visit) const {
+        for (size_t group = 0; group < size() && &alike != this; ++group) {
+            const std::span<const Place> places = (*this)[group];
+            const int64_t ofFirst = alike.findGroup(places[0]);
+            if (ofFirst < 0 || alike[size_t(ofFirst)].size() < places.size())
+                visit(places, false);
+        }
+        auto next = alike.hanging_.begin(); // in the same order
+        for (const auto& [place, neighbour, nodes, weights] : hanging_)
+            if (next != alike.hanging_.end() && next->place == place && next->neighbour == neighbour)
+                ++next;
+            else
+                visit(std::span<const Place>(std::array<Place, 4>{
+                          place, {neighbour, nodes[0]}, {neighbour, nodes[1]}, {neighbour, nodes[2]}}),
+                      true);
+    }
+
   private:
     std::vector<HangingNode> hanging_;
 };

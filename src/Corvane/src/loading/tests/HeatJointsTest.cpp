@@ -1,0 +1,89 @@
+// The temperature at the nodes between two materials, beside cells of any shape.
+
+#include "Corvane/src/loading/tests/CgnsWriters.h"
+
+using namespace yol;
+
+namespace {
+
+// Each hexahedron becomes two prisms, whose triangles lie across x.
+void cutIntoPrisms(Node& zone) {
+    const auto repeat = [](Reals& values) {
+        Reals twice;
+        for (const double value : values)
+            twice.insert(twice.end(), 2, value);
+        values = twice;
+    };
+    std::get<Longs>(zone.data)[1] *= 2;
+    for (Node& part : zone.children)
+        if (part.label == "FlowSolution_t") {
+            for (Node& field : part.children)
+                if (field.label == "DataArray_t")
+                    repeat(std::get<Reals>(field.data));
+        } else if (part.label == "Elements_t") {
+            constexpr int penta6 = 14;
+            const Longs hexahedra = std::get<Longs>(part.children[0].data);
+            Longs prisms;
+            for (size_t first = 0; first < hexahedra.size(); first += 8)
+                for (const size_t corner : {0, 3, 7, 1, 2, 6, 0, 7, 4, 1, 6, 5})
+                    prisms.push_back(hexahedra[first + corner]);
+            part = section("Cells", penta6, {1, int64_t(prisms.size() / 6)}, {connectivity(prisms)});
+        }
+}
+
+} // namespace
+
+// As much heat comes from one side as goes into the other.
+TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
+    struct Way {
+        const char* name;
+        std::array<bool, 2> arePrisms;
+        double conductivity; // of the second block; that of the first is 1
+        std::array<double, 2> lean{};
+        bool isFluid = true; // the first block
+    };
+    for (const Way& way : {Way{"hexahedra", {false, false}, 10},
+                           {"prisms beside hexahedra", {true, false}, 10},
+                           {"hexahedra beside prisms", {false, true}, 1},
+                           {"leaning cells", {false, false}, 2, {0.5, 0}},
+                           {"leaning cells of both kinds", {false, true}, 2, {0.5, -0.3}},
+                           {"two solids", {true, false}, 3, {0, 0.5}, false}}) {
+        SCOPED_TRACE(way.name);
+        const auto lift = [&](double x, double) { return (x - 3) * way.lean[x > 3]; };
+        Nodes zones =
+            BlockGrid{.blocks = {2, 1, 1},
+                      .cells = {3, 4, 4},
+                      .pressure =
+                          [&](double x, double y, double z) {
+                              return 300 + 10 * (x - 3) / (x < 3 ? 1 : way.conductivity) + 2 * y + 3 * (z + lift(x, y));
+                          },
+                      .lift = lift,
+                      .isUnstructured = true}
+                .makeZones();
+        for (const size_t side : {0u, 1u}) {
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(48, side == 0 ? 1 : way.conductivity)));
+                    if (side == 0 && way.isFluid)
+                        part.children.push_back(array("Pressure", Reals(48, 5)));
+                }
+            zones[side].children.push_back({"FamilyName", "FamilyName_t", side == 0 ? "First" : "Second"});
+            if (way.arePrisms[side])
+                cutIntoPrisms(zones[side]);
+        }
+        open({base("Base", 3, zones)});
+        size_t count = 0;
+        for (const std::string& domain : TROVDI::instance()->getImp("", "")->getDomainNames()) {
+            const std::vector<float> values = scalar("Temperature", domain);
+            const TripletYOLVector& nodes = store.getGeometry(domain)->getVertices();
+            for (size_t i = 0; i < values.size(); ++i)
+                if (const auto [x, y, z] = std::array{nodes[i][0], nodes[i][1], nodes[i][2]};
+                    x == 3 && y > 0 && y < 4 && z > 0 && z < 4) {
+                    EXPECT_NEAR(values[i], 300 + 2 * y + 3 * z, 1e-3) << y << " " << z;
+                    ++count;
+                }
+        }
+        EXPECT_EQ(count, 2 * 9u);
+    }
+}
