@@ -55,8 +55,16 @@ FileSelectionDialogBase::FileSelectionDialogBase(QWidget* parent)
     if (isRemote_)
         grid->addWidget(new QLabel(QUserMsg("The engine runs on another machine: name the files as it sees them.")),
                         rows, 0, 1, columns);
-    findChild<QLineEdit*>("fileNameEdit")->completer()->popup()->installEventFilter(this);
+    auto* const name = findChild<QLineEdit*>("fileNameEdit");
+    name->completer()->popup()->installEventFilter(this);
     connect(this, &QFileDialog::filterSelected, this, &FileSelectionDialogBase::followFilter);
+
+    // The name of a file, set while its field hasn't the focus, selects that file beside the one before.
+    QItemSelectionModel* const files = findChild<QAbstractItemView*>("listView")->selectionModel();
+    connect(files, &QItemSelectionModel::selectionChanged, this, [this, name, files](const QItemSelection added) {
+        if (!name->hasFocus() && fileMode() != ExistingFiles && !added.isEmpty() && files->selectedRows().size() > 1)
+            files->select(added, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    });
 }
 
 void FileSelectionDialogBase::addFileType(const YOLFileType& type, const QString& helpId, QWidget* panel) {
@@ -157,7 +165,20 @@ bool FileSelectionDialogBase::eventFilter(QObject* watched, QEvent* event) {
     return true;
 }
 
+// Qt takes what is selected in the list, and deselects it only for a name that comes while its field has the focus: not
+// for one that is dropped there, or that comes before the window is active. A selected folder is still entered.
+void FileSelectionDialogBase::heedName() {
+    QStringList names;
+    for (const QString& file : selectedFiles())
+        if (const QFileInfo info(file); current_.mode == YOLFileType::directory || !info.isDir())
+            names << info.fileName();
+    const QString asWritten = names.size() == 1 ? names.front() : '"' + names.join(R"(" ")") + '"';
+    if (!names.isEmpty() && findChild<QLineEdit*>("fileNameEdit")->text() != asWritten)
+        findChild<QAbstractItemView*>("listView")->clearSelection();
+}
+
 void FileSelectionDialogBase::accept() {
+    heedName();
     const QStringList files = selectedFiles();
     if (std::ranges::all_of(files, [&](const QString& file) { return mayUse(file); }))
         QFileDialog::accept(); // which enters a folder that was named

@@ -46,6 +46,7 @@ class FileSelectionDialogBase : public QFileDialog, public HelpLink {
     void showType(const Entry&, bool several);
     void goTo(const QString& start);
     void followFilter(const QString& filter);
+    void heedName();
     bool mayUse(const QString& file);
 
     bool isRemote_; // names may be those of files on the engine's machine

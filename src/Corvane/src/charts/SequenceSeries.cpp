@@ -26,6 +26,7 @@
 #include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -163,10 +164,17 @@ class History {
     }
 
   private:
+    // With the locations and variables that chart and series name. One that fails is told of, once: whether it leaves
+    // this line without a value shows where that is read.
+    void follow() {
+        const Scheduler::Catching catching;
+        series_.getChart().findScheduler("top")->update(false);
+        series_.findScheduler("top")->update(false);
+    }
+
     // At the timestep that is loaded.
     void addPoint(const std::string& caseName, const trovdi::DITransientInfo& step) {
-        series_.getChart().findScheduler("top")->update(false); // with the locations and variables that they name
-        series_.findScheduler("top")->update(false);
+        follow();
         const ExpressionScope ofCase(DataReader::getCasePath(caseName) + "/");
         const std::optional<double> known = findKnownX(caseName, step);
         const double x = known ? *known : evaluate(data_.x);

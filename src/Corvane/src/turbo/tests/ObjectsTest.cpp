@@ -72,6 +72,18 @@ TEST_F(TurboObjects, BladeAlignedSurfacesTouchTheEdges) {
     expectEqual("Exit", "BA Streamwise Location", "2", 1e-4);
 }
 
+TEST_F(TurboObjects, KeepTheEdgesOfTheirBladesWhenAKeyframeIsShown) {
+    initAnnulus();
+    run("> animate new=\n");
+    evaluate("maxVal(BA Streamwise Location)@Rotor");
+    const std::string edge = value(domain("Rotor"), "LE BA Location");
+    EXPECT_NE(edge, "0");
+    run("> animate goto=1\n");
+    EXPECT_EQ(value(domain("Rotor"), "LE BA Location"), edge);
+    run("> savestate filename=" + folder + "a.cst\n");
+    EXPECT_EQ(YOLStream(folder + "a.cst").getFileAsString().find("BA Location"), std::string::npos) << "not the user's";
+}
+
 TEST_F(TurboObjects, LinesHaveTheirPoints) {
     initAnnulus();
     const std::string across = "Option = Hub to Shroud; Span Points = 4;",
@@ -274,6 +286,25 @@ TEST_F(TurboObjects, HaveNoLengthWithoutTheirMachine) {
     run("> turbo uninit\n");
     EXPECT_EQ(evaluate("length()@Line"), UNDEFINED);
     EXPECT_EQ(std::exchange(warnings, {}), Names{"'length' has no result: 'Line' is empty here."});
+}
+
+// What a chart names, but doesn't show, is no reason to leave a value out.
+TEST_F(TurboObjects, ThatFailLeaveTheHistoryOfAPoint) {
+    loadMachine("turning", resultswriter::writeTurningAnnulus, 500);
+    run("> turbo init\n");
+    make("TURBO LINE:Line", "Option = Inlet to Outlet");
+    make("POINT:Probe", "Option = Variable Minimum; Location = Rotor; Variable = X");
+    make("CHART:C", "Chart Type = Time; Default Time Chart Variable = Pressure; CHART SERIES:S; "
+                    "Time Chart Location = Probe; Time Chart Expression = length()@Line; END");
+    const auto exported = [&] {
+        run("> export chart, chart name=C, overwrite=on, filename=" + folder + "chart.csv\n");
+        return YOLStream(folder + "chart.csv").getFileAsString();
+    };
+    const std::string before = exported();
+    EXPECT_GT(std::ranges::count(before, '\n'), 7);
+    run("> turbo uninit\n");
+    EXPECT_EQ(exported(), before);
+    EXPECT_TRUE(wasTold("Line: Cannot find turbo variable"));
 }
 
 TEST_F(TurboObjects, SayWhatIsWrongAndLeaveTheOthersAlone) {

@@ -54,6 +54,37 @@ TEST(Files, ANameGetsItsSuffixBeforeItIsChecked) {
     EXPECT_EQ(chosen, user.file("new.cst"));
 }
 
+TEST(Files, TheNameInTheFieldCountsWhateverIsSelectedInTheList) {
+    QString chosen;
+    User user;
+    for (const char* name : {"old.cst", "other.cst", "quo\"te.cst"})
+        writeFile(user.file(name), "x");
+    QDir().mkdir("folder.cst");
+    const auto open = [&](const QString& proposed) {
+        user.perform([&, proposed] { chosen = FileSelectionDialog().getFileName("Save State", user.file(proposed)); });
+        auto* list = QApplication::activeModalWidget()->findChild<QTreeView*>("treeView");
+        user.perform([list] { list->setFocus(); }); // as when a name is dropped on the field
+    };
+    open("old.cst");
+    user.chooseFile("new.cst");
+    EXPECT_EQ(chosen, user.file("new.cst")) << user.box().toStdString();
+    open("old.cst");
+    user.chooseFile("other.cst").press("Overwrite");
+    EXPECT_EQ(chosen, user.file("other.cst"));
+
+    open("old.cst");
+    user.type("File name", "other").press("Save").press("Overwrite");
+    EXPECT_EQ(chosen, user.file("other.cst"));
+
+    // What is selected by a click is as good as typed.
+    open("new.cst");
+    user.select("quo\"te.cst").press("Save").press("Overwrite");
+    EXPECT_EQ(chosen, user.file("quo\"te.cst"));
+    open("new.cst");
+    user.select("folder.cst").press("Open").press("Save");
+    EXPECT_EQ(chosen, user.file("folder.cst/new.cst"));
+}
+
 TEST(Files, AClickBesideTheCompletionsDoesWhatItIsMeantFor) {
     User user("duct");
     openLoadDialog(user);
