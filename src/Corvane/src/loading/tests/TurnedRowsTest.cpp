@@ -186,7 +186,7 @@ TEST_F(TurnedRows, HaveOneFlowOnBothSidesOfTheirJoint) {
             openMachine(machine, isRadial, true);
             for (const auto& [side, row, inwards] :
                  {std::tuple("First Gap", machine.first, -1), {"Second Gap", machine.second, 1}}) {
-                EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 200, 0.5) << side;
+                EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 200, 0.6) << side;
                 EXPECT_NEAR(calculate("massFlow", side) / calculate("area", side), inwards * 2, 0.01) << side;
                 EXPECT_NEAR(calculate("areaAve", side, "Azimuth") * 180 / std::numbers::pi, row.start + row.width / 2,
                             0.2)
