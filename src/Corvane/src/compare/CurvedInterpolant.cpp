@@ -53,7 +53,8 @@ void CurvedInterpolant::gather(const std::vector<Source>& sources, int component
         }
     });
     for (const PointsOnBoundary& on : onBoundaries_)
-        takeFromBoundary(on, sources, components, out);
+        if (!on.points.empty())
+            takeFromBoundary(on, sources, components, out);
 }
 
 void CurvedInterpolant::takeFromBoundary(const PointsOnBoundary& on, const std::vector<Source>& sources, int components,

@@ -739,7 +739,7 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
     return *transfer.unmoved;
 }
 
-// No nodes: all of the domain. Their own case has their values as they are, so that nothing would make up for a
+// The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
 // straight line between those of the other one. Where hundreds of domains lie in a single one there, that would take
 // too long.
 std::unique_ptr<Interpolant> DifferenceVariables::findNodes(const std::vector<int>& nodes,
@@ -790,7 +790,9 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
         if (const int number = toPart.getDomainNumber(i); number >= 0) {
             groups[size_t(number)].points.push_back(points[i]);
             toPart.getInternalData(i, data, domain);
-            if (findUnmoved(domain, *transfers[size_t(number)]).add(i, data, onBoundaries))
+            const UnmovedBoundaries& unmoved =
+                findUnmoved(toPart.getDomains()[size_t(number)], *transfers[size_t(number)]);
+            if (unmoved.add(i, data, onBoundaries))
                 points[i] = Triplet::undefined(); // goes straight on: a mesh doesn't tell how a boundary bends
         }
     for (size_t i = 0; i < groups.size(); ++i)

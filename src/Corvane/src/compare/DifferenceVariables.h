@@ -72,6 +72,7 @@ class DifferenceVariables {
     std::unique_ptr<Geometry> makeTwinOfBoundary(const Geometry& part);
     static const MovedBoundary& findBoundary(const Geometry& part, Transfer& transfer);
     static const UnmovedBoundaries& findUnmoved(const std::string& domain, Transfer& transfer);
+    // No nodes: all of the domain.
     static std::unique_ptr<Interpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
                                                   const std::string& domain, Transfer& transfer);
     static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer);

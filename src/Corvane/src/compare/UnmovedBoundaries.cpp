@@ -57,7 +57,7 @@ bool UnmovedBoundaries::add(size_t point, const HybridInterpolantData& nodes,
         const auto& there = ways_[size_t(entry->boundary)];
         auto on = std::ranges::find(found, there, &PointsOnBoundary::there);
         if (on == found.end())
-            on = found.insert(on, {there});
+            on = found.insert(on, {.there = there});
         if (mix(nodes, entry->boundary, *on)) {
             on->points.push_back(point);
             return true;
