@@ -1,71 +1,33 @@
 #include "Corvane/src/compare/CurvedInterpolant.h"
 
+#include "Corvane/src/compare/BendBetweenNodes.h"
+#include "Corvane/src/compare/BoundaryInterpolant.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/GradientKernels.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <unordered_map>
-
 namespace yol {
-
-namespace {
-
-// The slopes in the faces around each vertex, by their areas. `valueAt` gives the value at a vertex; faces where one is
-// undefined are left out.
-template <class F>
-TripletYOLVector findSlopesAlong(const Geometry& surface, F valueAt) {
-    const TripletYOLVector& vertices = surface.getVertices();
-    std::vector<WeightedSumD> sums(vertices.size());
-    for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t f = 0; f < set->size(); ++f) {
-            const std::span<const int> corners = set->getVertices(f);
-            if (!std::ranges::all_of(corners, [&](int corner) { return isDefined(valueAt(size_t(corner))); }))
-                continue;
-            const TripletD first(vertices[size_t(corners[0])]);
-            const double firstValue = valueAt(size_t(corners[0]));
-            TripletD area, sides; // these by their values
-            for (size_t i = 0; i < corners.size(); ++i) {
-                const auto corner = size_t(corners[i]), next = size_t(corners[i + 1 < corners.size() ? i + 1 : 0]);
-                const TripletD from = TripletD(vertices[corner]) - first, to = TripletD(vertices[next]) - first;
-                area += from.cross(to) * 0.5;
-                sides += (to - from) * ((double(valueAt(corner)) + valueAt(next)) / 2 - firstValue);
-            }
-            if (const double size = area.length(); size > 0)
-                for (const int corner : corners) {
-                    sums[size_t(corner)].sum += sides.cross(area) * (1 / size);
-                    sums[size_t(corner)].weight += size;
-                }
-        }
-    TripletYOLVector slopes(vertices.size());
-    for (size_t i = 0; i < slopes.size(); ++i)
-        if (sums[i].weight > 0)
-            slopes[i] = Triplet(sums[i].sum * (1 / sums[i].weight));
-    return slopes;
-}
-
-} // namespace
 
 CurvedInterpolant::CurvedInterpolant(HybridInterpolant&& straight, const TripletYOLVector& points, size_t largest)
     : HybridInterpolant(std::move(straight)), largest_(largest) {
     points_.share(points, 0, points.size());
 }
 
-CurvedInterpolant::CurvedInterpolant(HybridInterpolant&& straight, const std::vector<Geometry*>& boundary)
-    : HybridInterpolant(std::move(straight)), boundary_(domains_.size()), numbers_(nodes_.size()) {
-    std::vector<std::unordered_map<int, int>> numbers(domains_.size());
-    for (const Geometry* part : boundary) {
-        const auto domain = size_t(std::ranges::find(domains_, part->getDomain()) - domains_.begin());
-        if (domain == domains_.size())
-            continue;
-        boundary_[domain] = std::make_shared<const Geometry>(*part);
-        const auto& toMesh = dynamic_cast<const VertexInterpolant&>(*part->getInterpolant());
-        for (size_t i = 0; i < toMesh.size(); ++i)
-            numbers[domain][toMesh.getInternalData(i)] = int(i);
-    }
-    for (size_t i = 0; i < size(); ++i)
-        for (size_t k = offsets_[i]; k < offsets_[i + 1]; ++k)
-            numbers_[k] = numbers[size_t(entryDomains_[i])].at(nodes_[k]);
+void CurvedInterpolant::setOnBoundaries(std::vector<PointsOnBoundary> points) {
+    onBoundaries_ = std::move(points);
+    HybridInterpolantData data;
+    std::string domain;
+    for (const PointsOnBoundary& on : onBoundaries_)
+        for (size_t i = 0; i < on.points.size(); ++i) {
+            if (entryDomains_[on.points[i]] >= 0)
+                continue;
+            on.there->getInternalData(size_t(on.mixed[on.offsets[i]]), data, domain);
+            const auto known = std::ranges::find(domains_, domain);
+            entryDomains_[on.points[i]] = int(known - domains_.begin());
+            if (known == domains_.end())
+                domains_.push_back(domain);
+        }
 }
 
 void CurvedInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
@@ -90,14 +52,43 @@ void CurvedInterpolant::gather(const std::vector<Source>& sources, int component
                 bend<3>(i, sources[domain], slopes[domain], out + 3 * i);
         }
     });
+    for (const PointsOnBoundary& on : onBoundaries_)
+        if (!on.points.empty())
+            takeFromBoundary(on, sources, components, out);
 }
 
-// In each domain those that points are made from. Empty where that is most of them, and on boundaries.
+void CurvedInterpolant::takeFromBoundary(const PointsOnBoundary& on, const std::vector<Source>& sources, int components,
+                                         float* out) const {
+    std::vector<Source> ofBoundary;
+    for (const std::string& domain : on.there->getDomains()) {
+        const auto known = std::ranges::find(domains_, domain);
+        ofBoundary.push_back(known == domains_.end() ? Source() : sources[size_t(known - domains_.begin())]);
+    }
+    const auto width = size_t(components);
+    std::vector<float> values(width * on.there->size());
+    std::vector<char> wanted(on.there->size());
+    for (const int point : on.mixed)
+        wanted[size_t(point)] = 1;
+    on.there->gatherAt(wanted, ofBoundary, components, values.data());
+    for (size_t i = 0; i < on.points.size(); ++i)
+        for (size_t c = 0; c < width; ++c) {
+            double sum = 0;
+            bool isKnown = true;
+            for (size_t k = on.offsets[i]; k < on.offsets[i + 1]; ++k) {
+                const float value = values[width * size_t(on.mixed[k]) + c];
+                isKnown &= isDefined(value);
+                sum += on.weights[k] * value;
+            }
+            out[width * on.points[i] + c] = isKnown ? float(sum) : UNDEFINED;
+        }
+}
+
+// In each domain those that points are made from. Empty where that is most of them.
 std::vector<std::vector<char>> CurvedInterpolant::markNodes(const std::vector<Source>& sources,
                                                             const std::vector<size_t>& counts) const {
     constexpr size_t smallPart = 4;
     std::vector<std::vector<char>> marks(sources.size());
-    for (size_t domain = 0; domain < sources.size() && boundary_.empty(); ++domain)
+    for (size_t domain = 0; domain < sources.size(); ++domain)
         if (counts[domain] > 0 && smallPart * counts[domain] < sources[domain].size)
             marks[domain].resize(sources[domain].size);
     if (std::ranges::all_of(marks, &std::vector<char>::empty))
@@ -114,56 +105,32 @@ CurvedInterpolant::Slopes CurvedInterpolant::findSlopes(size_t domain, const Sou
     const Geometry* const mesh = DataStorage::instance()->getGeometry(domains_[domain]);
     if (!mesh || source.size != mesh->getVertices().size())
         return {};
-    Slopes slopes{mesh->getVertices().data()};
-    if (boundary_.empty()) {
-        slopes.ofComponents = calcGradientsVertex({source.data, source.stride, source.size}, components, *mesh, marks);
-        return slopes;
-    }
-    const Geometry& part = *boundary_[domain];
-    const IntYOLVector& nodes = dynamic_cast<const VertexInterpolant&>(*part.getInterpolant()).getNodes();
-    for (int c = 0; c < components; ++c)
-        slopes.ofComponents.push_back(
-            findSlopesAlong(part, [&](size_t i) { return source.data[size_t(nodes[i]) * source.stride + size_t(c)]; }));
-    return slopes;
+    return {mesh->getVertices().data(),
+            calcGradientsVertex({source.data, source.stride, source.size}, components, *mesh, marks)};
 }
 
-// From each node half the way along its slope, and half along that at the point: exact where a field is quadratic. What
-// the slope at the point would add is nothing in the mean of the nodes.
 template <int components>
 void CurvedInterpolant::bend(size_t point, const Source& source, const Slopes& slopes, float* value) const {
     constexpr double rounding = 1e-3;
-    const size_t begin = offsets_[point], end = offsets_[point + 1];
-    const TripletD first(slopes.vertices[nodes_[begin]]);
-    const auto placeOf = [&](size_t k) { return TripletD(slopes.vertices[nodes_[k]]) - first; };
-    TripletD place;
-    double weight = 0, size = 0;
-    for (size_t k = begin; k < end; ++k) {
-        place += placeOf(k) * weights_[k];
-        weight += weights_[k];
-        size = std::max(size, placeOf(k).length());
-    }
-    place *= 1 / weight;
-    if (!points_.empty() && (TripletD(points_[point]) - first - place).length() > rounding * size)
+    const size_t begin = offsets_[point];
+    const std::span<const float> weights(weights_.data() + begin, offsets_[point + 1] - begin);
+    if (weights.empty())
         return;
-    for (int c = 0; c < components; ++c) {
-        if (!isDefined(value[c]))
-            continue;
-        const auto valueAt = [&](size_t k) { return double(source.data[size_t(nodes_[k]) * source.stride + c]); };
-        double mean = 0, change = 0, most = 0;
-        for (size_t k = begin; k < end; ++k)
-            if (weights_[k] != 0)
-                mean += weights_[k] / weight * valueAt(k);
-        for (size_t k = begin; k < end; ++k) {
-            if (weights_[k] == 0)
-                continue;
-            const auto number = size_t(numbers_.empty() ? nodes_[k] : numbers_[k]);
-            const TripletD slope(slopes.ofComponents[size_t(c)][number]);
-            change += weights_[k] * slope.dot(place - placeOf(k)) / 2;
-            most += weights_[k] * std::abs(valueAt(k) - mean) / 2;
-        }
-        if (most > 0)
-            value[c] += float(std::clamp(change, -most, most));
-    }
+    const auto nodeOf = [&](size_t k) { return size_t(nodes_[begin + k]); };
+    const TripletD first(slopes.vertices[nodeOf(0)]);
+    const auto placeOf = [&](size_t k) { return TripletD(slopes.vertices[nodeOf(k)]) - first; };
+    const PointBetweenNodes between(weights, placeOf);
+    double size = 0;
+    for (size_t k = 0; k < weights.size(); ++k)
+        size = std::max(size, placeOf(k).length());
+    if ((TripletD(points_[point]) - first - between.place).length() > rounding * size)
+        return;
+    for (int c = 0; c < components; ++c)
+        if (isDefined(value[c]))
+            value[c] += findBend(
+                between, weights, placeOf,
+                [&](size_t k) { return double(source.data[nodeOf(k) * source.stride + size_t(c)]); },
+                [&](size_t k) { return slopes.ofComponents[size_t(c)][nodeOf(k)]; });
 }
 
 } // namespace yol

@@ -4,6 +4,8 @@
 #include "Corvane/src/compare/CurvedInterpolant.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinPlaces.h"
+#include "Corvane/src/compare/UnmovedBoundaries.h"
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -36,6 +38,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 
 #include <atomic>
+#include <list>
 
 namespace yol {
 
@@ -330,17 +333,8 @@ std::unique_ptr<HybridInterpolant> findInOthers(const TripletYOLVector& points, 
     return way;
 }
 
-// For nodes of a domain. Their own case has their values as they are, so that nothing would make up for a straight line
-// between those of the other one. Where hundreds of domains lie in a single one there, that would take too long.
-std::unique_ptr<HybridInterpolant> findCurvedInOthers(const TripletYOLVector& nodes, const Names& domains,
-                                                      bool isFirstTwin, size_t nodesOfDomain) {
-    constexpr size_t manyTimes = 30;
-    const std::unique_ptr<HybridInterpolant> way = findInOthers(nodes, domains, isFirstTwin);
-    return way ? std::make_unique<CurvedInterpolant>(std::move(*way), nodes, manyTimes * nodesOfDomain) : nullptr;
-}
-
-// The same part, whose points take values between the nodes of their own case on curves, too.
-std::unique_ptr<Geometry> makeCurved(const Geometry& part) {
+// The same part, whose points take values between the nodes of their own case on curves, too, as their twins do.
+std::unique_ptr<Geometry> makeCurved(const Geometry& part, const CurvedInterpolant& ofTwin) {
     HybridInterpolant points;
     HybridInterpolantData data;
     std::string domain;
@@ -350,7 +344,7 @@ std::unique_ptr<Geometry> makeCurved(const Geometry& part) {
     }
     auto curved = std::make_unique<Geometry>(part);
     curved->setName("");
-    curved->setInterpolant(std::make_unique<CurvedInterpolant>(std::move(points), part.getVertices()));
+    curved->setInterpolant(std::make_unique<CurvedInterpolant>(std::move(points), ofTwin.getPoints()));
     return curved;
 }
 
@@ -582,7 +576,7 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     progress.start("Meshes");
     Transfer& transfer = getTransfer(domain, *mesh);
     if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findCurvedInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin, count);
+        transfer.interpolant = findNodes({}, mesh->getVertices(), domain, transfer);
     progress.start("Values");
     const std::unique_ptr<Variable> imported = transfer.interpolant && isFormula(variable)
                                                    ? evaluateAtNodes(*transfer.interpolant, variable, *mesh)
@@ -620,10 +614,13 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
     Transfer& transfer = getTransfer(domain, *mesh);
     if (transfer.isKnown)
         return nullptr;
-    TripletYOLVector points(nodes.size());
-    std::ranges::transform(nodes, points.begin(), [&](int node) { return mesh->getVertices()[size_t(node)]; });
+    if (transfer.ofNodes.nodes != nodes) {
+        TripletYOLVector places(nodes.size());
+        std::ranges::transform(nodes, places.begin(), [&](int node) { return mesh->getVertices()[size_t(node)]; });
+        transfer.ofNodes = {nodes, findNodes(nodes, places, domain, transfer)};
+    }
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
-    const std::unique_ptr<Variable> imported = import(search(std::move(points), transfer, transfer.ofNodes), variable);
+    const std::unique_ptr<Variable> imported = import(transfer.ofNodes.way.get(), variable);
     const size_t count = mesh->getVertices().size();
     const std::unique_ptr<Variable> other = imported ? spread(*imported, nodes, count) : nullptr;
     const Variable* const own = mesh->getVariable(variable);
@@ -692,8 +689,7 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
             return nullptr;
     }
     if (!isSameMesh)
-        return makeTwinOfPoints(part, std::make_unique<CurvedInterpolant>(
-                                          std::move(*findPoints(part, *toPart, transfers)), part.getVertices()));
+        return makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
     return makeTwinOfPart(part, [&](const std::string& path) {
         const auto twin = twins.find(path);
         const std::string other = twin == twins.end() ? mapPathToOtherComparedCase(path) : twin->second;
@@ -701,43 +697,115 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
     });
 }
 
-const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, const Transfer& transfer,
-                                                     LastSearch& last) {
+const MovedBoundary& DifferenceVariables::findBoundary(const Geometry& part, Transfer& transfer) {
+    auto& [points, there] = transfer.ofBoundaries[part.getName()];
+    if (!std::ranges::equal(points, part.getVertices())) {
+        there = findOnMovedBoundary(part, transfer.sources);
+        points = part.getVertices();
+    }
+    return there;
+}
+
+// A boundary may have another name in the other case, or be a part of one.
+const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& domain, Transfer& transfer) {
+    if (transfer.unmoved)
+        return *transfer.unmoved;
+    DataStorage& store = *DataStorage::instance();
+    std::vector<Geometry*> parts = store.getDomainBoundaryGeometries(domain), others;
+    if (!PostGeometryVariableProvider::isSolid(domain)) // a flow goes on through other boundaries
+        std::erase_if(parts, [](const Geometry* part) {
+            const ZAQObject* const boundary = ObjectDB::instance()->getObjectByPath(part->getName());
+            return !boundary || !RegionUtilities::isWall(*boundary);
+        });
+    for (const std::string& source : transfer.sources)
+        std::ranges::copy(store.getDomainBoundaryGeometries(source), std::back_inserter(others));
+    std::vector<UnmovedBoundaries::Boundary> found;
+    std::list<MovedBoundary> ofOtherNames;
+    for (const Geometry* part : parts) {
+        const auto* const nodes = dynamic_cast<const VertexInterpolant*>(part->getInterpolant());
+        if (!nodes)
+            continue;
+        if (transfer.isFirstTwin)
+            if (const MovedBoundary& there = findBoundary(*part, transfer); there.way) {
+                found.push_back({nodes, &there});
+                continue;
+            }
+        std::vector<Geometry*> near;
+        std::ranges::copy_if(others, std::back_inserter(near),
+                             [&](const Geometry* other) { return overlap(part->getExtents(), other->getExtents()); });
+        found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, near))});
+    }
+    transfer.unmoved = std::make_unique<UnmovedBoundaries>(found, transfer.nodeCount);
+    return *transfer.unmoved;
+}
+
+// The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
+// straight line between those of the other one. Where hundreds of domains lie in a single one there, that would take
+// too long.
+std::unique_ptr<Interpolant> DifferenceVariables::findNodes(const std::vector<int>& nodes,
+                                                            const TripletYOLVector& places, const std::string& domain,
+                                                            Transfer& transfer) {
+    constexpr size_t manyTimes = 30;
+    std::unique_ptr<HybridInterpolant> way = findInOthers(places, transfer.sources, transfer.isFirstTwin);
+    if (!way)
+        return nullptr;
+    auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
+    const UnmovedBoundaries& unmoved = findUnmoved(domain, transfer);
+    std::vector<PointsOnBoundary> onBoundaries;
+    HybridInterpolantData node{{0}, {1}};
+    for (size_t i = 0; i < places.size(); ++i) {
+        node.nodes[0] = nodes.empty() ? int(i) : nodes[i];
+        unmoved.add(i, node, onBoundaries);
+    }
+    curved->setOnBoundaries(std::move(onBoundaries));
+    return curved;
+}
+
+const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, Transfer& transfer) {
     if (points.empty() || transfer.sources.empty())
         return nullptr;
+    LastSearch& last = transfer.ofPlaces;
     if (!std::ranges::equal(last.points, points)) {
         last = {};
-        std::unique_ptr<HybridInterpolant> way =
-            &last == &transfer.ofNodes
-                ? findCurvedInOthers(points, transfer.sources, transfer.isFirstTwin, transfer.nodeCount)
-                : findInOthers(points, transfer.sources, transfer.isFirstTwin);
+        std::unique_ptr<HybridInterpolant> way = findInOthers(points, transfer.sources, transfer.isFirstTwin);
         last = {std::move(points), std::move(way)};
     }
     return last.way.get();
 }
 
 // Each point in the domains that its own domain is compared with.
-std::unique_ptr<HybridInterpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
-                                                                   const std::vector<Transfer*>& transfers) {
+std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
+                                                             const std::vector<Transfer*>& transfers) {
     struct Group {
         TripletYOLVector points;
         const HybridInterpolant* way = nullptr;
         size_t next = 0;
     };
     std::vector<Group> groups(transfers.size());
-    const size_t count = part.getVertices().size();
-    for (size_t i = 0; i < count; ++i)
-        if (const int domain = toPart.getDomainNumber(i); domain >= 0)
-            groups[size_t(domain)].points.push_back(part.getVertices()[i]);
+    std::vector<PointsOnBoundary> onBoundaries;
+    HybridInterpolantData data;
+    std::string domain;
+    TripletYOLVector points = part.getVertices();
+    for (size_t i = 0; i < points.size(); ++i)
+        if (const int number = toPart.getDomainNumber(i); number >= 0) {
+            groups[size_t(number)].points.push_back(points[i]);
+            toPart.getInternalData(i, data, domain);
+            const UnmovedBoundaries& unmoved =
+                findUnmoved(toPart.getDomains()[size_t(number)], *transfers[size_t(number)]);
+            if (unmoved.add(i, data, onBoundaries))
+                points[i] = Triplet::undefined(); // goes straight on: a mesh doesn't tell how a boundary bends
+        }
     for (size_t i = 0; i < groups.size(); ++i)
-        groups[i].way = search(std::move(groups[i].points), *transfers[i], transfers[i]->ofPlaces);
-    auto all = std::make_unique<HybridInterpolant>();
-    for (size_t i = 0; i < count; ++i)
+        groups[i].way = search(std::move(groups[i].points), *transfers[i]);
+    HybridInterpolant all;
+    for (size_t i = 0; i < points.size(); ++i)
         if (const int number = toPart.getDomainNumber(i); number >= 0 && groups[size_t(number)].way)
-            all->pushPoint(*groups[size_t(number)].way, groups[size_t(number)].next++);
+            all.pushPoint(*groups[size_t(number)].way, groups[size_t(number)].next++);
         else
-            all->pushVertex({}, "");
-    return all;
+            all.pushVertex({}, "");
+    auto curved = std::make_unique<CurvedInterpolant>(std::move(all), points);
+    curved->setOnBoundaries(std::move(onBoundaries));
+    return curved;
 }
 
 // What a boundary that has moved shares with the other one is no place in the meshes: there it may be outside, or in
@@ -750,15 +818,7 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
     Transfer& transfer = getTransfer(part.getDomain(), *mesh);
     if (!transfer.isFirstTwin || transfer.isSameMesh)
         return nullptr;
-    auto& [points, there] = transfer.ofBoundaries[part.getName()];
-    if (!std::ranges::equal(points, part.getVertices())) {
-        there = findOnMovedBoundary(part, transfer.sources);
-        points = part.getVertices();
-        if (there.way)
-            there.way = std::make_unique<CurvedInterpolant>(
-                std::move(*there.way),
-                GeometricZAQObject::find(mapPathToOtherComparedCase(part.getName()))->getGeometry());
-    }
+    const MovedBoundary& there = findBoundary(part, transfer);
     return there.way ? makeTwinOfMoved(part, there) : nullptr;
 }
 
@@ -772,8 +832,8 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
         turnNormals(part, *made, variable);
     else if (!twin && isFormula(variable) && (made = makeTwin(part, location))) {
         takeShape(part, *made, variable);
-        if (dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
-            curved = makeCurved(part);
+        if (const auto* ofTwin = dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
+            curved = makeCurved(part, *ofTwin);
             takeShape(part, *curved, variable);
         }
     }

@@ -14,6 +14,7 @@
 namespace yol {
 
 class Geometry;
+class UnmovedBoundaries;
 class VariableZAQObject;
 
 // The variables "Pressure.Difference" and their kin: case 1 minus case 2, on the meshes of both. Values are computed
@@ -45,6 +46,10 @@ class DifferenceVariables {
         TripletYOLVector points;
         std::unique_ptr<HybridInterpolant> way; // null when none has a place there
     };
+    struct LastNodes {
+        std::vector<int> nodes; // of the domain
+        std::unique_ptr<Interpolant> way;
+    };
     // How the values of the other case get to the vertices of a domain.
     struct Transfer {
         Names sources;                                // domains of the other case
@@ -55,17 +60,24 @@ class DifferenceVariables {
         std::optional<std::set<VarLocation>> alike{}; // then: where else they serve, too. Known when asked
         bool isKnown = false;                         // for all vertices
         std::unique_ptr<Interpolant> interpolant;     // then; null when the meshes lie apart
-        // That have moved, by their names, with the points that they had.
+        // By their names, with the points that they had.
         std::map<std::string, std::pair<TripletYOLVector, MovedBoundary>> ofBoundaries{};
-        LastSearch ofNodes{}, ofPlaces{}; // of a part of the domain: its nodes, and points between them
+        std::unique_ptr<UnmovedBoundaries> unmoved{}; // null until asked for
+        LastNodes ofNodes{};                          // of a part of the domain
+        LastSearch ofPlaces{};                        // points between nodes
     };
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     static const std::set<VarLocation>& findAlike(Transfer& transfer, const Geometry& mesh);
     std::unique_ptr<Geometry> makeTwin(const Geometry& part, VarLocation location);
     std::unique_ptr<Geometry> makeTwinOfBoundary(const Geometry& part);
-    static const HybridInterpolant* search(TripletYOLVector points, const Transfer& transfer, LastSearch& last);
-    static std::unique_ptr<HybridInterpolant> findPoints(const Geometry& part, const Interpolant& toPart,
-                                                         const std::vector<Transfer*>& transfers);
+    static const MovedBoundary& findBoundary(const Geometry& part, Transfer& transfer);
+    static const UnmovedBoundaries& findUnmoved(const std::string& domain, Transfer& transfer);
+    // No nodes: all of the domain.
+    static std::unique_ptr<Interpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
+                                                  const std::string& domain, Transfer& transfer);
+    static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer);
+    static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
+                                                   const std::vector<Transfer*>& transfers);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);

@@ -1,6 +1,9 @@
 #include "Corvane/src/compare/TwinPlaces.h"
 
+#include "Corvane/src/compare/BoundaryInterpolant.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/ElementInterpolant.h"
@@ -55,27 +58,37 @@ bool isSameArea(double one, double other) {
     return one > 0 && std::abs(other - one) <= ofOtherShape * std::max(one, other);
 }
 
-struct PartInDomain {
-    std::string domain;
-    const Geometry* surface;
-    const VertexInterpolant* toDomain;
-
-    HybridInterpolantData getNodes(const Shape& face, const std::vector<float>& weights) const {
-        HybridInterpolantData data{{}, weights};
-        for (int k = 0; k < face.getNumVertices(); ++k)
-            data.nodes.push_back(toDomain->getInternalData(size_t(face.getVertex(k))));
-        return data;
-    }
+struct Wall {
+    const Geometry* surface = nullptr;
+    std::shared_ptr<const Geometry> copy; // outlives it, without what is computed for a search
+    std::vector<Bend> bends;              // none for a flat one
 };
 
-// In the order of the domains.
-std::vector<PartInDomain> findPartsIn(const Names& domains, const std::vector<Geometry*>& parts) {
-    std::vector<PartInDomain> found;
-    for (const std::string& domain : domains)
-        if (const auto part = std::ranges::find(parts, domain, &Geometry::getDomain); part != parts.end())
-            if (const auto* nodes = dynamic_cast<const VertexInterpolant*>((*part)->getInterpolant()))
-                found.push_back({domain, *part, nodes});
-    return found;
+// Many boundaries may be compared with a single one. It is known until its mesh changes.
+const Wall& findWall(const Geometry& part) {
+    using ByRevision = std::map<uint64_t, Wall>;
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(part.getDomain());
+    Wall& wall = mesh.getKept<ByRevision>()[part.getRevision()];
+    if (!wall.surface) {
+        wall = {&part, std::make_shared<const Geometry>(part), isFlat(part) ? std::vector<Bend>() : findBends(part)};
+        part.getFaceTree(); // before many threads ask
+    }
+    return wall;
+}
+
+std::vector<const Wall*> findWalls(const std::vector<Geometry*>& parts) {
+    std::vector<const Wall*> walls;
+    for (const Geometry* part : parts)
+        if (dynamic_cast<const VertexInterpolant*>(part->getInterpolant()))
+            walls.push_back(&findWall(*part));
+    return walls;
+}
+
+bool isNear(const Triplet& point, const Extents& box, float reach) {
+    for (size_t axis = 0; axis < 3; ++axis)
+        if (point[axis] < box.min[axis] - reach || point[axis] > box.max[axis] + reach)
+            return false;
+    return true;
 }
 
 // Where a surface looks at its points. No face looks the mean way of those at a sharp edge: there it is that of one.
@@ -136,6 +149,8 @@ std::unique_ptr<ValueOwners> findOwnersAt(const Geometry& part) {
 Triplet findBulge(const Geometry& surface, const Shape& face, const Triplet& place, std::span<const float> weights,
                   const std::vector<Bend>& bends) {
     constexpr float smooth = 0.9f;
+    if (bends.empty())
+        return {};
     const int count = face.getNumVertices();
     const auto vertexAt = [&](int corner) { return size_t(face.getVertex(corner % count)); };
     const auto pointAt = [&](int corner) { return surface.getVertices()[vertexAt(corner)]; };
@@ -151,6 +166,74 @@ Triplet findBulge(const Geometry& surface, const Shape& face, const Triplet& pla
                 break;
             }
     return bulge;
+}
+
+// How far the round wall for which a face stands may lie off it: an eighth of what its normals turn along each way.
+float findCutOff(const Wall& wall, const Shape& face) {
+    constexpr float smooth = 0.9f, unsure = 1.5f;
+    float turns = 0; // those of two sides count for each way
+    const int count = wall.bends.empty() ? 0 : face.getNumVertices();
+    for (int k = 0; k < count; ++k) {
+        const auto from = size_t(face.getVertex(k)), to = size_t(face.getVertex((k + 1) % count));
+        const Triplet &normal = wall.bends[from].normal, &next = wall.bends[to].normal;
+        if (normal.dot(next) > smooth)
+            turns += std::abs((next - normal).dot(wall.surface->getVertices()[to] - wall.surface->getVertices()[from]));
+    }
+    return unsure * turns / 2 / 8;
+}
+
+// The first wall counts, and where it ends a nearer one. Or the first that goes through the point, if they are others.
+MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, bool areOfOne) {
+    constexpr float farthest = 0.02f; // of the boundary
+    constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
+    constexpr float rounding = 1e-6f; // of the boundary
+    const TripletYOLVector &points = part.getVertices(), looks = findLooks(part);
+    const float size = part.getExtents().diagonal();
+    MovedBoundary found;
+    found.places = TripletYOLVector(points.size());
+    std::ranges::fill(found.places, Triplet::undefined());
+    found.hasStayed.resize(points.size());
+    Triplet* const onWall = found.places.data();
+    struct Place {
+        size_t wall = 0;
+        Shape face;
+        std::vector<float> weights;
+    };
+    std::vector<Place> places(points.size());
+    parallelFor(points.size(), 512, [&](size_t begin, size_t end) {
+        Triplet place;
+        std::vector<float> weights;
+        for (size_t i = begin; i < end; ++i) {
+            float reach = farthest * size;
+            for (size_t w = 0; w < walls.size(); ++w) {
+                const Wall& wall = *walls[w];
+                const Geometry& surface = *wall.surface;
+                if (!isNear(points[i], surface.getExtents(), reach))
+                    continue;
+                const Shape face = surface.findNearestFaceAgainst(-looks[i], reach, points[i], place, weights).shape;
+                if (!face)
+                    continue;
+                places[i] = {w, face, weights};
+                onWall[i] = place + findBulge(surface, face, place, weights, wall.bends);
+                const Triplet way = place - points[i];
+                const bool isBeside = isBesideEnd(surface, face, way, looks[i]);
+                found.hasStayed[i] =
+                    !isBeside && std::abs(way.dot(looks[i])) <= rounding * size + findCutOff(wall, face);
+                if (areOfOne ? !isBeside : found.hasStayed[i])
+                    break;
+                if (areOfOne)
+                    reach = nearer * way.length();
+            }
+        }
+    });
+    std::vector<std::shared_ptr<const Geometry>> boundaries;
+    for (const Wall* wall : walls)
+        boundaries.push_back(wall->copy);
+    auto way = std::make_shared<BoundaryInterpolant>(std::move(boundaries));
+    for (const Place& place : places)
+        way->push(place.wall, place.face, place.weights);
+    found.way = std::move(way);
+    return found;
 }
 
 constexpr const char* ofShape[] = {"Normal", "Length", "Area", "Volume"};
@@ -202,58 +285,24 @@ std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr
 }
 
 MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
-    constexpr double farthest = 0.02; // of the boundary
-    constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
-    const std::vector<Geometry*> others = findPartsOfTwin(part);
-    const std::vector<PartInDomain> walls = findPartsIn(domains, others);
-    if (walls.empty() || walls.front().domain != domains.front())
-        return {};
-    const Geometry& own = *walls.front().surface;
+    std::vector<Geometry*> others, all = findPartsOfTwin(part);
+    for (const std::string& domain : domains)
+        std::ranges::copy_if(all, std::back_inserter(others),
+                             [&](const Geometry* other) { return other->getDomain() == domain; });
     const double area = part.getFaceAreas().getSum();
-    if (!isSameArea(area, own.getFaceAreas().getSum()) &&
-        !isSameArea(getArea(findParts(part.getName())), getArea(others))) // the domains may meet elsewhere
+    if (others.empty() || others.front()->getDomain() != domains.front() ||
+        (!isSameArea(area, others.front()->getFaceAreas().getSum()) &&
+         !isSameArea(getArea(findParts(part.getName())), getArea(all)))) // the domains may meet elsewhere
         return {};
-    for (const PartInDomain& wall : walls)
-        wall.surface->getFaceTree(); // before many threads ask
-    const std::vector<Bend> bends = isFlat(own) ? std::vector<Bend>() : findBends(own);
-    const TripletYOLVector &points = part.getVertices(), looks = findLooks(part);
-    const double limit = farthest * part.getExtents().diagonal();
-    MovedBoundary found;
-    found.places = TripletYOLVector(points.size());
-    std::ranges::fill(found.places, Triplet::undefined());
-    Triplet* const onWall = found.places.data();
-    std::vector<HybridInterpolantData> places(points.size());
-    std::vector<const PartInDomain*> wallOf(points.size());
-    parallelFor(points.size(), 512, [&](size_t begin, size_t end) {
-        Triplet place;
-        std::vector<float> weights;
-        for (size_t i = begin; i < end; ++i) {
-            double reach = limit;
-            for (const PartInDomain& wall : walls) {
-                const Shape face =
-                    wall.surface->findNearestFaceAgainst(-looks[i], reach, points[i], place, weights).shape;
-                if (!face)
-                    continue;
-                wallOf[i] = &wall;
-                places[i] = wall.getNodes(face, weights);
-                const bool isRound = wall.surface == &own && !bends.empty();
-                onWall[i] = place + (isRound ? findBulge(own, face, place, weights, bends) : Triplet());
-                const Triplet way = place - points[i];
-                if (!isBesideEnd(*wall.surface, face, way, looks[i]))
-                    break;
-                reach = nearer * way.length();
-            }
-        }
-    });
+    MovedBoundary found = findOn(findWalls(others), part, true);
     double missing = 0;
-    for (size_t i = 0; i < points.size(); ++i)
-        missing += wallOf[i] ? 0 : part.getVertexAreas()[i];
-    if (missing > ofOtherShape * area)
-        return {};
-    found.way = std::make_unique<HybridInterpolant>();
-    for (size_t i = 0; i < points.size(); ++i)
-        found.way->pushVertex(places[i], wallOf[i] ? wallOf[i]->domain : "");
-    return found;
+    for (size_t i = 0; i < part.getVertices().size(); ++i)
+        missing += found.way->getDomainNumber(i) >= 0 ? 0 : part.getVertexAreas()[i];
+    return missing > ofOtherShape * area ? MovedBoundary() : std::move(found);
+}
+
+MovedBoundary findOnOtherBoundaries(const Geometry& part, const std::vector<Geometry*>& others) {
+    return findOn(findWalls(others), part, false);
 }
 
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there) {

@@ -9,6 +9,7 @@
 
 namespace yol {
 
+class BoundaryInterpolant;
 class Geometry;
 
 // A place as it is in the other of the two compared cases. It has that case's variables, and makes formulas of them
@@ -22,15 +23,18 @@ Geometry* findTwinPart(const Geometry& part);
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename);
 // The same points and faces in other meshes. `toOthers` tells how the points take their values from there.
 std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr<Interpolant> toOthers);
-// Where the points of a boundary are in the other case, in which it has moved a little.
+// Where the points of a boundary are in the other case, in which it may have moved a little.
 struct MovedBoundary {
-    std::unique_ptr<HybridInterpolant> way; // null when it has another shape there, or is farther away
+    std::shared_ptr<const BoundaryInterpolant> way; // null when it has another shape there, or is farther away
     // On the wall, which may be round where its faces are flat. Undefined for the few points that have none there.
-    TripletYOLVector places;
+    TripletYOLVector places{};
+    std::vector<char> hasStayed{}; // by point: the wall goes through it there, too, as far as flat faces can tell
 };
 // Each point takes the nearest place that looks the same way, as a thin plate has two sides. The first of the domains
 // is that of the same name. Beyond its end the boundary may go on in the others.
 MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains);
+// The same on other boundaries, for points that haven't moved: each takes the first that goes through it.
+MovedBoundary findOnOtherBoundaries(const Geometry& part, const std::vector<Geometry*>& others);
 // The boundary as it stands there. It has areas and normals of its own.
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there);
 // The twin of a domain, for its nodes alone.

@@ -428,6 +428,63 @@ TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheSamePointOfIt) {
     }
 }
 
+// The flat faces of a coarse mesh cut off more of a round shaft than the film on it is thick, in which the flow becomes
+// 100 K colder. Only what lies on a shaft that has grown is compared at the same place in space.
+TEST_F(Comparison, OfWhatLiesOnAWallIsThatOfTheWall) {
+    using namespace cgnsNodes;
+    const auto write = [&](const std::string& name, const std::string& wall, int faces, double radius, double more) {
+        const int ni = faces + 1;
+        Reals x, y, z, temperature;
+        for (int v = 0; v < ni * 3 * 3; ++v) {
+            const double angle = v % ni * std::numbers::pi / 2 / faces, film = 0.001;
+            const int layer = v / ni % 3;
+            const double r = radius + (layer == 2 ? 1 : film * layer);
+            x.push_back(r * std::cos(angle));
+            y.push_back(r * std::sin(angle));
+            z.push_back(v / ni / 3);
+            temperature.push_back((layer == 0 ? 400 : 300) + more);
+        }
+        const Node hub{wall, "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, ni, 1, 3}}}};
+        writeFile(folder + name + ".cgns",
+                  {base("Base", 3,
+                        {with(zone("Flow", {ni, 3, 3, faces, 2, 2, 0, 0, 0},
+                                   {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                              {{"ZoneBC", "ZoneBC_t", {}, {hub}},
+                               solution("Fields", {array("Temperature", temperature)})})})});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    write("fine", "Hub", 31, 1, 0);
+    write("coarse", "Hub", 12, 1, 10);
+    write("renamed", "Shaft", 12, 1, 10);
+    write("grown", "Hub", 12, 1.01, 10);
+    run("USER SCALAR VARIABLE:Formula\n Expression = Temperature * 1\nEND\n"
+        "PLANE:Cut\n Option = XY Plane\n Z = 0.7 [m]\nEND\n"
+        "POLYLINE:Line\n Option = Boundary Intersection\n Boundary List = Hub\n Location = Cut\nEND\n"
+        "ISO CLIP:Clip\n Location List = Hub\n ISO CLIP LIMITER:Limit\n  Variable = Z\n  Value = 0.7 [m]\n END\nEND\n"
+        "POINT:Point\n Option = XYZ\n Point = 0.8 [m], 0.6 [m], 0.7 [m]\nEND\n");
+    const Names places{"Line", "Clip", "Point"}, partsOfHub{"Line", "Clip"}; // the point lies in a shaft that has grown
+    struct Answer {
+        const char *first, *second;
+        double ofWall;
+        Names places;
+        double there;
+    };
+    for (const auto& [first, second, ofWall, places, there] : {Answer{"fine", "coarse", -10, places, -10},
+                                                               {"coarse", "fine", 10, places, 10},
+                                                               {"fine", "renamed", -10, places, -10},
+                                                               {"grown", "fine", 10, partsOfHub, 110}}) {
+        compare(std::string("Case ") + first, std::string("Case ") + second);
+        for (const std::string variable : {"Temperature", "Formula"})
+            for (const std::string function : {"minVal", "maxVal"}) {
+                const std::string value = function + "(" + variable + ")@CASE:Difference.";
+                EXPECT_NEAR(evaluate(value + "Hub"), ofWall, 0.01) << value << ", " << first << " and " << second;
+                for (const std::string& place : places)
+                    EXPECT_NEAR(evaluate(value + place), there, 0.01)
+                        << value << place << ", " << first << " and " << second;
+            }
+    }
+}
+
 // A warm floor with a bulge. Beyond its round rim lies another ring, and straight sides cut off a little of the rim.
 TEST_F(Comparison, OfABentWallThatEndsAtARoundJointIsThatOfTheWall) {
     using namespace cgnsNodes;
