@@ -13,10 +13,14 @@ constexpr float rounding = 1e-3f; // of a point on a side of a thin cell
 
 UnmovedBoundaries::UnmovedBoundaries(const std::vector<Boundary>& boundaries, size_t nodesOfDomain)
     : isOnBoundary_(nodesOfDomain) {
+    std::vector<char> hasMoved(nodesOfDomain); // with one of its boundaries: those beside it now end elsewhere
+    for (const auto& [nodes, there] : boundaries)
+        for (size_t i = 0; i < nodes->size(); ++i)
+            if (!there->hasStayed[i])
+                hasMoved[size_t(nodes->getInternalData(i))] = 1;
     for (const auto& [nodes, there] : boundaries) {
         for (size_t i = 0; i < nodes->size(); ++i)
-            if (there->hasStayed[i]) {
-                const int node = nodes->getInternalData(i);
+            if (const int node = nodes->getInternalData(i); !hasMoved[size_t(node)]) {
                 entries_.push_back({node, int(ways_.size()), int(i)});
                 isOnBoundary_[size_t(node)] = 1;
             }

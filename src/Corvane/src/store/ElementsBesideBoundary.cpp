@@ -76,12 +76,55 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     values.resize(own);
 }
 
+// How many corners the face beyond each edge of this one has; the last entry is that of the one across the element, and
+// 0 when there are several or none that are like this one.
+static std::vector<size_t> findFacesAround(const Shape& element, int side) {
+    const std::span<const LocalNode> own = element.getFace(side);
+    std::vector<size_t> counts(own.size() + 1);
+    size_t across = 0;
+    for (int i = 0; i < element.getNumFaces(); ++i) {
+        const std::span<const LocalNode> other = element.getFace(i);
+        const auto has = [&](LocalNode node) { return std::ranges::find(other, node) != other.end(); };
+        for (size_t k = 0; k < own.size() && i != side; ++k)
+            if (has(own[k]) && has(own[(k + 1) % own.size()]))
+                counts[k] = other.size();
+        if (other.size() == own.size() && std::ranges::none_of(own, has))
+            ++across;
+    }
+    counts.back() = across == 1 ? own.size() : 0;
+    return counts;
+}
+
+// Along the face, from its middle to the place from which the value behind it goes on to it. A mesh may lean against a
+// boundary, and the flow with it: values go on along its lines. Between two planes, as those of prisms are, they don't
+// leave these.
+static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int side, const SurfaceMeans::Face& face,
+                          const Triplet& centre) {
+    const std::vector<size_t> around = findFacesAround(element, side);
+    if (around.back() > 0)
+        return {};
+    if (around.size() == 5)
+        for (const size_t k : {0, 1})
+            if (around[k] == around[k + 2] && around[k] != 4) {
+                const std::span<const LocalNode> nodes = element.getFace(side);
+                const auto corner = [&](size_t i) {
+                    return TripletD(mesh.getVertices()[size_t(element.getVertex(nodes[i % 4]))]);
+                };
+                const TripletD along = corner(k + 1) - corner(k) + corner(k + 2) - corner(k + 3);
+                const double square = along.dot(along);
+                return square > 0 ? Triplet(along * ((TripletD(centre) - face.middle).dot(along) / square)) : Triplet();
+            }
+    return face.findFoot(TripletD(centre));
+}
+
 static SurfaceMeans::Face makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number, int side,
                                    int part) {
     SurfaceMeans::Face face(FacePolygon(element.getFace(side), element.getVertices(), mesh.getVertices().data()));
     face.part = part;
-    if (const Triplet& centre = mesh.getElementCenters()[number]; !centre.isUndefined())
-        face.offset = face.findFoot(TripletD(centre));
+    if (const Triplet& centre = mesh.getElementCenters()[number]; !centre.isUndefined()) {
+        face.offset = findOffset(mesh, element, side, face, centre);
+        face.lean = face.findFoot(TripletD(centre)) - face.offset;
+    }
     return face;
 }
 

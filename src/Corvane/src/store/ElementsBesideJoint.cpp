@@ -189,6 +189,10 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
             const double share = beyond.shares[i / components];
             values[at] += float(share * (double(there[i]) - behind[at]));
             if (i % components == 0) {
+                if (faces[face].part >= 0) { // the first one beyond it
+                    faces[face].offset = faces[face].lean = {};
+                    addFoot(face, mesh, getElements()[face], 1);
+                }
                 addFoot(face, mesh, getElements()[face], -share);
                 addFoot(face, otherMesh, beyond.elements[i / components], share, beyond.moved[i / components]);
                 faces[face].part = -1 - 2 * int(otherMesh) - isBetweenFrames[face]; // no face set

@@ -57,7 +57,8 @@ SurfaceMeans::SurfaceMeans(std::vector<Face> faces, std::vector<Corner> corners)
 bool SurfaceMeans::areAnyBeside(std::span<const Face> faces) {
     constexpr double considerable = 1e-3; // of the face's size
     return std::ranges::any_of(faces, [](const Face& face) {
-        return std::hypot(face.offset.dot(face.units[0]), face.offset.dot(face.units[1])) > considerable;
+        const Triplet way = face.offset + face.lean;
+        return std::hypot(way.dot(face.units[0]), way.dot(face.units[1])) > considerable;
     });
 }
 
@@ -78,13 +79,14 @@ SurfaceMeans::Slope SurfaceMeans::findSlope(size_t face, std::span<const float> 
                                             size_t component) const {
     constexpr double narrow = 1e-2;
     const Face& own = faces_[face];
+    const TripletD place = findPlace(face);
     const double value = values[face * components + component];
     double xx = 0, xy = 0, yy = 0, x = 0, y = 0;
     forNeighbours(face, [&](size_t other) {
         const float there = values[other * components + component];
         if (!isDefined(there))
             return;
-        const TripletD way = faces_[other].middle - own.middle + TripletD(faces_[other].offset - own.offset);
+        const TripletD way = findPlace(other) - place;
         const double u = way.dot(TripletD(own.units[0])), v = way.dot(TripletD(own.units[1]));
         xx += u * u;
         xy += u * v;
@@ -114,9 +116,22 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
         const Slope& slope = slopes[face * components + c];
         return slope.along[0] * way.dot(faces_[face].units[0]) + slope.along[1] * way.dot(faces_[face].units[1]);
     };
+    const auto findTurn = [&](size_t face, size_t component) {
+        const Triplet& lean = faces_[face].lean;
+        if (components != 3 || lean == Triplet())
+            return 0.0;
+        double along = 0, square = 0;
+        for (size_t c = 0; c < 3; ++c) {
+            const double mean = means[3 * face + c];
+            along -= mean * findStep(face, c, lean);
+            square += mean * mean;
+        }
+        return -findStep(face, component, lean) - (square > 0 ? means[3 * face + component] * along / square : 0);
+    };
     forAll([&](size_t face, size_t c) {
-        const Triplet& offset = faces_[face].offset;
-        const double mean = means[face * components + c], step = -findStep(face, c, offset);
+        const Triplet way = components == 3 ? faces_[face].offset + faces_[face].lean : faces_[face].offset;
+        const double mean = means[face * components + c];
+        const double step = findTurn(face, c) - findStep(face, c, faces_[face].offset);
         double least = mean, greatest = mean;
         forNeighbours(face, [&](size_t other) {
             if (const float there = means[other * components + c]; isDefined(there)) {
@@ -130,8 +145,8 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
             double smallest = step, largest = step; // by these slopes
             forNeighbours(face, [&](size_t other) {
                 if (isDefined(means[other * components + c])) {
-                    smallest = std::min(smallest, -findStep(other, c, offset));
-                    largest = std::max(largest, -findStep(other, c, offset));
+                    smallest = std::min(smallest, -findStep(other, c, way));
+                    largest = std::max(largest, -findStep(other, c, way));
                 }
             });
             limit = step < 0 ? std::min(least, mean + std::min(0.0, 2 * largest - smallest))

@@ -25,6 +25,7 @@ class SurfaceMeans {
         Triplet normal;
         Triplet units[2]; // the products with these tell a way along the face in parts of its size
         Triplet offset;   // along the face, from its middle to where its mean belongs
+        Triplet lean;     // from there to the foot of a cell whose values go on along the mesh and not straight up
         int part = 0;     // of the surface: values jump between them
     };
     struct Corner {
@@ -36,7 +37,8 @@ class SurfaceMeans {
     // Whether any belongs considerably beside the middle.
     static bool areAnyBeside(std::span<const Face> faces);
 
-    // Brings the means to the middles, by their slopes along the surface. Where they jump that makes no new peaks.
+    // Brings the means to the middles, by their slopes along the surface. Where they jump that makes no new peaks. On
+    // the way along a leaning mesh vectors only turn, as a swirl does.
     void moveToMiddles(std::span<float> values, size_t components) const;
 
   private:
@@ -45,6 +47,10 @@ class SurfaceMeans {
     };
     template <class F>
     void forNeighbours(size_t face, F visit) const;
+    TripletD findPlace(size_t face) const { // of its cell, along the surface
+        const Face& of = faces_[face];
+        return of.middle + TripletD(of.offset + of.lean);
+    }
     Slope findSlope(size_t face, std::span<const float> values, size_t components, size_t component) const;
 
     std::vector<Face> faces_;

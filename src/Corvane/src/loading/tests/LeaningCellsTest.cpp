@@ -21,7 +21,7 @@ class LeaningCells : public CgnsWriters {
         const BlockGrid grid{
             .blocks = {2, 1, 1},
             .cells = {3, 3, joint.rows},
-            .pressure = [&](double x, double y, double z) { return field(y, z + lift(x, y)); },
+            .pressure = [&](double x, double y, double z) { return field(y, isAlongMesh ? z : z + lift(x, y)); },
             .lift = lift,
             .hasVelocity = true,
             .isUnstructured = joint.isUnstructured,
@@ -49,7 +49,8 @@ class LeaningCells : public CgnsWriters {
             }
         return joint;
     }
-    bool isInParts = false; // the joint in the first block, of six rows
+    bool isAlongMesh = false; // the field
+    bool isInParts = false;   // the joint in the first block, of six rows
     static constexpr const char* sides[] = {"Block 1 to Block 2", "Block 2 to Block 1"};
 };
 
@@ -71,15 +72,14 @@ TEST_F(LeaningCells, HaveTheirOwnValuesInTheirJoint) {
     }
 }
 
-TEST_F(LeaningCells, HaveTheirOwnValuesAtTheirBoundaries) {
+// As a flow in a slanted duct.
+TEST_F(LeaningCells, HaveTheValuesAtTheirBoundariesThatComeAlongThem) {
+    isAlongMesh = true;
     for (const double lean : {0.0, -1.0, 0.5}) {
         openBlocks({"", lean, 0, 4}, [](double y, double z) { return 100 + 7 * y + 10 * z; });
-        for (const char* variable : {"Pressure", "Velocity u"})
-            EXPECT_NEAR(evaluate(std::string("areaAve(") + variable + ")@Low X"), 100 + 7 * 1.5 + 10 * (2 - 3 * lean),
-                        1e-3)
+        for (const char* variable : {"Pressure", "Velocity u", "SkinFrictionMagnitude"})
+            EXPECT_NEAR(evaluate(std::string("areaAve(") + variable + ")@Low X"), 100 + 7 * 1.5 + 10 * 2, 1e-3)
                 << variable << " " << lean;
-        EXPECT_NEAR(evaluate("areaAve(SkinFrictionMagnitude)@Low X"), 100 + 7 * 1.5 + 10 * (2 - 2.5 * lean), 1e-3)
-            << "of the wall already " << lean;
     }
 }
 
