@@ -169,3 +169,24 @@ TEST_F(CgnsWriters, GoOnBehindPeriodicSides) {
         EXPECT_NEAR(calculate("probe", "Axis", "Velocity.Invariant Q"), spin * spin, 0.02 * spin * spin);
     }
 }
+
+// Metal has no velocity, and other parts of a file may lack other variables.
+TEST_F(CgnsWriters, HaveOneSlopeBehindPeriodicSidesWhateverElseLacksTheVariable) {
+    const Node rest = with(zone("Rest", {8, 1, 0}, lattice(2, 2, 2, 100)),
+                           {hexahedron(), solution("Flow", {location("CellCenter"), array("Density", Reals{7800})})});
+    for (const Flow& flow : {Flow{12}, {0}}) {
+        std::vector<double> slopes;
+        for (const Nodes& zones : {Nodes{Mesh(flow).makeZone()}, {Mesh(flow).makeZone(), rest}}) {
+            open({base("Base", 3, zones)});
+            run("POINT:Side\n  Point = 5 [m], 0 [m], 2 [m]\nEND\n"
+                "USER SCALAR VARIABLE:Twice\n  Recipe = Expression\n  Expression = Temperature * 2\nEND\n"
+                "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n"
+                "USER VECTOR VARIABLE:Steeper\n  Recipe = Gradient\n  Variable to Gradient = Twice\nEND\n");
+            slopes.push_back(calculate("probe", "Side", "Slope Y"));
+            EXPECT_NEAR(calculate("probe", "Side", "Steeper Y"), 2 * slopes.back(), 1e-3 * slopes.back());
+        }
+        const double length = flow.sectors ? 5 * 2 * std::numbers::pi / flow.sectors : around;
+        EXPECT_NEAR(slopes[0], 19 * 2 * std::numbers::pi / length, 12 / length); // coarse for the third wave
+        EXPECT_NEAR(slopes[1], slopes[0], 1e-4 * slopes[0]);
+    }
+}
