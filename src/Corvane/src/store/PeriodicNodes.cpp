@@ -8,6 +8,7 @@
 #include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <cfloat>
 #include <ranges>
@@ -330,6 +331,36 @@ class Search {
     std::vector<Found> reached_;
 };
 
+using NodeUses = std::vector<std::pair<int, size_t>>; // nodes, each with a number for what it is used
+
+// Calls visit(element, volume, node, use) for each element around each of a few nodes.
+template <class F>
+void forElementsAt(const DomainGeometry& mesh, NodeUses nodes, F visit) {
+    if (nodes.empty())
+        return;
+    std::ranges::sort(nodes);
+    std::vector<char> isWanted(mesh.getVertices().size());
+    for (const auto& [node, use] : nodes)
+        isWanted[size_t(node)] = 1;
+    const FloatYOLVector& volumes = mesh.getElementVolumes();
+    size_t first = 0;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        std::vector<char> isNear(set->size());
+        parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                isNear[i] =
+                    std::ranges::any_of(set->getVertices(i), [&](int node) { return isWanted[size_t(node)] != 0; });
+        });
+        for (size_t i = 0; i < set->size(); ++i)
+            if (isNear[i])
+                for (const int node : set->getVertices(i))
+                    for (const auto& [found, use] :
+                         std::ranges::equal_range(nodes, node, {}, &std::pair<int, size_t>::first))
+                        visit((*set)[i], double(volumes[first + i]), found, use);
+        first += set->size();
+    }
+}
+
 } // namespace
 
 Turns::Turns(const std::vector<Turn>& overSides, const Extents& box) {
@@ -369,6 +400,16 @@ uint32_t Turns::combine(uint32_t second, uint32_t first) {
     return row[first] - 1;
 }
 
+bool Turns::closesCircle(uint32_t number) const {
+    constexpr double slight = 1e-3; // what rounding may make of a shift
+    const Turn& turn = all_[number];
+    const TripletD way = turn.place(places_[0]) - places_[0];
+    const double twiceCosine = 2 * std::cos(turn.angle());
+    const TripletD alongAxis = // the part that no turn changes
+        (turn.direction(way) + turn.back().direction(way) - way * twiceCosine) * (1 / (2 - twiceCosine));
+    return turn.angle() > slight && alongAxis.length() <= close_;
+}
+
 std::shared_ptr<const PeriodicNodes> PeriodicNodes::find(const std::vector<const DomainGeometry*>& meshes,
                                                          TROVDIImp& results,
                                                          const std::shared_ptr<const SharedNodes>& shared) {
@@ -402,7 +443,7 @@ std::shared_ptr<const PeriodicNodes> PeriodicNodes::make(const std::vector<const
         made->copies_.push_back(copy);
         made->firsts_.back() = made->copies_.size();
     }
-    made->nextInside_.assign(made->size(), unknown);
+    made->inside_.assign(made->size(), Inside{unknown});
     for (const Joint& joint : joints)
         made->findNextInside(meshes, joint.mesh, joint.faceSet);
     for (size_t i = 0; i < made->size(); ++i) {
@@ -412,8 +453,10 @@ std::shared_ptr<const PeriodicNodes> PeriodicNodes::make(const std::vector<const
         if (std::ranges::any_of(made->getCopies(i), [&](const Copy& copy) {
                 return (placeOf(copy.node) - placeOf(own)).length() <= rounding;
             }))
-            made->nextInside_[i] = onAxis;
+            made->inside_[i].next = onAxis;
     }
+    for (uint32_t i = 0; i < meshes.size(); ++i)
+        made->measureInside(*meshes[i], i, shared);
     made->sides_.resize(meshes.size());
     for (const Joint& joint : joints)
         forFaces(*meshes[joint.mesh], {joint.faceSet},
@@ -434,7 +477,7 @@ void PeriodicNodes::findNextInside(const std::vector<const DomainGeometry*>& mes
                 const float way = (vertices[size_t(other)] - vertices[size_t(node)]).length();
                 if (way < nearest && std::ranges::find(nodes, other) == nodes.end()) {
                     nearest = way;
-                    nextInside_[i] = other;
+                    inside_[i].next = other;
                 }
             }
         }
@@ -463,6 +506,55 @@ bool PeriodicNodes::areSame(const std::vector<SetValues>& atNodes) const {
                 most = std::max(most, values[node][0]);
             }
     return count == 0 || steps <= small * count * (double(most) - least) + rounding * sizes;
+}
+
+void PeriodicNodes::measureInside(const DomainGeometry& mesh, uint32_t number, const SharedNodes& shared) {
+    const TripletYOLVector& vertices = mesh.getVertices();
+    std::vector<TripletD> steps(size());
+    NodeUses nexts; // by the numbers of the nodes on the sides
+    for (const Place& node : std::ranges::equal_range(nodes_, number, {}, &Place::mesh))
+        if (const auto i = size_t(&node - nodes_.data()); inside_[i].next >= 0) {
+            steps[i] = TripletD(vertices[size_t(inside_[i].next)]) - TripletD(vertices[node.vertex]);
+            if (steps[i].length() > 0)
+                nexts.emplace_back(inside_[i].next, i);
+        }
+    std::vector<double> nearest(size(), 1); // to the place straight on, in steps: what lies aside is farther off
+    forElementsAt(mesh, nexts, [&](const Shape& element, double, int next, size_t i) {
+        for (const int node : element.getSet()->getVertices(element.getIndex())) {
+            const TripletD way = TripletD(vertices[size_t(node)]) - TripletD(vertices[size_t(next)]);
+            const double aside = (way - steps[i]).length() / steps[i].length();
+            const bool isCopy = // two cells away
+                std::ranges::find(getCopies(i), Place{number, uint32_t(node)}, &Copy::node) != getCopies(i).end();
+            if (node != next && aside < nearest[i] && !isCopy) {
+                nearest[i] = aside;
+                inside_[i].second = node;
+            }
+        }
+    });
+    NodeUses all; // three for each
+    for (const auto& [next, i] : nexts) {
+        all.emplace_back(int(nodes_[i].vertex), 3 * i);
+        all.emplace_back(next, 3 * i + 1);
+        if (inside_[i].second >= 0)
+            all.emplace_back(inside_[i].second, 3 * i + 2);
+    }
+    const auto findSteps = [&](size_t i, const TripletD& place) {
+        return (place - TripletD(vertices[nodes_[i].vertex])).dot(steps[i]) / steps[i].dot(steps[i]);
+    };
+    std::vector<std::pair<double, double>> sums(3 * size()); // of places and weights
+    forElementsAt(mesh, all, [&](const Shape& element, double volume, int node, size_t use) {
+        const TripletD place(vertices[size_t(node)]);
+        if (volume > 0) {
+            sums[use].first += findSteps(use / 3, place + element.findWayToCentreOfVolume(vertices, place)) / volume;
+            sums[use].second += 1 / volume;
+        }
+    });
+    for (const auto& [node, use] : all) {
+        const bool isOnJoint = use % 3 > 0 && shared.findGroup({number, uint32_t(node)}) >= 0; // others lie behind it
+        if (isOnJoint || sums[use].second > 0)
+            inside_[use / 3].places[use % 3] = float(isOnJoint ? findSteps(use / 3, TripletD(vertices[size_t(node)]))
+                                                               : sums[use].first / sums[use].second);
+    }
 }
 
 bool PeriodicNodes::isSide(size_t mesh, std::vector<int> faceNodes) const {

@@ -19,6 +19,8 @@ class Turns {
     const Turn& operator[](uint32_t number) const { return all_[number]; }
     uint32_t number(const Turn& turn); // that of one like it
     uint32_t combine(uint32_t second, uint32_t first);
+    // Whether copy after copy leads round an axis and back, rather than along a line or a screw.
+    bool closesCircle(uint32_t number) const;
 
   private:
     double findWay(const Turn& one, const Turn& other) const; // between what they make of the flow
@@ -49,13 +51,21 @@ class PeriodicNodes {
     std::span<const Copy> getCopies(size_t i) const {
         return std::span(copies_).subspan(firsts_[i], firsts_[i + 1] - firsts_[i]);
     }
-    bool isOnAxis(size_t i) const { return nextInside_[i] == onAxis; }
+    bool isOnAxis(size_t i) const { return inside_[i].next == onAxis; }
     // A node beside it, within the same mesh; nothing where no face of a side has it, or the sides meet.
     std::optional<SharedNodes::Place> findNextInside(const SharedNodes::Place& node) const {
+        const Inside* inside = findInside(node);
+        return inside ? std::optional(SharedNodes::Place{node.mesh, uint32_t(inside->next)}) : std::nullopt;
+    }
+    // That node, and the one straight on from there: -1 where the mesh ends before.
+    struct Inside {
+        int next, second = -1;
+        // Where the means of the elements around the three nodes belong, in steps from the side to the next node.
+        std::array<float, 3> places = {0.5f, 1, 2};
+    };
+    const Inside* findInside(const SharedNodes::Place& node) const { // null as for the next node
         const size_t i = find(node);
-        return i == size() || nextInside_[i] < 0
-                   ? std::nullopt
-                   : std::optional(SharedNodes::Place{node.mesh, uint32_t(nextInside_[i])});
+        return i == size() || inside_[i].next < 0 ? nullptr : &inside_[i];
     }
     std::span<const Copy> findCopies(const SharedNodes::Place& node) const { // none of others
         const size_t i = find(node);
@@ -79,10 +89,11 @@ class PeriodicNodes {
         return found == nodes_.end() || *found != node ? size() : size_t(found - nodes_.begin());
     }
     void findNextInside(const std::vector<const DomainGeometry*>& meshes, size_t mesh, int faceSet);
+    void measureInside(const DomainGeometry& mesh, uint32_t number, const SharedNodes& shared);
 
     static constexpr int unknown = -1, onAxis = -2;
     std::vector<SharedNodes::Place> nodes_;
-    std::vector<int> nextInside_;
+    std::vector<Inside> inside_;
     std::vector<size_t> firsts_{0};
     std::vector<Copy> copies_;
     Turns turns_;

@@ -33,6 +33,7 @@
 
 #include <cstdlib>
 #include <mutex>
+#include <ranges>
 #include <set>
 
 namespace yol {
@@ -147,7 +148,8 @@ struct Source {
     Source(const std::string& variable, DomainGeometry& domain, TROVDIImp& results) : mesh(&domain) {
         // Through the mesh, because the source may be the user's own expression.
         scalar = dynamic_cast<const ScalarVariable*>(domain.getVariable(variable));
-        if (!scalar || scalar->isUndef(VarType::Current))
+        hasValues = scalar && !scalar->isUndef(VarType::Current);
+        if (!hasValues)
             return;
         component = scalar->getComponent();
         const std::string& name = scalar->isComponent() ? scalar->getVectorName() : scalar->getName();
@@ -156,12 +158,17 @@ struct Source {
             evaluated = evaluateInElements(name, domain, results);
             inElements = evaluated.get();
             whole = name;
+            if (!inElements) { // an expression of what this domain lacks is undefined everywhere
+                const FloatYOLVector& values = scalar->getFloatValues();
+                hasValues = std::ranges::any_of(std::views::iota(size_t{0}, values.size()),
+                                                [&](size_t i) { return isDefined(values[i]); });
+            }
         } else
             inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
     }
 
     TripletYOLVector calculate(TROVDIImp& results, JointSums& joints) const {
-        if (scalar->isUndef(VarType::Current))
+        if (!hasValues)
             return TripletYOLVector(mesh->getVertices().size(), Triplet::undefined());
         if (inElements)
             return calculateInElements(*inElements, component, *mesh, results, joints);
@@ -172,7 +179,7 @@ struct Source {
     }
 
     void collectSamples(TROVDIImp& results, JointSums& joints) const {
-        if (inElements && !joints.nodes.empty() && !scalar->isUndef(VarType::Current))
+        if (inElements && !joints.nodes.empty() && hasValues)
             yol::collectSamples(*inElements, component, *mesh, results, joints);
     }
 
@@ -244,11 +251,12 @@ struct Source {
     }
 
     bool isInElementsAlone() const { // nothing tells the values on sides
-        return !scalar->isUndef(VarType::Current) && findValues() == MeshSides::Values::inElements;
+        return hasValues && findValues() == MeshSides::Values::inElements;
     }
 
     DomainGeometry* mesh;
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
+    bool hasValues = false;                 // anywhere: metal has no velocity
     const Variable* inElements = nullptr;
     std::unique_ptr<Variable> evaluated;
     std::string whole;                          // which that is of: a vector, where the scalar is a component of it
@@ -489,7 +497,7 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
         return;
     std::vector<ValuedDomain> domains(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i)
-        if (sources[i] && sources[i]->inElements && !sources[i]->scalar->isUndef(VarType::Current))
+        if (sources[i] && sources[i]->inElements && sources[i]->hasValues)
             domains[i] = {
                 meshes[i], &gradients[i], sources[i]->readElements(), plates.contains(meshes[i]->getName()), {}};
     for (auto& [domain, plate] : plates)
@@ -748,8 +756,9 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
             sources[i].reset();
     }
     const auto countOf = [&](bool inElements) {
-        return std::ranges::count_if(
-            sources, [&](const auto& source) { return source && (source->inElements != nullptr) == inElements; });
+        return std::ranges::count_if(sources, [&](const auto& source) {
+            return source && source->hasValues && (source->inElements != nullptr) == inElements;
+        });
     };
     std::vector<TripletYOLVector> gradients(meshes.size());
     Joints joints(meshes, results, name, countOf(true) == 0 || countOf(false) == 0);
@@ -770,7 +779,7 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
         std::vector<bool> haveValues(meshes.size());
         std::vector<const FloatYOLVector*> atVertices(meshes.size());
         for (size_t i = 0; i < meshes.size(); ++i) {
-            haveValues[i] = !gradients[i].empty() && !sources[i]->scalar->isUndef(VarType::Current);
+            haveValues[i] = !gradients[i].empty() && sources[i]->hasValues;
             if (haveValues[i] && !sources[i]->inElements)
                 atVertices[i] = &sources[i]->scalar->getFloatValues();
         }

@@ -64,7 +64,8 @@ class Mesh {
         parts.push_back(solution("Flow", {location("CellCenter"), array("VelocityX", velocities_[0]),
                                           array("VelocityY", velocities_[1]), array("VelocityZ", velocities_[2]),
                                           array("Temperature", temperatures_), array("Pressure", pressures_),
-                                          array("Density", densities_)}));
+                                          array("Density", densities_), array("Angle", angles_),
+                                          array("Sideways", velocities_[1])}));
         return with(zone("Part", {int64_t(xyz_[0].size()), cells, 0},
                          {array("CoordinateX", xyz_[0]), array("CoordinateY", xyz_[1]), array("CoordinateZ", xyz_[2])}),
                     parts);
@@ -73,7 +74,7 @@ class Mesh {
   private:
     bool isAxis(int i) const { return flow_.hasAxis && i == 0; }
     double radiusOf(int i) const { return i + (flow_.hasAxis ? 0 : 3); }
-    double angle() const { return 2 * std::numbers::pi / flow_.sectors; }
+    double angle() const { return flow_.sectors ? 2 * std::numbers::pi / flow_.sectors : 0; }
 
     int64_t number(int i, int j, int k) const { // from 1
         const int inLayer = flow_.hasAxis ? 1 + outwards * (around + 1) : (outwards + 1) * (around + 1);
@@ -82,13 +83,14 @@ class Mesh {
                                               : 1 + i * (around + 1) + j);
     }
     void addNode(int i, int j, int k) {
-        const double radius = radiusOf(i), turn = flow_.sectors ? angle() * j / around : 0;
+        const double radius = radiusOf(i), turn = angle() * j / around;
         xyz_[0].push_back(radius * std::cos(turn));
         xyz_[1].push_back(flow_.sectors ? radius * std::sin(turn) : j);
         xyz_[2].push_back(k);
     }
-    // Turns like a solid, or flows along; hotter on one half of the way around than on the other. The pressure rises on
-    // and on, and so does the density while it goes up and down.
+    // Turns like a solid, or flows along; hotter on one half of the way around than on the other, and steepest at the
+    // sides. An angle rises on and on. Along a strip the pressure may do so, too, and the density while it goes up and
+    // down.
     void addCell(int i, int j, int k) {
         Longs corners;
         for (const int upper : {0, 1})
@@ -103,14 +105,16 @@ class Mesh {
         velocities_[0].push_back(flow_.sectors ? -spin * y : 1);
         velocities_[1].push_back(flow_.sectors ? spin * x : 2);
         velocities_[2].push_back(5);
-        temperatures_.push_back(300 + 10 * std::sin((2 * j + 1) * std::numbers::pi / around));
-        pressures_.push_back(10 * j + 5);
-        densities_.push_back(temperatures_.back() + 0.3 * j);
+        const double part = (2 * j + 1) * std::numbers::pi / around;
+        temperatures_.push_back(300 + 10 * std::sin(part) + 3 * std::sin(3 * part));
+        angles_.push_back((2 * j + 1) * half * 180 / std::numbers::pi);
+        pressures_.push_back(flow_.sectors ? temperatures_.back() : 10 * j + 5);
+        densities_.push_back(temperatures_.back() + (flow_.sectors ? 0 : 0.3 * j));
         Longs& all = corners.size() == 8 ? hexahedra_ : prisms_;
         all.insert(all.end(), corners.begin(), corners.end());
     }
     Node makeJoint(const std::string& name, const Ints& own, const Ints& other, int sign) const {
-        const double turn = flow_.sectors ? sign * angle() : 0, shift = flow_.sectors ? 0 : sign * around;
+        const double turn = sign * angle(), shift = flow_.sectors ? 0 : sign * around;
         const Node periodic{"Periodic",
                             "Periodic_t",
                             {},
@@ -127,7 +131,7 @@ class Mesh {
     }
 
     const Flow& flow_;
-    Reals xyz_[3], velocities_[3], temperatures_, pressures_, densities_;
+    Reals xyz_[3], velocities_[3], temperatures_, pressures_, densities_, angles_;
     Longs hexahedra_, prisms_, quads_;
 };
 
@@ -146,9 +150,11 @@ TEST_F(CgnsWriters, GoOnBehindPeriodicSides) {
             "POINT:Axis\n  Point = 0 [m], 0 [m], 2 [m]\nEND\n");
         const bool turns = flow.sectors > 0;
         EXPECT_NEAR(calculate("probe", "Side", "Temperature"), 300, 0.01);
-        if (flow.sectors != 2) { // there the same turn leads up from one side and down from the other
-            EXPECT_NEAR(calculate("probe", "Side", "Pressure"), 0, 0.01);
-            EXPECT_NEAR(calculate("probe", "Side", "Density"), 299.85, 0.05);
+        EXPECT_NEAR(calculate("probe", "Side", "Pressure"), turns ? 300 : 0, 0.01);
+        EXPECT_NEAR(calculate("probe", "Side", "Density"), turns ? 300 : 299.85, 0.1);
+        if (turns && flow.sectors != 2) { // there the same turn leads up from one side and down from the other
+            EXPECT_NEAR(calculate("probe", "Side", "Angle"), 0, 0.01);
+            EXPECT_NEAR(calculate("probe", "Side", "Sideways"), spin * radius, 0.03 * spin * radius);
         }
         EXPECT_NEAR(calculate("probe", "Side", "Velocity u"), turns ? 0 : 1, 1e-4);
         EXPECT_NEAR(calculate("probe", "Side", "Velocity v"), turns ? spin * radius : 2, 0.03 * spin * radius);
@@ -161,5 +167,26 @@ TEST_F(CgnsWriters, GoOnBehindPeriodicSides) {
         EXPECT_NEAR(calculate("probe", "Axis", "Velocity w"), 5, 1e-4);
         EXPECT_NEAR(calculate("probe", "Axis", "Velocity.Curl Z"), 2 * spin, 0.02 * spin);
         EXPECT_NEAR(calculate("probe", "Axis", "Velocity.Invariant Q"), spin * spin, 0.02 * spin * spin);
+    }
+}
+
+// Metal has no velocity, and other parts of a file may lack other variables.
+TEST_F(CgnsWriters, HaveOneSlopeBehindPeriodicSidesWhateverElseLacksTheVariable) {
+    const Node rest = with(zone("Rest", {8, 1, 0}, lattice(2, 2, 2, 100)),
+                           {hexahedron(), solution("Flow", {location("CellCenter"), array("Density", Reals{7800})})});
+    for (const Flow& flow : {Flow{12}, {0}}) {
+        std::vector<double> slopes;
+        for (const Nodes& zones : {Nodes{Mesh(flow).makeZone()}, {Mesh(flow).makeZone(), rest}}) {
+            open({base("Base", 3, zones)});
+            run("POINT:Side\n  Point = 5 [m], 0 [m], 2 [m]\nEND\n"
+                "USER SCALAR VARIABLE:Twice\n  Recipe = Expression\n  Expression = Temperature * 2\nEND\n"
+                "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n"
+                "USER VECTOR VARIABLE:Steeper\n  Recipe = Gradient\n  Variable to Gradient = Twice\nEND\n");
+            slopes.push_back(calculate("probe", "Side", "Slope Y"));
+            EXPECT_NEAR(calculate("probe", "Side", "Steeper Y"), 2 * slopes.back(), 1e-3 * slopes.back());
+        }
+        const double length = flow.sectors ? 5 * 2 * std::numbers::pi / flow.sectors : around;
+        EXPECT_NEAR(slopes[0], 19 * 2 * std::numbers::pi / length, 12 / length); // coarse for the third wave
+        EXPECT_NEAR(slopes[1], slopes[0], 1e-4 * slopes[0]);
     }
 }
