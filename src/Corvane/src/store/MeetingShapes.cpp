@@ -1,6 +1,7 @@
 #include "Corvane/src/store/MeetingShapes.h"
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/PeriodicNodes.h"
@@ -12,7 +13,6 @@
 #include <tbb/enumerable_thread_specific.h>
 
 #include <bit>
-#include <optional>
 
 namespace yol {
 
@@ -98,6 +98,8 @@ class Border {
         constexpr double least = 0.1;
         std::vector<TripletD> directions;
         for (size_t i = 0; i < count_; ++i) {
+            if (hasOpposite(i))
+                continue;
             TripletD rest(normals_[i]);
             rest *= 1 / rest.length();
             for (const TripletD& other : directions)
@@ -109,7 +111,17 @@ class Border {
     }
 
   private:
-    std::array<Triplet, 3> normals_;
+    // The mesh goes on there: two triangles may lie on a quadrilateral, which have their nodes in common.
+    bool hasOpposite(size_t number) const {
+        constexpr float opposite = 0.9f;
+        const Triplet& own = normals_[number];
+        return std::any_of(normals_.begin(), normals_.begin() + count_, [&](const Triplet& other) {
+            const float both = own.dot(other);
+            return both < 0 && both * both > opposite * opposite * own.dot(own) * other.dot(other);
+        });
+    }
+
+    std::array<Triplet, 4> normals_;
     size_t count_ = 0;
 };
 
@@ -135,92 +147,51 @@ class Borders {
     std::vector<Border> borders_;
 };
 
-// What the elements around a vertex weigh along each direction.
-class Balance {
-  public:
-    explicit Balance(const Surroundings& around) : first_(around.first) {
-        constexpr double faint = 1e-12;
-        const TripletD squares(around.squares), products(around.products);
-        rows_ = {TripletD(squares[0], products[2], products[1]), TripletD(products[2], squares[1], products[0]),
-                 TripletD(products[1], products[0], squares[2])};
-        size_ = around.sumSquares();
-        for (size_t c = 0; c < 3; ++c)
-            rows_[c][c] += faint * size_;
-    }
-
-    // Weights that fall along it balance the elements; null when nothing can.
-    std::optional<TripletD> solve() const {
-        const auto [yz, zx, xy] = findOpposites();
-        const double determinant = rows_[0].dot(yz);
-        if (!(determinant > 0))
-            return std::nullopt;
-        return (yz * first_[0] + zx * first_[1] + xy * first_[2]) * (1 / determinant);
-    }
-    // The direction across elements that are three or four times as long and wide as high.
-    std::optional<TripletD> findThinOne() const {
-        constexpr double thin = 0.125;
-        const std::array<TripletD, 3> opposites = findOpposites();
-        const double size = findSize(rows_), area = findSize(opposites);
-        if (!(rows_[0].dot(opposites[0]) * size < thin * area * area))
-            return std::nullopt;
-        const TripletD across =
-            std::ranges::max(opposites, {}, [](const TripletD& opposite) { return opposite.dot(opposite); });
-        return across * (1 / across.length());
-    }
-    bool isInLine() const { // as where a vertex stands within a face, between two elements
-        constexpr double narrow = 0.01;
-        const double size = findSize(rows_);
-        return findSize(findOpposites()) < narrow * size * size;
-    }
-    void leaveOut(const TripletD& direction) {
-        const TripletD across(rows_[0].dot(direction), rows_[1].dot(direction), rows_[2].dot(direction));
-        const double both = across.dot(direction) + size_;
-        first_ -= direction * first_.dot(direction);
-        for (size_t c = 0; c < 3; ++c)
-            rows_[c] += direction * (direction[c] * both) - direction * across[c] - across * direction[c];
-    }
-
-  private:
-    static double findSize(const std::array<TripletD, 3>& rows) { return rows[0][0] + rows[1][1] + rows[2][2]; }
-    std::array<TripletD, 3> findOpposites() const { // the rows of the inverse, times the determinant
-        return {rows_[1].cross(rows_[2]), rows_[2].cross(rows_[0]), rows_[0].cross(rows_[1])};
-    }
-
-    TripletD first_;
-    std::array<TripletD, 3> rows_;
-    double size_;
+// What the sums tell of a vertex.
+struct Result {
+    Triplet slope;
+    bool isSure = true;              // false: the elements have to be looked at one by one
+    std::vector<TripletD> leftOut{}; // directions along which nothing is to be balanced
 };
 
 // Across a border, where all elements lie on one side, nothing can balance them. Nor is it done across thin layers:
 // along a curved wall the middles of all elements may lie below a vertex, though as many are nearer to the wall as are
 // farther away, and what changes across the layers has its value there without that.
-Triplet findSlope(const Surroundings& around, const std::vector<TripletD>& border) {
+Result findSlope(const Surroundings& around, std::vector<TripletD> leftOut) {
     constexpr double balanced = 1e-8; // but for rounding
     const TripletD first(around.first);
     if (first.dot(first) < balanced / 10 * around.weight * around.sumSquares())
         return {};
-    Balance balance(around);
-    for (const TripletD& direction : border)
+    Balance balance(first, TripletD(around.squares), TripletD(around.products));
+    for (const TripletD& direction : leftOut)
         balance.leaveOut(direction);
-    size_t directions = 3 - border.size();
-    double oneSided = 0.85; // a large cell may face four small ones
-    if (around.haveSeveralShapes()) {
-        if (balance.findThinOne())
-            oneSided = 0.5;
-    } else if (!around.haveSeveralSizes()) {
-        if (balance.isInLine())
+    const auto leaveOut = [&](const TripletD& direction) {
+        balance.leaveOut(direction);
+        leftOut.push_back(direction);
+    };
+    if (around.haveSeveralShapes() || around.haveSeveralSizes()) {
+        constexpr double oneSided = 0.5;
+        if (const std::optional<TripletD> across = balance.findThinOne();
+            across && around.haveSeveralShapes() && balance.findLean(*across) > oneSided * around.weight)
+            leaveOut(*across);
+        const std::optional<TripletD> slope = leftOut.size() < 3 ? balance.solve() : std::nullopt;
+        if (!slope || slope->dot(first) < balanced * around.weight)
             return {};
-        for (std::optional<TripletD> across; directions > 0 && (across = balance.findThinOne()); --directions)
-            balance.leaveOut(*across);
+        return {{}, false, std::move(leftOut)};
     }
-    for (; directions > 0; --directions) {
+    if (balance.isInLine())
+        return {};
+    for (std::optional<TripletD> across; leftOut.size() < 3 && (across = balance.findThinOne());)
+        leaveOut(*across);
+    while (leftOut.size() < 3) {
+        constexpr double oneSided = 0.85; // a large cell may face four small ones
         const std::optional<TripletD> slope = balance.solve();
         if (!slope)
             return {};
         const double part = slope->dot(first) / around.weight;
         if (part < oneSided)
-            return part > balanced ? Triplet(*slope) : Triplet();
-        balance.leaveOut(*slope * (1 / slope->length()));
+            return {part > balanced ? Triplet(*slope) : Triplet()};
+        leaveOut(*slope * (1 / slope->length()));
     }
     return {};
 }
@@ -291,16 +262,24 @@ Nodes findNodes(size_t meshCount, const SharedNodes& shared, const PeriodicNodes
     return nodes;
 }
 
-Triplet findSlope(const Surroundings& around, const Borders& borders, int vertex) {
+// Those whose elements have to be looked at one by one.
+struct OpenVertex {
+    int vertex;
+    std::vector<TripletD> leftOut;
+};
+
+Triplet findSlope(const Surroundings& around, const Border* border, int vertex, std::vector<OpenVertex>& open) {
     if (around.weight == 0)
         return {};
-    const Border* const border = borders.find(vertex);
-    return findSlope(around, border ? border->getDirections() : std::vector<TripletD>());
+    Result result = findSlope(around, border ? border->getDirections() : std::vector<TripletD>());
+    if (!result.isSure)
+        open.push_back({vertex, std::move(result.leftOut)});
+    return result.slope;
 }
 
 // Finds the slopes at the vertices that the mesh has for itself, and returns what it has around those at joints.
 std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& borders, const std::vector<int>& joints,
-                                     TripletYOLVector& slopes) {
+                                     TripletYOLVector& slopes, std::vector<OpenVertex>& open) {
     const TripletYOLVector& centres = mesh.getElementCenters();
     const FloatYOLVector& volumes = mesh.getElementVolumes();
     const TripletYOLVector& vertices = mesh.getVertices();
@@ -310,6 +289,7 @@ std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& 
     std::vector<Surroundings> atJoints(joints.size());
     Triplet* const found = slopes.data();
     tbb::enumerable_thread_specific<std::vector<Surroundings>> places;
+    tbb::enumerable_thread_specific<std::vector<OpenVertex>> opened;
     sumAtVertices<Surroundings>(
         mesh,
         [&](const Shape& element, size_t set, size_t number, VertexSums<Surroundings>& sums) {
@@ -334,10 +314,58 @@ std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& 
                     atJoints[size_t(joint++ - joints.begin())] = sums[v - begin];
                     found[v] = {};
                 } else {
-                    found[v] = findSlope(sums[v - begin], borders, int(v));
+                    found[v] = findSlope(sums[v - begin], borders.find(int(v)), int(v), opened.local());
                 }
         });
+    for (std::vector<OpenVertex>& some : opened)
+        std::ranges::move(some, std::back_inserter(open));
     return atJoints;
+}
+
+// Looks at the elements on all sides of the open vertices.
+void balanceEach(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared,
+                 const PeriodicNodes& periodic, const std::vector<std::vector<OpenVertex>>& open,
+                 std::vector<TripletYOLVector>& slopes) {
+    const auto visit = [&](const SharedNodes::Place& own, auto visitor) {
+        const int64_t group = shared.findGroup(own);
+        for (const SharedNodes::Place& place : group < 0 ? std::span(&own, 1) : shared[size_t(group)]) {
+            visitor(place, Turns::none);
+            for (const auto& [node, turn] : periodic.findCopies(place))
+                visitor(node, turn);
+        }
+    };
+    std::vector<std::vector<char>> isWanted(meshes.size());
+    for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
+        for (const OpenVertex& each : open[mesh])
+            visit({mesh, uint32_t(each.vertex)}, [&](const SharedNodes::Place& place, uint32_t) {
+                isWanted[place.mesh].resize(meshes[place.mesh]->getVertices().size());
+                isWanted[place.mesh][place.vertex] = true;
+            });
+    std::vector<ElementsAround> around(meshes.size());
+    forMeshes(meshes, [&](size_t mesh) {
+        if (!isWanted[mesh].empty())
+            around[mesh] = ElementsAround(*meshes[mesh], isWanted[mesh]);
+    });
+    forMeshes(meshes, [&](size_t mesh) {
+        parallelFor(open[mesh].size(), 1 << 8, [&](size_t begin, size_t end) {
+            std::vector<ElementBeside> elements;
+            for (size_t i = begin; i < end; ++i) {
+                const auto& [vertex, leftOut] = open[mesh][i];
+                elements.clear();
+                visit({uint32_t(mesh), uint32_t(vertex)}, [&](const SharedNodes::Place& place, uint32_t turn) {
+                    const DomainGeometry& there = *meshes[place.mesh];
+                    for (const uint32_t element : around[place.mesh].at(int(place.vertex))) {
+                        const double volume = there.getElementVolumes()[element];
+                        const Triplet& centre = there.getElementCenters()[element];
+                        const TripletD offset(centre - there.getVertices()[place.vertex]);
+                        if (volume > 0 && !centre.isUndefined())
+                            elements.push_back({periodic.getTurns()[turn].direction(offset), 1 / volume});
+                    }
+                });
+                slopes[mesh][size_t(vertex)] = Triplet(findSlope(elements, leftOut));
+            }
+        });
+    });
 }
 
 } // namespace
@@ -357,6 +385,7 @@ std::shared_ptr<const MeetingShapes> MeetingShapes::make(const std::vector<const
     made->slopes_.resize(meshes.size());
     Sums<Surroundings> around(meshes.size());
     Sums<Border> outwards(meshes.size());
+    std::vector<std::vector<OpenVertex>> open(meshes.size());
     const Nodes nodes = findNodes(meshes.size(), shared, periodic);
     forMeshes(meshes, [&](size_t i) {
         const auto isPeriodic = [&](const Shape& element, std::span<const LocalNode> face) {
@@ -367,7 +396,7 @@ std::shared_ptr<const MeetingShapes> MeetingShapes::make(const std::vector<const
         };
         const Borders borders = findBorders(*meshes[i], shared.getVertices(i), isPeriodic);
         made->slopes_[i].redefine(FieldValues(meshes[i]->getVertices().size() * 3));
-        around[i] = lookAround(*meshes[i], borders, nodes[i], made->slopes_[i]);
+        around[i] = lookAround(*meshes[i], borders, nodes[i], made->slopes_[i], open[i]);
         for (const int node : nodes[i]) {
             const Border* const border = borders.find(node);
             outwards[i].push_back(border ? *border : Border());
@@ -377,9 +406,10 @@ std::shared_ptr<const MeetingShapes> MeetingShapes::make(const std::vector<const
     addUp(shared, periodic, nodes, outwards);
     forMeshes(meshes, [&](size_t i) {
         for (size_t k = 0; k < nodes[i].size(); ++k)
-            if (around[i][k].weight > 0)
-                made->slopes_[i][size_t(nodes[i][k])] = findSlope(around[i][k], outwards[i][k].getDirections());
+            made->slopes_[i][size_t(nodes[i][k])] = findSlope(around[i][k], &outwards[i][k], nodes[i][k], open[i]);
     });
+    if (std::ranges::any_of(open, [](const auto& some) { return !some.empty(); }))
+        balanceEach(meshes, shared, periodic, open, made->slopes_);
     const auto isEven = [](const TripletYOLVector& slopes) {
         return std::all_of(slopes.begin(), slopes.end(), [](const Triplet& slope) { return slope == Triplet(); });
     };

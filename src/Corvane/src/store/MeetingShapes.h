@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/store/Balance.h"
 #include "yol/DataHandling/TripletYOLVector.h"
 
 #include <memory>
@@ -24,8 +25,7 @@ class MeetingShapes {
 
     // What the weight of an element is to be multiplied with; `offset` leads from the vertex to its middle.
     double getFactor(size_t mesh, int vertex, const Triplet& offset) const {
-        constexpr double least = 0.1;
-        return std::max(least, 1 - double(slopes_[mesh][size_t(vertex)].dot(offset)));
+        return FallingWeight::at(double(slopes_[mesh][size_t(vertex)].dot(offset)));
     }
 
   private:

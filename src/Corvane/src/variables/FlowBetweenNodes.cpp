@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/FlowBetweenNodes.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
@@ -9,7 +10,6 @@
 #include "Corvane/src/store/PeriodicNodes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
-#include "Corvane/src/variables/ElementsAround.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"

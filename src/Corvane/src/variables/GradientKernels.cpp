@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/GradientKernels.h"
 
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/ElementValues.h"
-#include "Corvane/src/variables/ElementsAround.h"
 #include "Corvane/src/variables/LayerSlopes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"

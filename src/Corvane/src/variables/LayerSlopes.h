@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/variables/ElementsAround.h"
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/variables/QuadraticFit.h"
 
 #include <functional>

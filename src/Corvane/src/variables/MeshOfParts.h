@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/SharedNodes.h"
-#include "Corvane/src/variables/ElementsAround.h"
 #include "Corvane/src/variables/NodeSteps.h"
 
 #include <memory>

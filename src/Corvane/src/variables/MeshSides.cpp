@@ -1,6 +1,6 @@
 #include "Corvane/src/variables/MeshSides.h"
 
-#include "Corvane/src/variables/ElementsAround.h"
+#include "Corvane/src/store/ElementsAround.h"
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/Utilities/parallelFor.h"
 

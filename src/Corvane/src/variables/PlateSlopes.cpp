@@ -1,6 +1,6 @@
 #include "Corvane/src/variables/PlateSlopes.h"
 
-#include "Corvane/src/variables/ElementsAround.h"
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/variables/GradientSums.h"
 #include "yol/Utilities/parallelFor.h"
 

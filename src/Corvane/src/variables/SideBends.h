@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
-#include "Corvane/src/variables/ElementsAround.h"
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/variables/LayerBend.h"
 
 namespace yol {

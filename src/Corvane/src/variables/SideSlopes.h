@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/variables/BentField.h"
-#include "Corvane/src/variables/ElementsAround.h"
 #include "yol/DataHandling/SharedArray.h"
 
 #include <tbb/enumerable_thread_specific.h>

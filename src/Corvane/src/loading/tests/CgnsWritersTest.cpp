@@ -555,38 +555,46 @@ TEST_F(CgnsWriters, MayUseCoordinatesOfAMap) {
     }
 }
 
-// Two prisms stand in the place of each hexahedron on one side.
+// Several prisms or tetrahedra stand in the place of each hexahedron on one side.
 TEST_F(CgnsWriters, KeepALinearFieldWhereShapesMeet) {
-    constexpr int penta6 = 14, corners[8] = {0, 1, 4, 3, 9, 10, 13, 12};
+    constexpr int corners[8] = {0, 1, 4, 3, 9, 10, 13, 12};
     const auto pressureAt = [](const Longs& nodes) {
         double sum = 0;
         for (const int64_t node : nodes)
             sum += 10 * double((node - 1) % 3) + 3 * double((node - 1) / 3 % 3) - 5 * double((node - 1) / 9);
         return sum / double(nodes.size());
     };
-    Longs hexahedra, prisms;
-    Reals inHexahedra, inPrisms;
-    for (const int first : {1, 4, 10, 13}) {
-        const auto add = [&](int shift, std::initializer_list<int> chosen, Longs& all, Reals& values) {
-            Longs nodes;
-            for (const int corner : chosen)
-                nodes.push_back(first + shift + corners[corner]);
-            all.insert(all.end(), nodes.begin(), nodes.end());
-            values.push_back(pressureAt(nodes));
-        };
-        add(0, {0, 1, 2, 3, 4, 5, 6, 7}, hexahedra, inHexahedra);
-        add(1, {0, 1, 2, 4, 5, 6}, prisms, inPrisms);
-        add(1, {0, 2, 3, 4, 6, 7}, prisms, inPrisms);
+    struct Shape {
+        int type;
+        std::vector<std::vector<int>> parts;
+    };
+    for (const auto& [type, parts] :
+         {Shape{14, {{0, 1, 2, 4, 5, 6}, {0, 2, 3, 4, 6, 7}}},
+          Shape{10, {{0, 1, 2, 6}, {0, 2, 3, 6}, {0, 3, 7, 6}, {0, 7, 4, 6}, {0, 4, 5, 6}, {0, 5, 1, 6}}}}) {
+        Longs hexahedra, others;
+        Reals pressure, inOthers;
+        for (const int first : {1, 4, 10, 13}) {
+            const auto add = [&](int shift, const std::vector<int>& chosen, Longs& all, Reals& values) {
+                Longs nodes;
+                for (const int corner : chosen)
+                    nodes.push_back(first + shift + corners[corner]);
+                all.insert(all.end(), nodes.begin(), nodes.end());
+                values.push_back(pressureAt(nodes));
+            };
+            add(0, {0, 1, 2, 3, 4, 5, 6, 7}, hexahedra, pressure);
+            for (const std::vector<int>& part : parts)
+                add(1, part, others, inOthers);
+        }
+        pressure.insert(pressure.end(), inOthers.begin(), inOthers.end());
+        const auto count = int64_t(pressure.size());
+        open({base("Base", 3,
+                   {with(zone("Box", {27, count, 0}, lattice(3, 3, 3)),
+                         {section("Core", hexa8, {1, 4}, {connectivity(hexahedra)}),
+                          section("Layer", type, {5, count}, {connectivity(others)}),
+                          solution("Values", {location("CellCenter"), array("Pressure", pressure)})})})});
+        constexpr size_t middle = 13;
+        EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin())[middle], 10 + 3 - 5, 1e-4) << type;
     }
-    Reals pressure = inHexahedra;
-    pressure.insert(pressure.end(), inPrisms.begin(), inPrisms.end());
-    open({base("Base", 3,
-               {with(zone("Box", {27, 12, 0}, lattice(3, 3, 3)),
-                     {section("Core", hexa8, {1, 4}, {connectivity(hexahedra)}),
-                      section("Layer", penta6, {5, 12}, {connectivity(prisms)}),
-                      solution("Values", {location("CellCenter"), array("Pressure", pressure)})})})});
-    constexpr size_t middle = 13;
-    EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin())[middle], 10 + 3 - 5, 1e-4);
 }
 
 TEST_F(CgnsWriters, FollowLinksAndTellWhatIsLeftOutOrWrong) {

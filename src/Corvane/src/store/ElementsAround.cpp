@@ -1,4 +1,4 @@
-#include "Corvane/src/variables/ElementsAround.h"
+#include "Corvane/src/store/ElementsAround.h"
 
 #include "yol/Utilities/parallelFor.h"
 
