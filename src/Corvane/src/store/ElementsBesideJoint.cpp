@@ -90,6 +90,149 @@ std::optional<ElementsBesideJoint> ElementsBesideJoint::addFaces(const DomainGeo
     return ElementsBesideJoint(mesh.getName(), std::move(elements), std::move(places));
 }
 
+// The values of one domain's elements behind a joint, with those beyond it.
+class ElementsBesideJoint::Mixture {
+  public:
+    using Meshes = std::vector<const DomainGeometry*>;
+    Mixture(const ElementsBesideJoint& joint, const Variable& variable, TROVDIImp& results, const Meshes& meshes,
+            size_t mesh)
+        : joint_(joint), variable_(variable), results_(results), meshes_(meshes), mesh_(mesh),
+          isBetweenFrames_(joint.size()) {
+        findBeyond();
+    }
+
+    // With which the domain touches those beyond the joint.
+    std::set<int> findFaceSets() const {
+        const Sides& sides = findSides(meshes_, results_);
+        std::set<int> faceSets;
+        for (const auto& [otherMesh, beyond] : ofMeshes_)
+            if (const auto side = sides.find({variable_.getDomain(), meshes_[otherMesh]->getName()});
+                side != sides.end())
+                faceSets.insert(side->second.begin(), side->second.end());
+        return faceSets;
+    }
+
+    void mix(VarType type, std::vector<float>& values) {
+        faces_ = joint_.findFaces(*meshes_[mesh_]);
+        convertOwn(true, values);
+        const std::vector<float> behind = values;
+        for (const auto& [otherMesh, beyond] : ofMeshes_)
+            if (const std::vector<float> there = readBeyond(otherMesh, beyond, type); !there.empty())
+                add(otherMesh, beyond, there, behind, values);
+        if (SurfaceMeans::areAnyBeside(faces_))
+            SurfaceMeans(faces_, joint_.findCorners(*meshes_[mesh_])).moveToMiddles(values, components_);
+        convertOwn(false, values);
+    }
+
+  private:
+    struct Beyond {
+        std::vector<int> elements;
+        std::vector<size_t> faces;
+        std::vector<double> shares; // of the values there
+        std::vector<float> moved;
+    };
+
+    void findBeyond() {
+        const std::string atRest = StationaryFrame::findVelocityAtRest(variable_.getName(), results_);
+        const std::string& shared = atRest.empty() ? variable_.getName() : atRest; // what both sides have in common
+        const bool isInOneFrame = StationaryFrame::isSeenFromDomain(shared);
+        const std::vector<size_t> frames = atRest.empty() && !isInOneFrame
+                                               ? std::vector<size_t>(meshes_.size())
+                                               : StationaryFrame::findFrames(meshes_, results_);
+        const Conductivities conductivities(meshes_, results_, shared);
+        contacts_ = JointFaces::find(meshes_, conductivities.getNodes(), results_);
+        std::optional<bool> isSame; // in copies of a flow, once one lies beyond a face
+        for (size_t i = 0; i < joint_.size(); ++i)
+            for (const JointFaces::Contact& contact :
+                 contacts_->getContacts(mesh_, uint32_t(joint_.getElements()[i]), joint_.getPlaces()[i].side)) {
+                const bool isOtherFrame = frames[mesh_] != frames[contact.otherMesh];
+                if (contact.moved != 0 && !isSame)
+                    isSame = isSameInCopies(variable_, meshes_, results_, conductivities.getNodes());
+                if ((isOtherFrame && isInOneFrame) || (contact.moved != 0 && !*isSame))
+                    continue;
+                const double ratio = conductivities.findRatio({uint32_t(mesh_), contact.node},
+                                                              {contact.otherMesh, contact.otherNode}),
+                             way = ratio * contact.way, ways = way + contact.otherWay;
+                if (isOtherFrame)
+                    isBetweenFrames_[i] = true;
+                Beyond& beyond = ofMeshes_[contact.otherMesh];
+                beyond.elements.push_back(int(contact.otherElement));
+                beyond.faces.push_back(i);
+                beyond.shares.push_back(ways > 0 ? contact.part * way / ways : 0);
+                beyond.moved.push_back(contact.moved);
+            }
+    }
+
+    // Between frames both sides have a velocity at rest in common.
+    void convertOwn(bool outwards, std::vector<float>& values) const {
+        const FrameMotion motion(results_, variable_.getDomain(), outwards);
+        for (size_t i = 0; i < joint_.size(); ++i)
+            if (isBetweenFrames_[i])
+                convert(motion,
+                        outwards ? meshes_[mesh_]->getElementCenters()[size_t(joint_.getElements()[i])]
+                                 : Triplet(faces_[i].middle),
+                        &values[3 * i]);
+    }
+
+    std::vector<float> readBeyond(uint32_t otherMesh, const Beyond& beyond, VarType type) const {
+        const std::string& domain = meshes_[otherMesh]->getName();
+        const Variable* other = DataStorage::instance()->getVariable(variable_.getName(), domain);
+        if (!other || other->isVector() != variable_.isVector())
+            return {};
+        std::vector<float> there = readElements(*other, type, ElementInterpolant(domain, beyond.elements));
+        const FrameMotion motion(results_, domain, true);
+        for (size_t i = 0; variable_.isVector() && i < beyond.faces.size(); ++i) {
+            if (isBetweenFrames_[beyond.faces[i]])
+                convert(motion, meshes_[otherMesh]->getElementCenters()[size_t(beyond.elements[i])], &there[3 * i]);
+            if (beyond.moved[i] != 0)
+                change(&there[3 * i], [move = contacts_->getMove(otherMesh, beyond.moved[i])](const Triplet& vector) {
+                    return move.transformDirection(vector);
+                });
+        }
+        return there;
+    }
+
+    void add(uint32_t otherMesh, const Beyond& beyond, const std::vector<float>& there,
+             const std::vector<float>& behind, std::vector<float>& values) {
+        for (size_t i = 0; i < there.size(); ++i) {
+            const size_t face = beyond.faces[i / components_], at = face * components_ + i % components_;
+            if (!isDefined(behind[at]) || !isDefined(there[i]))
+                continue;
+            const double share = beyond.shares[i / components_];
+            values[at] += float(share * (double(there[i]) - behind[at]));
+            if (i % components_ != 0)
+                continue;
+            const int own = joint_.getElements()[face];
+            if (faces_[face].part >= 0) { // the first one beyond it
+                faces_[face].offset = faces_[face].lean = {};
+                addFoot(face, mesh_, own, 1);
+            }
+            addFoot(face, mesh_, own, -share);
+            addFoot(face, otherMesh, beyond.elements[i / components_], share, beyond.moved[i / components_]);
+            faces_[face].part = -1 - 2 * int(otherMesh) - isBetweenFrames_[face]; // no face set
+        }
+    }
+
+    // The mean belongs between the feet of the elements, too.
+    void addFoot(size_t face, size_t mesh, int element, double share, float moved = 0) {
+        const Triplet centre = meshes_[mesh]->getElementCenters()[size_t(element)];
+        if (!centre.isUndefined())
+            faces_[face].offset += faces_[face].findFoot(TripletD(
+                                       moved == 0 ? centre : contacts_->getMove(mesh, moved).transformVertex(centre))) *
+                                   share;
+    }
+
+    const ElementsBesideJoint& joint_;
+    const Variable& variable_;
+    TROVDIImp& results_;
+    const Meshes& meshes_;
+    const size_t mesh_, components_ = variable_.isVector() ? 3 : 1;
+    std::shared_ptr<const JointFaces> contacts_;
+    std::map<uint32_t, Beyond> ofMeshes_;
+    std::vector<bool> isBetweenFrames_; // of the faces
+    std::vector<SurfaceMeans::Face> faces_;
+};
+
 void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
     if (!results || !isCgns(*results))
@@ -98,110 +241,14 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
     const auto own = std::ranges::find(meshes, variable.getDomain(), &DomainGeometry::getName);
     if (own == meshes.end())
         return;
-    const auto mesh = size_t(own - meshes.begin());
-    const std::string& name = variable.getName();
-    const std::string atRest = StationaryFrame::findVelocityAtRest(name, *results);
-    const std::string& shared = atRest.empty() ? name : atRest; // what both sides have in common
-    const bool isInOneFrame = StationaryFrame::isSeenFromDomain(shared);
-    const std::vector<size_t> frames = atRest.empty() && !isInOneFrame ? std::vector<size_t>(meshes.size())
-                                                                       : StationaryFrame::findFrames(meshes, *results);
-    const Conductivities conductivities(meshes, *results, shared);
-    const auto joints = JointFaces::find(meshes, conductivities.getNodes(), *results);
-
-    struct Beyond {
-        std::vector<int> elements;
-        std::vector<size_t> faces;
-        std::vector<double> shares; // of the values there
-        std::vector<float> moved;
-    };
-    std::map<uint32_t, Beyond> ofMeshes;
-    std::vector<bool> isBetweenFrames(size());
-    std::optional<bool> isSame; // in copies of a flow, once one lies beyond a face
-    for (size_t i = 0; i < size(); ++i)
-        for (const JointFaces::Contact& contact :
-             joints->getContacts(mesh, uint32_t(getElements()[i]), getPlaces()[i].side)) {
-            const bool isOtherFrame = frames[mesh] != frames[contact.otherMesh];
-            if (contact.moved != 0 && !isSame)
-                isSame = isSameInCopies(variable, meshes, *results, conductivities.getNodes());
-            if ((isOtherFrame && isInOneFrame) || (contact.moved != 0 && !*isSame))
-                continue;
-            const double ratio = conductivities.findRatio({uint32_t(mesh), contact.node},
-                                                          {contact.otherMesh, contact.otherNode}),
-                         way = ratio * contact.way, ways = way + contact.otherWay;
-            if (isOtherFrame)
-                isBetweenFrames[i] = true;
-            Beyond& beyond = ofMeshes[contact.otherMesh];
-            beyond.elements.push_back(int(contact.otherElement));
-            beyond.faces.push_back(i);
-            beyond.shares.push_back(ways > 0 ? contact.part * way / ways : 0);
-            beyond.moved.push_back(contact.moved);
-        }
+    Mixture mixture(*this, variable, *results, meshes, size_t(own - meshes.begin()));
     // One side may tell of the joint in several parts, and the other one in others.
-    const Sides& sides = findSides(meshes, *results);
-    std::set<int> faceSets;
-    for (const auto& [otherMesh, beyond] : ofMeshes)
-        if (const auto side = sides.find({variable.getDomain(), meshes[otherMesh]->getName()}); side != sides.end())
-            faceSets.insert(side->second.begin(), side->second.end());
-    if (const auto whole = addFaces(*meshes[mesh], faceSets)) {
-        std::vector<float> all;
-        whole->findSource(variable, type, all);
-        std::copy_n(all.begin(), values.size(), values.begin());
-        return;
-    }
-    const auto convertOwn = [&](bool outwards, auto findPlace) {
-        const FrameMotion motion(*results, variable.getDomain(), outwards);
-        for (size_t i = 0; i < size(); ++i)
-            if (isBetweenFrames[i])
-                convert(motion, findPlace(i), &values[3 * i]);
-    };
-    convertOwn(true, [&](size_t i) { return meshes[mesh]->getElementCenters()[size_t(getElements()[i])]; });
-    const std::vector<float> behind = values;
-    std::vector<SurfaceMeans::Face> faces = findFaces(*meshes[mesh]);
-    // The mean belongs between the feet of the elements, too.
-    const auto addFoot = [&](size_t face, size_t otherMesh, int element, double share, float moved = 0) {
-        const Triplet centre = meshes[otherMesh]->getElementCenters()[size_t(element)];
-        if (!centre.isUndefined())
-            faces[face].offset +=
-                faces[face].findFoot(
-                    TripletD(moved == 0 ? centre : joints->getMove(otherMesh, moved).transformVertex(centre))) *
-                share;
-    };
-    for (auto& [otherMesh, beyond] : ofMeshes) {
-        const std::string& domain = meshes[otherMesh]->getName();
-        const Variable* other = DataStorage::instance()->getVariable(name, domain);
-        if (!other || other->isVector() != variable.isVector())
-            continue;
-        std::vector<float> there = readElements(*other, type, ElementInterpolant(domain, beyond.elements));
-        const FrameMotion motion(*results, domain, true);
-        for (size_t i = 0; i < beyond.faces.size(); ++i)
-            if (isBetweenFrames[beyond.faces[i]])
-                convert(motion, meshes[otherMesh]->getElementCenters()[size_t(beyond.elements[i])], &there[3 * i]);
-        const size_t components = variable.isVector() ? 3 : 1;
-        for (size_t i = 0; variable.isVector() && i < beyond.moved.size(); ++i)
-            if (beyond.moved[i] != 0)
-                change(&there[3 * i], [move = joints->getMove(otherMesh, beyond.moved[i])](const Triplet& v) {
-                    return move.transformDirection(v);
-                });
-        for (size_t i = 0; i < there.size(); ++i) {
-            const size_t face = beyond.faces[i / components], at = face * components + i % components;
-            if (!isDefined(behind[at]) || !isDefined(there[i]))
-                continue;
-            const double share = beyond.shares[i / components];
-            values[at] += float(share * (double(there[i]) - behind[at]));
-            if (i % components == 0) {
-                if (faces[face].part >= 0) { // the first one beyond it
-                    faces[face].offset = faces[face].lean = {};
-                    addFoot(face, mesh, getElements()[face], 1);
-                }
-                addFoot(face, mesh, getElements()[face], -share);
-                addFoot(face, otherMesh, beyond.elements[i / components], share, beyond.moved[i / components]);
-                faces[face].part = -1 - 2 * int(otherMesh) - isBetweenFrames[face]; // no face set
-            }
-        }
-    }
-    if (SurfaceMeans::areAnyBeside(faces))
-        SurfaceMeans(faces, findCorners(*meshes[mesh])).moveToMiddles(values, variable.isVector() ? 3 : 1);
-    convertOwn(false, [&](size_t i) { return Triplet(faces[i].middle); });
+    const auto whole = addFaces(**own, mixture.findFaceSets());
+    if (!whole)
+        return mixture.mix(type, values);
+    std::vector<float> all;
+    whole->findSource(variable, type, all);
+    std::copy_n(all.begin(), values.size(), values.begin());
 }
 
 } // namespace yol

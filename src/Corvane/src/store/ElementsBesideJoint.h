@@ -15,6 +15,8 @@ class ElementsBesideJoint : public ElementsBesideBoundary {
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsBesideJoint>(*this); }
 
   private:
+    class Mixture;
+
     void bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const override;
     // None when it has all faces in these sets.
     std::optional<ElementsBesideJoint> addFaces(const DomainGeometry& mesh, const std::set<int>& faceSets) const;
