@@ -331,9 +331,10 @@ bool isInCellsOfDomain(const Geometry& surface) {
 }
 
 // Results that lie on the faces of boundaries, or in the elements behind them, are exact there; what has no values on
-// faces is taken at the vertices.
-VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names& variables, Result result) {
+// faces is taken at the vertices. A formula has one place, whether it is written out or the name of a variable.
+VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names& used, Result result) {
     const VarLocation location = PointsOfGeometry::findLocation(geometry, values);
+    const Names variables = FunctionCalculator::findSources(used);
     const auto isGivenOnFaces = [&](const std::string& name) { // a surface that has values of its own
         const Variable* variable = WeightedPoints::isAreaVector(name) ? nullptr : geometry.getVariable(name);
         return variable && variable->getGlobalType() == VarType::Local && geometry.hasVariable(name, VarLocation::Face);

@@ -20,9 +20,16 @@ struct HangingNode {
     std::array<float, 3> weights;
 };
 
+struct HangingNodesOfJoints {
+    std::vector<HangingNode> nodes;
+    // The mesh of a sector may have turned: then copies of the neighbour lie there, from other passages. Of another
+    // material, with which a node has no more than the temperature in common, they are here.
+    std::vector<HangingNode> besideCopies;
+};
+
 // Without those nodes that are in pairs. `numbers`: of the domains among the meshes.
-std::vector<HangingNode> findHangingNodes(const trovdi::DIJoints&, const std::map<std::string, uint32_t>& numbers,
-                                          const std::vector<const DomainGeometry*>& meshes,
-                                          const std::vector<SharedVertices::Pair>& pairs);
+HangingNodesOfJoints findHangingNodes(const trovdi::DIJoints&, const std::map<std::string, uint32_t>& numbers,
+                                      const std::vector<const DomainGeometry*>& meshes,
+                                      const std::vector<SharedVertices::Pair>& pairs);
 
 } // namespace yol

@@ -119,34 +119,6 @@ MeshPairs findTouching(const SharedNodes& shared) {
     return touching;
 }
 
-bool areOfOneMaterial(const trovdi::DIJoints& joints, const std::string& domain, const std::string& other) {
-    const auto one = joints.solids.find(domain), two = joints.solids.find(other);
-    return one == two || (one != joints.solids.end() && two != joints.solids.end() && !one->second.empty() &&
-                          one->second == two->second);
-}
-
-struct Beyond {
-    JointSurface::Place place;
-    double moved;
-};
-
-// On the other side itself, or on the copy of it that is nearest; `stretch` leads there from the point.
-std::optional<Beyond> findBeyond(const JointSurface& surface, const Triplet& point, const Triplet& outwards,
-                                 const Passage& passage, double stretch) {
-    constexpr double close = 1e-3; // in parts of the area of a face
-    const Triplet there = stretch == 0 ? point : passage.moveBy(stretch).transformVertex(point);
-    std::optional<Beyond> nearest;
-    const auto add = [&](const std::optional<JointSurface::Place>& place, double length) {
-        if (place && (!nearest || place->apart < nearest->place.apart))
-            nearest = {*place, length - stretch};
-        return nearest && nearest->place.apart < close;
-    };
-    bool isFound = add(surface.find(there, outwards), 0);
-    for (size_t way = 0; way < passage.ways.size() && !isFound; ++way)
-        isFound = add(surface.find(passage.ways[way].reverseVertex(there)), passage.getLength(way));
-    return nearest;
-}
-
 // As the results tell of the joint from both sides.
 MeshPairs findJoined(const std::vector<const DomainGeometry*>& meshes, const trovdi::DIJoints& joints) {
     std::map<std::string, uint32_t> numbers;
@@ -207,7 +179,7 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
     };
     MeshPairs pairs = findTouching(shared);
     for (const auto& [own, other] : joined) // copies may touch where these don't
-        if (areOfOneMaterial(joints, meshes[own]->getName(), meshes[other]->getName()))
+        if (joints.areOfOneMaterial(meshes[own]->getName(), meshes[other]->getName()))
             pairs.emplace(own, other);
     std::vector<std::vector<Contact>> found(meshes.size());
     for (const auto& [own, other] : pairs) {
@@ -236,8 +208,8 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
                 middle += mesh.getVertices()[size_t(node)] * (1 / float(nodes.size()));
             for (const int node : nodes) {
                 const Triplet place = (middle + mesh.getVertices()[size_t(node)]) * 0.5f;
-                const auto beyond = findBeyond(*surface, place, outwards, passage,
-                                               stretch == 0 ? 0 : stretch * passage.findLength(start, place));
+                const auto beyond = surface->findInCopies(
+                    place, outwards, passage, stretch == 0 ? 0 : stretch * passage.findLength(start, place));
                 if (!beyond)
                     continue;
                 const ElementFace& otherFace = beyond->place.face;

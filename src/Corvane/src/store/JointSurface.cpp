@@ -56,4 +56,20 @@ std::optional<JointSurface::Place> JointSurface::find(const Triplet& point, cons
     return place.apart < farthest ? std::optional(place) : std::nullopt;
 }
 
+std::optional<JointSurface::PlaceInCopy> JointSurface::findInCopies(const Triplet& point, const Triplet& outwards,
+                                                                    const Passage& passage, double stretch) const {
+    constexpr double close = 1e-3; // in parts of the area of a face
+    const Triplet there = stretch == 0 ? point : passage.moveBy(stretch).transformVertex(point);
+    std::optional<PlaceInCopy> nearest;
+    const auto add = [&](const std::optional<Place>& place, double length) {
+        if (place && (!nearest || place->apart < nearest->place.apart))
+            nearest = {*place, length - stretch};
+        return nearest && nearest->place.apart < close;
+    };
+    bool isFound = add(find(there, outwards), 0);
+    for (size_t way = 0; way < passage.ways.size() && !isFound; ++way)
+        isFound = add(find(passage.ways[way].reverseVertex(there)), passage.getLength(way));
+    return nearest;
+}
+
 } // namespace yol

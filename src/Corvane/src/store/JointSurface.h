@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "yol/GeomDataAccess/Passages.h"
 #include "yol/Geometry/BoxTree.h"
 
 #include <array>
@@ -23,6 +24,13 @@ class JointSurface {
     // The nearest place; none where this side doesn't reach. Where both sides belong to it, the one that faces the
     // other way than `outwards` counts. Good for many threads.
     std::optional<Place> find(const Triplet& point, const Triplet& outwards = {}) const;
+    // The same on this side or on the copy of it that is nearest. `stretch` leads there from the point.
+    struct PlaceInCopy {
+        Place place;
+        double moved; // from this side to the copy: see Passage
+    };
+    std::optional<PlaceInCopy> findInCopies(const Triplet& point, const Triplet& outwards, const Passage& passage,
+                                            double stretch = 0) const;
 
     // Points outwards.
     static Triplet getArea(const DomainGeometry& mesh, const DomainGeometry::ElementFace& face) {

@@ -365,9 +365,9 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     addTouchingFaces(joints, numbers, meshes, walls, touching);
     addShrunkSides(joints, numbers, meshes, pairs);
 
-    std::vector<HangingNode> hanging = findHangingNodes(joints, numbers, meshes, pairs);
+    auto [hanging, besideCopies] = findHangingNodes(joints, numbers, meshes, pairs);
     const std::vector<Place> closed =
-        hanging.empty() ? std::vector<Place>() : findClosedNodes(joints.sides, numbers, walls);
+        hanging.empty() && besideCopies.empty() ? std::vector<Place>() : findClosedNodes(joints.sides, numbers, walls);
     const auto isClosed = [&](const Place& place) { return std::ranges::binary_search(closed, place); };
     const auto isBehindWall = [&](const HangingNode& node) {
         return isClosed(node.place) || std::ranges::all_of(node.nodes, [&](uint32_t other) {
@@ -388,7 +388,10 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
         const auto isNodeApart = [&](const HangingNode& node) {
             return isApart(node.place.mesh, node.neighbour) || (kind > Common::places && isBehindWall(node));
         };
-        if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0)
+        const bool hasCopies = kind == Common::heat && !besideCopies.empty();
+        if (hasCopies)
+            hanging.insert(hanging.end(), besideCopies.begin(), besideCopies.end());
+        if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0 || hasCopies)
             shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
         kinds[{kind, false}] = kinds[{kind, true}] = shared;
         if (isInOneFrame)

@@ -14,6 +14,7 @@
 #include "Corvane/src/turbo/TurboVariableGenerator.h"
 #include "Corvane/src/turbo/TurboVariables.h"
 #include "Corvane/src/turbo/TurboViews.h"
+#include "Corvane/src/turbo/VelocityComponents.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
@@ -91,6 +92,7 @@ void registerTurbo() {
     ResultParameters::define("Is Zero Theta Point Found", isZeroThetaFound);
 
     GeometryInfo::addLocalVariableMaker(TurboVariables::createLocalTurboVariable);
+    GeometryInfo::addLocalVariableMaker(VelocityComponent::makeOnFaces);
     VariableZAQObject::setRangeFinder("Theta", TurboVariables::findThetaRange);
     PostExpressionServer::addVariableMaker(makeAverageObject);
     static TurboFrameConverter frames;

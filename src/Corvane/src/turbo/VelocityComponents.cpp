@@ -6,6 +6,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "Corvane/src/turbo/TurboVariables.h"
+#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -85,6 +86,29 @@ std::unique_ptr<Variable> makeEmpty(VelocityComponent::Operation operation, VarT
     return std::make_unique<ScalarVariable>(type, location);
 }
 
+// In the middles of elements and faces: means over the nodes around are others near the axis.
+class DirectionsAtPoints {
+  public:
+    DirectionsAtPoints(const VelocityComponent& component, const std::string& domain)
+        : first_(find(component.firstDirection)), second_(find(component.secondDirection)),
+          isCylindrical_(component.isCylindrical), coordinates_(CTransformDB::instance()->getCoordinates(domain)) {}
+    explicit operator bool() const { return first_ && second_ && coordinates_; }
+    Directions operator()(const Triplet& point) const {
+        const TurboPlace place = isCylindrical_ ? TurboPlace() : coordinates_->find(point);
+        return {coordinates_->getDirection(*first_, point, place), coordinates_->getDirection(*second_, point, place)};
+    }
+
+  private:
+    static const UnitVecVariable* find(const char* direction) {
+        const TurboVariables::Entry* const entry = TurboVariables::findEntry(direction);
+        return entry ? std::get_if<UnitVecVariable>(&entry->kind) : nullptr; // null: somebody else's variable
+    }
+
+    const UnitVecVariable *first_, *second_;
+    bool isCylindrical_;
+    std::optional<DomainCoordinates> coordinates_;
+};
+
 } // namespace
 
 std::vector<VelocityComponent> VelocityComponent::getAll() {
@@ -126,32 +150,44 @@ std::unique_ptr<Variable> VelocityComponent::makeValues(const std::string& domai
     return values;
 }
 
-// The directions are those in the middles of elements and faces: means over the nodes around are others near the axis.
 std::unique_ptr<Variable> VelocityComponent::makeInElements(const std::string& domain) const {
     DataStorage& store = *DataStorage::instance();
     const auto* const whole = dynamic_cast<const VectorVariable*>(store.getVariable(velocity, domain));
     const DomainGeometry* const mesh = store.getDomainGeometry(domain);
-    const auto find = [](const char* direction) -> const UnitVecVariable* {
-        const TurboVariables::Entry* const entry = TurboVariables::findEntry(direction);
-        return entry ? std::get_if<UnitVecVariable>(&entry->kind) : nullptr; // null: somebody else's variable
-    };
-    const UnitVecVariable *const first = find(firstDirection), *const second = find(secondDirection);
-    if (!whole || whole->getElementSetNames().empty() || !mesh || !first || !second)
+    const DirectionsAtPoints directions(*this, domain);
+    if (!whole || whole->getElementSetNames().empty() || !mesh || !directions)
         return nullptr;
-    const DomainCoordinates coordinates = CTransformDB::instance()->getCoordinates(domain).value();
     ValuePoints points(*mesh, *OpenCases::getDI(domain, ""));
     std::unique_ptr<Variable> values = makeEmpty(operation, VarType::Conservative, VarLocation::FaceAndElement);
     for (const Variable::Description& list : whole->getLists()) {
         if (list.location == VarLocation::Vertex)
             continue;
         const TripletYOLVector& at = points.at(list);
-        add(*values, operation, list, whole->getTripletValues(list), at.size(), [&](size_t i) {
-            const TurboPlace place = isCylindrical ? TurboPlace() : coordinates.find(at[i]);
-            return Directions{coordinates.getDirection(*first, at[i], place),
-                              coordinates.getDirection(*second, at[i], place)};
-        });
+        add(*values, operation, list, whole->getTripletValues(list), at.size(),
+            [&](size_t i) { return directions(at[i]); });
     }
     return values;
+}
+
+bool VelocityComponent::makeOnFaces(const std::string& name, Geometry& geometry, VarLocation location) {
+    const bool hasValues = location == VarLocation::Face && hasValuesOfBoundaryFaces(geometry);
+    const auto component = hasValues ? find(name) : std::nullopt;
+    const Names domains = component ? geometry.getParentDomains() : Names();
+    if (domains.size() != 1) // others may turn about other axes
+        return false;
+    const DirectionsAtPoints directions(*component, domains.front());
+    const VectorVariable* const whole =
+        directions ? geometry.getVectorVariable(component->velocity, false, location) : nullptr;
+    const TripletYOLVector& centres = geometry.getFaceCenters();
+    if (!whole || whole->getSize(VarType::Current, location) != centres.size())
+        return false;
+    std::unique_ptr<Variable> values = makeEmpty(component->operation, VarType::System, location);
+    add(*values, component->operation, {VarType::System, location},
+        whole->getTripletValues({VarType::Current, location}), centres.size(),
+        [&](size_t i) { return directions(centres[i]); });
+    values->setName(name);
+    geometry.addVariable(std::move(values), location);
+    return true;
 }
 
 } // namespace yol

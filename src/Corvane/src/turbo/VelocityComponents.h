@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Geometry/GeometryTypes.h"
+
 #include <memory>
 #include <optional>
 #include <string>
@@ -7,6 +9,7 @@
 
 namespace yol {
 
+class Geometry;
 class Variable;
 
 // What engineers of turbomachines read of a velocity: "Velocity Axial", "Velocity in Stn Frame Flow Angle" ...
@@ -32,6 +35,8 @@ struct VelocityComponent {
     std::unique_ptr<Variable> makeValues(const std::string& domain) const; // null where the domain lacks the velocity
     // Null where the velocity has no values there. Also on boundary faces.
     std::unique_ptr<Variable> makeInElements(const std::string& domain) const;
+    // The same on the faces of a geometry on boundaries, which gets it. False for other names and places.
+    static bool makeOnFaces(const std::string& name, Geometry& geometry, VarLocation location);
 };
 
 } // namespace yol

@@ -18,29 +18,44 @@ namespace yol {
 
 namespace {
 
-double findMeanRadius(const Geometry& geometry, const CTransformImp_XYZ2ART& axis) {
-    double sum = 0;
-    for (const Triplet& vertex : geometry.getVertices())
-        sum += axis.toMeridional(vertex).radial;
-    return sum / static_cast<double>(geometry.getVertices().size());
-}
+struct Radii {
+    double mean = 0, range = 0;
+
+    Radii(const Geometry& geometry, const CTransformImp_XYZ2ART& axis) {
+        double sum = 0, least = DBL_MAX, most = 0;
+        for (const Triplet& vertex : geometry.getVertices()) {
+            const double radius = axis.toMeridional(vertex).radial;
+            sum += radius;
+            least = std::min(least, radius);
+            most = std::max(most, radius);
+        }
+        mean = sum / static_cast<double>(geometry.getVertices().size());
+        range = most - least;
+    }
+};
 
 // What the parts of a wall in all blocks tell together. Of a disc nothing tells the side.
 class WallShape {
   public:
     void add(const Geometry& part, double radiusOfMesh, const CTransformImp_XYZ2ART& axis) {
         const TripletYOLVector& centres = part.getFaceCenters();
-        double area = 0, around = 0, across = 0;
+        double area = 0, around = 0, across = 0, outwards = 0;
         for (size_t face = 0; face < centres.size(); ++face) {
             const Triplet& vector = part.getFaceAreaVectors()[face];
             area += vector.length();
             around += std::abs(vector.dot(axis.getThetaDirection(centres[face])));
-            across += std::abs(vector.dot(axis.getRadialDirection(centres[face])));
+            const double radial = vector.dot(axis.getRadialDirection(centres[face]));
+            across += std::abs(radial);
+            outwards += radial;
         }
         area_ += area;
         around_ += around;
-        if (across >= limit * area)
-            outwards_ += area * (findMeanRadius(part, axis) - radiusOfMesh);
+        if (across < limit * area)
+            return;
+        // Parallel cones have the radii of the flow between them: there it counts which way they face.
+        const Radii radii(part, axis);
+        const double way = radii.mean - radiusOfMesh, least = limit * radii.range;
+        outwards_ += area * (std::abs(way) > least ? way : least * outwards / across);
     }
 
     // "" when it tells nothing.
@@ -259,7 +274,7 @@ bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformIm
         const Geometry* mesh = DataStorage::instance()->getGeometry(block);
         if (!mesh)
             continue;
-        radii[block] = findMeanRadius(*mesh, axis);
+        radii[block] = Radii(*mesh, axis).mean;
         for (const char* kind : {"Hub Region", "Shroud Region", "Blade Region"})
             for (const std::string& path :
                  StringUtilities::stringToVector(ObjectDB::instance()->getObjectByPath(block)->getValue(kind), ','))

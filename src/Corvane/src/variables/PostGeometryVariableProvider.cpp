@@ -194,6 +194,16 @@ bool lacksParticleDensity(const std::string& fluid, const std::string& density, 
     return results && results->getPhaseType(fluid) == "PARTICLE";
 }
 
+// The cells behind a boundary tell what flows through its faces. At its vertices other cells count as well.
+bool isKnownOnFaces(Geometry& geometry, const FlowVariables& names) {
+    const auto isOnFaces = [&](const std::string& name) {
+        const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
+        return variable && isDefined(variable->getMin(VarType::Current, VarLocation::Face));
+    };
+    return hasValuesOfBoundaryFaces(geometry) && isOnFaces(names.density) && isOnFaces(names.velocity) &&
+           (names.volumeFraction.empty() || isOnFaces(names.volumeFraction));
+}
+
 void warnOfMissingFlow() {
     warn(UserMsg("Unable to calculate mass flow for the surface.\nSome or all of the required variables are not "
                  "present:\nDensity; Velocity; and for multi-phase cases, Volume Fraction."));
@@ -211,7 +221,9 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         isSolid(domain))
         return nullptr;
 
-    const VarLocation place = geometry.hasFaceData() ? VarLocation::Face : wanted.location;
+    const bool isOnFaces =
+        geometry.hasFaceData() || (wanted.location == VarLocation::Vertex && isKnownOnFaces(geometry, names));
+    const VarLocation place = isOnFaces ? VarLocation::Face : wanted.location;
     const TripletYOLVector& areas =
         place == VarLocation::Face ? geometry.getFaceAreaVectors() : geometry.getVertexAreaVectors();
     const bool isWall = isWallSurface(geometry); // nothing flows through it

@@ -88,7 +88,8 @@ Node makeRow(const std::string& name, const Row& row, double begin, bool isRadia
              "GridConnectivity_t",
              other,
              {{"PointList", "IndexArray_t", joint}, {"GridConnectivityType", "GridConnectivityType_t", "Abutting"}}});
-    Nodes values{location("CellCenter"), array("Temperature", temperatures), array("Azimuth", angles)};
+    Nodes values{location("CellCenter"), array("Temperature", temperatures), array("Azimuth", angles),
+                 array("ThermalConductivity", Reals(size_t(count), 1))};
     if (!row.isMetal) {
         values.push_back(array("Density", Reals(size_t(count), 1)));
         for (size_t c = 0; c < 3; ++c)
@@ -191,6 +192,29 @@ TEST_F(TurnedRows, HaveOneFlowOnBothSidesOfTheirJoint) {
                 EXPECT_NEAR(calculate("areaAve", side, "Azimuth") * 180 / std::numbers::pi, row.start + row.width / 2,
                             0.2)
                     << side;
+            }
+        }
+}
+
+// Turned by more than it is wide, metal has none of the flow's mesh beside it.
+TEST_F(TurnedRows, HaveOneTemperatureBetweenMetalAndFlow) {
+    for (const auto& [pitch, start] : {std::pair(30., 0.), {30, 10}, {30, 100}, {45, 100}})
+        for (const bool isRadial : {false, true}) {
+            SCOPED_TRACE(std::to_string(start) + (isRadial ? ", radial" : ", axial"));
+            openMachine({"", {0, pitch}, {start, 30, true, 0.5, true}, 30}, isRadial, true);
+            for (const char* side : {"First Gap", "Second Gap"})
+                EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 200, 0.6) << side;
+            for (const std::string& domain : TROVDI::instance()->getImp("", "")->getDomainNames()) {
+                const std::vector<float> values = scalar("Temperature", domain);
+                const TripletYOLVector& nodes = store.getGeometry(domain)->getVertices();
+                double sum = 0, count = 0;
+                for (size_t i = 0; i < values.size(); ++i)
+                    if (const double along = isRadial ? std::hypot(nodes[i].x(), nodes[i].y()) : nodes[i].z();
+                        std::abs(along - 2) < 1e-5) {
+                        sum += values[i];
+                        ++count;
+                    }
+                EXPECT_NEAR(sum / count, 200, 5) << domain; // the warm sides count twice
             }
         }
 }

@@ -567,6 +567,38 @@ TEST_F(CgnsMachines, FollowFlatWallsOfWhichNamesTellSome) {
     }
 }
 
+// Both walls have the same radii.
+TEST_F(CgnsMachines, FollowTheGapBetweenParallelCones) {
+    using namespace cgnsNodes;
+    constexpr int count = 7; // of the nodes on each side
+    const auto bound = [](const char* name, const char* type, const Ints& range) {
+        return Node{name, "BC_t", type, {{"PointRange", "IndexRange_t", range}}};
+    };
+    for (const int slope : {1, -1}) {
+        Nodes places = lattice(count, count, count);
+        Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data),
+              &z = std::get<Reals>(places[2].data);
+        for (size_t i = 0; i < x.size(); ++i) {
+            const double radius = 1 + 0.1 * x[i], angle = y[i] / 12;
+            z[i] = 0.1 * slope * x[i] + 0.01 * z[i];
+            x[i] = radius * std::cos(angle);
+            y[i] = radius * std::sin(angle);
+        }
+        const Nodes sides{bound("Inlet", "BCInflow", {1, 1, 1, 1, count, count}),
+                          bound("Outlet", "BCOutflow", {count, 1, 1, count, count, count}),
+                          bound("Front", "BCWall", {1, 1, 1, count, count, 1}),
+                          bound("Back", "BCWall", {1, 1, count, count, count, count})};
+        const Node gap =
+            with(zone("Gap", {count, count, count, count - 1, count - 1, count - 1, 0, 0, 0}, places),
+                 {{"Conditions", "ZoneBC_t", {}, sides}, solution("Flow", {array("VelocityX", Reals(x.size(), 1))})});
+        writeFile(folder + "cones.cgns", {base("Base", 3, {gap})});
+        run("> load filename=" + folder + "cones.cgns\n> turbo init\n");
+        EXPECT_NEAR(evaluate("maxVal(Span Normalized)@Front"), slope > 0, 1e-5) << slope;
+        EXPECT_NEAR(evaluate("minVal(Span Normalized)@Back"), slope < 0, 1e-5) << slope;
+        warnings.clear();
+    }
+}
+
 // The metal inside of this flow is the shroud of another one, or stands in its inlet.
 TEST_F(CgnsMachines, AreNotMisledByNamesOfJoints) {
     using namespace cgnsNodes;

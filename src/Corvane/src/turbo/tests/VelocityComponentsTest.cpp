@@ -10,7 +10,7 @@ constexpr double hub = 0.1, spin = 100;                    // m, rad/s
 constexpr double axial = 300, radial = 200, around = 5000; // slopes at the hub, 1/s
 
 // A turning part of an annulus about x, in which all parts of the absolute velocity grow from the hub outwards.
-Node makeAnnulus(bool isInCells) {
+Node makeAnnulus(bool isInCells, const char* typeOfShroud = "BCWall") {
     constexpr int count = 9; // nodes on each side
     Nodes places = lattice(count, count, count);
     Reals* const xyz[] = {&std::get<Reals>(places[0].data), &std::get<Reals>(places[1].data),
@@ -45,12 +45,13 @@ Node makeAnnulus(bool isInCells) {
         return Node{name, "BC_t", type, {{"PointRange", "IndexRange_t", range}}};
     };
     const Nodes sides = {side("Hub", "BCWall", {1, 1, 1, count, 1, count}),
-                         side("Shroud", "BCWall", {1, count, 1, count, count, count}),
+                         side("Shroud", typeOfShroud, {1, count, 1, count, count, count}),
                          side("Inlet", "BCInflow", {1, 1, 1, 1, count, count}),
                          side("Outlet", "BCOutflow", {count, 1, 1, count, count, count})};
     return with(zone("Row", {count, count, count, count - 1, count - 1, count - 1, 0, 0, 0}, places),
                 {solution("Flow", {location(isInCells ? "CellCenter" : "Vertex"), array("VelocityX", velocities[0]),
-                                   array("VelocityY", velocities[1]), array("VelocityZ", velocities[2])}),
+                                   array("VelocityY", velocities[1]), array("VelocityZ", velocities[2]),
+                                   array("Density", Reals(velocities[0].size(), 1))}),
                  {"ZoneBC", "ZoneBC_t", {}, sides},
                  {"RotatingCoordinates",
                   "RotatingCoordinates_t",
@@ -85,6 +86,28 @@ TEST_F(VelocityComponents, HaveTheirSlopesOnWalls) {
             make("USER VECTOR VARIABLE:Slope", "Recipe = Gradient;Variable to Gradient = " + variable);
             EXPECT_NEAR(evaluate("areaAve((Slope Y * Y + Slope Z * Z) / Radius)@Hub"), slope, 0.02 * slope)
                 << variable << (isInCells ? " in cells" : " at nodes");
+        }
+    }
+}
+
+// The flow through a surface carries as much, whether a formula is written out or the name of a variable.
+TEST_F(VelocityComponents, AreCarriedByTheFlowThroughTheFacesOfCells) {
+    writeFile(folder + "open.cgns", {base("Base", 3, {makeAnnulus(true, "BCOutflow")})});
+    run("> load filename=" + folder + "open.cgns\n> turbo setup_cyl\n> turbo more_vars\n");
+    const double radius = hub + 0.004 * 8, flow = evaluate("massFlow()@Shroud");
+    EXPECT_LT(flow, 0);
+    EXPECT_NEAR(evaluate("massFlowInt(Radius)@Shroud") / flow, radius, 1e-6);
+    const std::string moment = "Radius * Velocity in Stn Frame Circumferential",
+                      byAxes = "Y * Velocity in Stn Frame w - Z * Velocity in Stn Frame v";
+    EXPECT_NEAR(evaluate("massFlowInt(" + moment + ")@Shroud") / evaluate("massFlowInt(" + byAxes + ")@Shroud"), 1,
+                1e-3);
+    for (const std::string& formula :
+         {std::string("Radius"), std::string("Velocity Circumferential"), moment, byAxes}) {
+        make("USER SCALAR VARIABLE:Named", "Expression = " + formula);
+        for (const std::string function : {"massFlowInt", "massFlowAve", "areaInt", "ave", "sum", "maxVal"}) {
+            const double value = evaluate(function + "(" + formula + ")@Shroud");
+            EXPECT_NEAR(evaluate(function + "(Named)@Shroud"), value, 1e-6 * std::abs(value))
+                << function << " of " << formula;
         }
     }
 }
