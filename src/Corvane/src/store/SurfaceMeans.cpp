@@ -52,6 +52,23 @@ SurfaceMeans::SurfaceMeans(std::vector<Face> faces, std::vector<Corner> corners)
         for (size_t i = begin; i < end; ++i)
             ends_[next[corners[i].face]++] = {uint32_t(begin), uint32_t(end)};
     }
+    parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t face = begin; face < end; ++face)
+            findTurn(face);
+    });
+}
+
+void SurfaceMeans::findTurn(size_t face) {
+    Face& own = faces_[face];
+    if (own.lean == Triplet())
+        return;
+    Triplet atFoot = own.normal;
+    for (int c = 0; c < 3; ++c)
+        atFoot[c] += float(findSlope(
+                               face, [](const Face& there) { return there.middle; },
+                               [&](size_t there) { return faces_[there].normal[c]; })
+                               .getStep(own, own.lean));
+    own.turn = atFoot.cross(own.normal);
 }
 
 bool SurfaceMeans::areAnyBeside(std::span<const Face> faces) {
@@ -75,18 +92,18 @@ void SurfaceMeans::forNeighbours(size_t face, F visit) const {
 }
 
 // By least squares. Along directions in which there are no neighbours nothing changes.
-SurfaceMeans::Slope SurfaceMeans::findSlope(size_t face, std::span<const float> values, size_t components,
-                                            size_t component) const {
+template <class P, class V>
+SurfaceMeans::Slope SurfaceMeans::findSlope(size_t face, P findPlace, V findValue) const {
     constexpr double narrow = 1e-2;
     const Face& own = faces_[face];
-    const TripletD place = findPlace(face);
-    const double value = values[face * components + component];
+    const TripletD place = findPlace(own);
+    const double value = findValue(face);
     double xx = 0, xy = 0, yy = 0, x = 0, y = 0;
     forNeighbours(face, [&](size_t other) {
-        const float there = values[other * components + component];
+        const float there = findValue(other);
         if (!isDefined(there))
             return;
-        const TripletD way = findPlace(other) - place;
+        const TripletD way = findPlace(faces_[other]) - place;
         const double u = way.dot(TripletD(own.units[0])), v = way.dot(TripletD(own.units[1]));
         xx += u * u;
         xy += u * v;
@@ -111,22 +128,24 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
                         work(face, c);
         });
     };
-    forAll([&](size_t face, size_t c) { slopes[face * components + c] = findSlope(face, means, components, c); });
+    forAll([&](size_t face, size_t c) {
+        slopes[face * components + c] = findSlope(
+            face, [](const Face& there) { return there.middle + TripletD(there.offset + there.lean); },
+            [&](size_t there) { return means[there * components + c]; });
+    });
     const auto findStep = [&](size_t face, size_t c, const Triplet& way) {
-        const Slope& slope = slopes[face * components + c];
-        return slope.along[0] * way.dot(faces_[face].units[0]) + slope.along[1] * way.dot(faces_[face].units[1]);
+        return slopes[face * components + c].getStep(faces_[face], way);
     };
     const auto findTurn = [&](size_t face, size_t component) {
-        const Triplet& lean = faces_[face].lean;
-        if (components != 3 || lean == Triplet())
+        const Face& own = faces_[face];
+        if (components != 3 || own.turn == Triplet())
             return 0.0;
-        double along = 0, square = 0;
-        for (size_t c = 0; c < 3; ++c) {
-            const double mean = means[3 * face + c];
-            along -= mean * findStep(face, c, lean);
-            square += mean * mean;
-        }
-        return -findStep(face, component, lean) - (square > 0 ? means[3 * face + component] * along / square : 0);
+        const Triplet turned = own.turn.cross(Triplet(means[3 * face], means[3 * face + 1], means[3 * face + 2]));
+        double along = 0;
+        for (int c = 0; c < 3; ++c)
+            along -= turned[c] * findStep(face, size_t(c), own.lean);
+        const double square = turned.dot(turned);
+        return square > 0 ? std::clamp(along / square, 0.0, 1.0) * turned[int(component)] : 0;
     };
     forAll([&](size_t face, size_t c) {
         const Triplet way = components == 3 ? faces_[face].offset + faces_[face].lean : faces_[face].offset;

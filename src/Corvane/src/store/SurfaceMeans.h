@@ -26,6 +26,7 @@ class SurfaceMeans {
         Triplet units[2]; // the products with these tell a way along the face in parts of its size
         Triplet offset;   // along the face, from its middle to where its mean belongs
         Triplet lean;     // from there to the foot of a cell whose values go on along the mesh and not straight up
+        Triplet turn;     // of the surface on the way back
         int part = 0;     // of the surface: values jump between them
     };
     struct Corner {
@@ -38,20 +39,22 @@ class SurfaceMeans {
     static bool areAnyBeside(std::span<const Face> faces);
 
     // Brings the means to the middles, by their slopes along the surface. Where they jump that makes no new peaks. On
-    // the way along a leaning mesh vectors only turn, as a swirl does.
+    // the way along a leaning mesh vectors turn with a round surface, so far as those around do: a swirl, and not the
+    // wind around a tower.
     void moveToMiddles(std::span<float> values, size_t components) const;
 
   private:
     struct Slope {
+        double getStep(const Face& face, const Triplet& way) const {
+            return along[0] * way.dot(face.units[0]) + along[1] * way.dot(face.units[1]);
+        }
         double along[2] = {};
     };
+    void findTurn(size_t face);
     template <class F>
     void forNeighbours(size_t face, F visit) const;
-    TripletD findPlace(size_t face) const { // of its cell, along the surface
-        const Face& of = faces_[face];
-        return of.middle + TripletD(of.offset + of.lean);
-    }
-    Slope findSlope(size_t face, std::span<const float> values, size_t components, size_t component) const;
+    template <class P, class V>
+    Slope findSlope(size_t face, P findPlace, V findValue) const;
 
     std::vector<Face> faces_;
     std::vector<uint32_t> others_;              // the faces at each node

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <numbers>
 #include <numeric>
 
@@ -22,31 +21,40 @@ class Stretched {
         for (const ValueAt& place : places) {
             const TripletD way = place.offset - mean_;
             for (size_t i = 0; i < 3; ++i)
-                for (size_t k = 0; k <= i; ++k)
+                for (size_t k = 0; k < 3; ++k)
                     c[i][k] += way[i] * way[k] * part;
         }
         const double small = faint * (c[0][0] + c[1][1] + c[2][2]);
-        for (size_t i = 0; i < 3; ++i)
-            for (size_t k = 0; k <= i; ++k) {
-                double rest = c[i][k];
-                for (size_t m = 0; m < k; ++m)
-                    rest -= l_[i][m] * l_[k][m];
-                l_[i][k] = i != k         ? rest / l_[k][k]
-                           : rest > small ? std::sqrt(rest)
-                                          : std::numeric_limits<double>::infinity(); // all in one place
-            }
-        for (size_t k = 0; k < 3; ++k)
-            if (std::isfinite(l_[k][k]))
-                spanned_[count_++] = {k > 0 ? 0 : l_[0][k], k > 1 ? 0 : l_[1][k], l_[2][k]};
+        // The widest extent first, so that rounding never stands for one.
+        for (size_t k = 0; k < 3; ++k) {
+            const auto widest =
+                std::max_element(axes_.begin() + k, axes_.end(), [&](size_t a, size_t b) { return c[a][a] < c[b][b]; });
+            std::swap(axes_[k], *widest);
+            const size_t axis = axes_[k];
+            if (!(c[axis][axis] > small))
+                break; // all others in one place
+            widths_[k] = std::sqrt(c[axis][axis]);
+            for (size_t i = k; i < 3; ++i)
+                spanned_[k][axes_[i]] = c[axes_[i]][axis] / widths_[k];
+            for (size_t i = k + 1; i < 3; ++i)
+                for (size_t m = k + 1; m < 3; ++m)
+                    c[axes_[i]][axes_[m]] -= spanned_[k][axes_[i]] * spanned_[k][axes_[m]];
+            ++count_;
+        }
     }
     TripletD from(const TripletD& offset) const {
-        const TripletD way = offset - mean_;
-        const double x = way[0] / l_[0][0], y = (way[1] - l_[1][0] * x) / l_[1][1];
-        return {x, y, (way[2] - l_[2][0] * x - l_[2][1] * y) / l_[2][2]};
+        TripletD way = offset - mean_, stretched;
+        for (size_t k = 0; k < count_; ++k) {
+            stretched[k] = way[axes_[k]] / widths_[k];
+            way -= spanned_[k] * stretched[k];
+        }
+        return stretched;
     }
     TripletD slopeFrom(const TripletD& slope) const {
-        const double z = slope[2] / l_[2][2], y = (slope[1] - l_[2][1] * z) / l_[1][1];
-        return keepSpanned({(slope[0] - l_[1][0] * y - l_[2][0] * z) / l_[0][0], y, z});
+        TripletD here;
+        for (size_t k = count_; k-- > 0;)
+            here[axes_[k]] = (slope[k] - here.dot(spanned_[k])) / widths_[k];
+        return keepSpanned(here);
     }
 
   private:
@@ -60,7 +68,8 @@ class Stretched {
     }
 
     TripletD mean_;
-    double l_[3][3] = {};
+    std::array<size_t, 3> axes_{0, 1, 2};
+    std::array<double, 3> widths_{};
     std::array<TripletD, 3> spanned_; // these directions
     size_t count_ = 0;
 };

@@ -1,0 +1,31 @@
+#include "Corvane/src/variables/QuadraticFit.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+using namespace yol;
+
+// Nodes of a wall that stands nearly along an axis: what their places are rounded by is no extent.
+TEST(QuadraticFit, IsTheSameHoweverAPlaneStands) {
+    constexpr double cell = 1e-3;
+    for (const double tilt : {0.0, 1e-4, 5e-4, 0.1, 1.0})
+        for (size_t across = 0; across < 3; ++across) {
+            std::vector<ValueAt> places;
+            for (int i = -2; i <= 2; ++i)
+                for (int k = -2; k <= 2; ++k) {
+                    const double y = i * cell, z = k * cell;
+                    TripletD offset;
+                    offset[across] = double(float(0.03 + tilt * y)) - double(0.03f);
+                    offset[(across + 1) % 3] = y;
+                    offset[(across + 2) % 3] = z;
+                    places.push_back({offset, 20 * y + 3000 * y * y - 7 * z});
+                }
+            const Quadratic fit = fitQuadratic(places);
+            const TripletD along(fit.slope[(across + 1) % 3] + tilt * fit.slope[across], fit.slope[(across + 2) % 3],
+                                 0);
+            EXPECT_NEAR(along[0], 20, 0.02) << tilt << " " << across;
+            EXPECT_NEAR(along[1], -7, 0.02) << tilt << " " << across;
+            EXPECT_LT(std::abs(fit.slope[across]), 25) << tilt << " " << across;
+        }
+}
