@@ -80,18 +80,21 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
     const std::vector<Content> contents = findContents(mesh, values);
     const FloatYOLVector& volumes = mesh.getElementVolumes();
     const NumberedElements numbered(mesh);
+    // 0 K tells that the solver had no temperature for a wall.
+    const bool isTemperature = variable.getName().find("emperature") != std::string::npos;
+    const auto hasOwn = [&](Content content) { return content == something || (content == zero && !isTemperature); };
     std::vector<char> areAtWalls(contents.size());
     WallCells cells;
     forFaces(mesh, findWalls(mesh, results, contents), [&](const auto& face, const std::vector<int>& nodes) {
         const uint32_t element = numbered.numberOf(face.element);
         const double area = face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length();
         areAtWalls[element] = 1;
+        if (!hasOwn(contents[element]) || !(area > 0) || !(volumes[element] > 0))
+            return;
         cells.isOnWall_.resize(mesh.getVertices().size());
         for (const int node : nodes) {
             cells.isOnWall_[size_t(node)] = true;
-            if (contents[element] != nothing && area > 0 && volumes[element] > 0)
-                cells.corners_.push_back(
-                    {uint32_t(node), element, {values[face.element], 1 / area}, 1 / volumes[element]});
+            cells.corners_.push_back({uint32_t(node), element, {values[face.element], 1 / area}, 1 / volumes[element]});
         }
     });
     size_t elsewhere = 0;

@@ -18,6 +18,7 @@ class WallCells {
     // None for other variables, and where one of the same name fills the domain.
     static std::optional<WallCells> find(const DomainGeometry& mesh, const Variable& variable, TROVDIImp& results);
 
+    // Whether cells at a wall tell what it has there.
     bool isOnWall(size_t node) const { return !isOnWall_.empty() && isOnWall_[node]; }
     // Gives the nodes that other cells touch, too, the mean at the wall, for the weight of its cells. Where all cells
     // lie at the wall, as in prisms and hexahedra, the nodes keep theirs.

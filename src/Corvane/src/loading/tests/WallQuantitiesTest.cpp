@@ -90,19 +90,23 @@ struct Step {
             }
         };
         Longs ofCells;
-        Reals flux;
+        Reals flux, temperatures; // of the fluid, told for all walls but the top of the step
         std::map<std::string, Longs> patches;
         for (const Face& cell : cells) {
             append(cell, ofCells);
             flux.push_back(elsewhere);
+            temperatures.push_back(0);
             for (const Face& face : findFaces(cell)) {
                 Face key = face;
                 std::ranges::sort(key);
                 if (counts.at(key) > 1)
                     continue;
                 append(face, patches[findPatch(face)]);
-                if (findPatch(face) == "Wall")
-                    flux.back() = 5;
+                if (findPatch(face) != "Wall")
+                    continue;
+                flux.back() = 5;
+                if (std::ranges::any_of(face, [](const Point& p) { return p[2] < 2; }))
+                    temperatures.back() = 1500;
             }
         }
         auto last = int64_t(cells.size());
@@ -116,9 +120,9 @@ struct Step {
             all.back().data = patch == "Wall" ? "BCWall" : patch == "Inlet" ? "BCInflow" : "BCSymmetryPlane";
         }
         parts.push_back(conditions(all));
-        parts.push_back(
-            solution("Fields", {location("CellCenter"), array("HeatFlux", flux), array("MassFractionFuel", flux),
-                                array("Pressure", Reals(flux.size(), 7))}));
+        parts.push_back(solution(
+            "Fields", {location("CellCenter"), array("HeatFlux", flux), array("WallAdjacentTemperature", temperatures),
+                       array("MassFractionFuel", flux), array("Pressure", Reals(flux.size(), 7))}));
         return with(zone(name, {int64_t(numbers.size()), int64_t(cells.size()), 0},
                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
                     parts);
@@ -127,14 +131,14 @@ struct Step {
 
 class WallQuantities : public CgnsWriters {
   protected:
-    // The lowest and the highest one at the nodes of the wall.
-    std::pair<float, float> findRangeOnWall(const std::string& variable) {
+    // The lowest and the highest one at the nodes of the wall, from an X on.
+    std::pair<float, float> findRangeOnWall(const std::string& variable, float from = 0) {
         std::vector<float> values;
         for (const std::string& domain : store.getLoadedDomains()) {
             const std::vector<float> all = scalar(variable, domain);
             for (size_t i = 0; i < all.size(); ++i) {
                 const Triplet& place = store.getGeometry(domain)->getVertices()[i];
-                if (Step::findPatch({{int(place[0]), int(place[1]), int(place[2])}}) == "Wall")
+                if (place[0] >= from && Step::findPatch({{int(place[0]), int(place[1]), int(place[2])}}) == "Wall")
                     values.push_back(all[i]);
             }
         }
@@ -151,6 +155,7 @@ TEST_F(WallQuantities, AreWholeAtAllNodesOfTheWall) {
             SCOPED_TRACE(testing::Message() << (isOfTetrahedra ? "tetrahedra" : "cubes") << isInTwoZones);
             open({base("Base", 3, Step{isOfTetrahedra, isInTwoZones}.makeZones())});
             EXPECT_EQ(findRangeOnWall("HeatFlux"), std::pair(5.f, 5.f));
+            EXPECT_EQ(findRangeOnWall("WallAdjacentTemperature", 2), std::pair(1500.f, 1500.f)) << "also at the edge";
             EXPECT_LT(findRangeOnWall("MassFractionFuel").first, 4); // which flows on
         }
 }
