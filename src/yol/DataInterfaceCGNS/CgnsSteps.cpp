@@ -139,6 +139,13 @@ void findStepsOfZone(const Steps& ofBase, const Steps& ofCase, CgnsZone& zone) {
 }
 
 void noteGaps(const Steps& steps, const CgnsZone& zone, CgnsOmissions& omissions) {
+    constexpr const char* bothPlaces =
+        "solutions at vertices apart from those in cells with the same variables (colours, "
+        "planes and lines show the former, averages over boundaries and domains the latter)";
+    const auto isInCells = [&](const CgnsNode* field) {
+        return std::ranges::any_of(zone.solutions,
+                                   [&](const Solution& other) { return other.isAtCells && other.field(field->name); });
+    };
     std::set<size_t> covered;
     bool changes = false;
     for (const Solution& solution : zone.solutions) {
@@ -147,6 +154,8 @@ void noteGaps(const Steps& steps, const CgnsZone& zone, CgnsOmissions& omissions
         if (solution.isConstant &&
             zone.findSolution(solution.fields[0]->name, solution.isAtCells, SIZE_MAX) != &solution)
             omissions["further solutions with the same variables"].insert(solution.node->name);
+        if (solution.isConstant && !solution.isAtCells && std::ranges::any_of(solution.fields, isInCells))
+            omissions[bothPlaces].insert(solution.node->name);
     }
     for (size_t step = 0; step < steps.size() && changes; ++step)
         if (!covered.contains(step) && (zone.steps.empty() || zone.steps.contains(step)))

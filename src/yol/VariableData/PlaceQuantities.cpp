@@ -55,7 +55,7 @@ bool isShareOfPlace(const std::string& variable) {
 }
 
 bool isOfWholeCell(const std::string& variable) {
-    constexpr std::string_view ofWalls[] = {"wall", "skinfriction", "heatflux", "yplus"};
+    constexpr std::string_view ofWalls[] = {"wall", "skinfriction", "heatflux", "heattransfercoef", "yplus"};
     std::string plain;
     for (const unsigned char c : variable)
         if (std::isalnum(c))

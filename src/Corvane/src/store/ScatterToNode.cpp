@@ -261,6 +261,7 @@ void ScatterToNode::scatter() {
         addElements(domain);
         turnIntoSymmetryPlanes(domain);
     });
+    leaveWallsToTheirCells();
     const std::vector<PeriodicMean> periodic = findPeriodicMeans();
     addRinds();
     takePeriodicMeans(periodic);
@@ -322,6 +323,37 @@ void ScatterToNode::addElements(Domain& domain) const {
     };
     domain.means = sumAtVertices<WeightedMean>(*domain.mesh, add);
     domain.levels.assign(domain.means.size(), -1);
+}
+
+// Behind a joint or a periodic side other cells may touch a wall with an edge alone: they leave it to those at it, too.
+void ScatterToNode::leaveWallsToTheirCells() {
+    std::vector<Domain*> domains;
+    bool areAny = false;
+    for (auto& [path, domain] : domains_) {
+        domains.push_back(&domain);
+        if (domain.wallCells = WallCells::find(*domain.mesh, *domain.variable, results_); domain.wallCells) {
+            domain.wallCells->correct(domain.means);
+            areAny = true;
+        }
+    }
+    if (!areAny)
+        return;
+    const auto isOnWall = [&](const SharedNodes::Place& place) {
+        return place.mesh < domains.size() && domains[place.mesh]->wallCells &&
+               domains[place.mesh]->wallCells->isOnWall(place.vertex);
+    };
+    const auto leave = [&](const SharedNodes::Place& place) {
+        if (place.mesh < domains.size() && domains[place.mesh]->wallCells && !isOnWall(place))
+            domains[place.mesh]->means[place.vertex] = {};
+    };
+    const std::shared_ptr<const SharedNodes> shared = findSharedNodes();
+    for (size_t group = 0; group < shared->size(); ++group)
+        if (std::ranges::any_of((*shared)[group], isOnWall))
+            std::ranges::for_each((*shared)[group], leave);
+    const std::shared_ptr<const PeriodicNodes> periodic = findPeriodicNodes();
+    for (size_t i = 0; i < periodic->size(); ++i)
+        if (std::ranges::any_of(periodic->getCopies(i), isOnWall, &PeriodicNodes::Copy::node))
+            leave((*periodic)[i]);
 }
 
 std::vector<ScatterToNode::PeriodicMean> ScatterToNode::findPeriodicMeans() const {

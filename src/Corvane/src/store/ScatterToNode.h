@@ -3,6 +3,7 @@
 #include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/JointWays.h"
+#include "Corvane/src/store/WallCells.h"
 #include "yol/Geometry/VertexSums.h"
 
 namespace trovdi {
@@ -40,6 +41,7 @@ class ScatterToNode {
         Triplet spin{};                // from the frame in which a velocity is seen to the other one
         // The nodes that have the mean of the velocities in the other frame, as it is seen in this one; empty for none.
         std::vector<bool> inOtherFrame{};
+        std::optional<WallCells> wallCells{}; // for what belongs to walls
     };
     struct FinishedDomain {
         const DomainGeometry* mesh;
@@ -62,6 +64,7 @@ class ScatterToNode {
     void findTurningNodes();
     void markFaces(Domain& domain, size_t faceSet, bool areWalls) const;
     void addElements(Domain& domain) const;
+    void leaveWallsToTheirCells();
     std::vector<PeriodicMean> findPeriodicMeans() const;
     void takePeriodicMeans(const std::vector<PeriodicMean>& means);
     void addRinds();

@@ -335,6 +335,17 @@ TEST_F(CgnsWriters, NeverShowTheValuesOfAnotherStep) {
         EXPECT_FALSE(isDefined(value));
 }
 
+// Such as the state at the end of a run beside its mean.
+TEST_F(CgnsWriters, GiveTwoStatesOfWhichTheUserIsTold) {
+    const auto pressure = [](const char* name, const char* where, size_t count) {
+        return solution(name, {location(where), array("Pressure", Reals(count, 1))});
+    };
+    for (const Node& mean : {pressure("Mean", "CellCenter", 1), pressure("Mean", "Vertex", 8)}) {
+        open({base("Base", 3, {cube({hexahedron(), pressure("Last", "CellCenter", 1), mean})})});
+        EXPECT_TRUE(allWarnings().ends_with(": Mean")) << allWarnings();
+    }
+}
+
 TEST_F(CgnsWriters, MakeALayerOfTwoDimensions) {
     const Node values = solution("Values", {array("velocity_x", Reals(6, 3)), array("velocity_y", Reals(6, 4))});
     const Node west = conditions({condition("West", "Vertex", {1, 1, 1, 2})});

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Corvane/src/store/DomainGeometry.h"
+#include "yol/DataHandling/WeightedSum.h"
+
+#include <optional>
+#include <span>
+
+namespace yol {
+
+class TROVDIImp;
+class Variable;
+
+// Solvers write what belongs to a wall, such as its heat flux, into the cells behind its faces, and 0 into all others.
+// A node on a wall has the mean of the former alone, whichever others touch it.
+class WallCells {
+  public:
+    // None for other variables, and where one of the same name fills the domain.
+    static std::optional<WallCells> find(const DomainGeometry& mesh, const Variable& variable, TROVDIImp& results);
+
+    // Whether cells at a wall tell what it has there.
+    bool isOnWall(size_t node) const { return !isOnWall_.empty() && isOnWall_[node]; }
+    // Gives the nodes that other cells touch, too, the mean at the wall, for the weight of its cells. Where all cells
+    // lie at the wall, as in prisms and hexahedra, the nodes keep theirs.
+    void correct(SharedArray<WeightedMean>& means) const;
+
+  private:
+    struct Corner { // of a wall's face
+        uint32_t node, element;
+        WeightedMean value; // of the element, for the face
+        float share;        // of the element among all around the node
+    };
+
+    template <class F>
+    void forNodes(F visit) const; // with their corners
+    void leaveOutWholeNodes(const SharedArray<uint32_t>& elementsAround);
+
+    std::vector<bool> isOnWall_;  // each node; empty for none
+    std::vector<Corner> corners_; // by node
+};
+
+} // namespace yol
