@@ -40,7 +40,7 @@ class Streamline {
                        double tolerance);
     bool leadsThroughWall(const StreamDomainInfo& domain, const Point& end, double tolerance) const;
     Outcome stepToBoundary(const TripletD& target, double tolerance);
-    double findBorder(const TripletD& way);
+    double findBorder(const TripletD& way, double precision);
     double getReach(const FlowProbe::Measures& element) const;
     double findErrorBetween(const Point& end, std::optional<TripletD> halfway = {}); // moves the probe
     struct Correction {
