@@ -267,7 +267,7 @@ Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double to
                             settings_.limitStep(time * part, current_.time) == time * part;
         if (isWall || !(isNear || isSure)) {
             step_ *= std::min(time * part / step_, 1.0) / 2;
-            return Outcome::triesAgain;
+            return isWall ? Outcome::triesAgain : Outcome::triesFiner;
         }
         if (!probe_.moveInto(element, end.position))
             return Outcome::ends;
