@@ -269,14 +269,26 @@ Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double to
             step_ *= std::min(time * part / step_, 1.0) / 2;
             return isWall ? Outcome::triesAgain : Outcome::triesFiner;
         }
+        const bool standsThere = (end.position - current_.position).length() <= 1e-4 * elementSize_;
+        if (standsThere && probe_.moveTo(current_.position + getAhead() * (0.01 * elementSize_))) {
+            step_ /= 2; // which was so long that it came back out
+            return Outcome::triesFiner;
+        }
         if (!probe_.moveInto(element, end.position))
             return Outcome::ends;
-        if ((end.position - current_.position).length() > 1e-4 * elementSize_) // else it stands there already
+        if (!standsThere)
             accept(end, probe_.measureElement(*velocity), true);
         return pass(*boundary);
     }
     step_ /= 2;
     return Outcome::triesAgain;
+}
+
+// The way that the line takes from the current point, of length 1.
+TripletD Streamline::getAhead() const {
+    TripletD ahead = current_.velocity;
+    ahead.normalize();
+    return ahead * std::copysign(1, step_);
 }
 
 Streamline::Outcome Streamline::pass(const StreamBoundary& boundary) {
@@ -348,9 +360,7 @@ bool Streamline::enter(std::span<const StreamDomainInfo> domains, StreamBoundary
             isNear(domain.mesh->getExtents(), Triplet(current_.position), static_cast<float>(elementSize_)) &&
             std::ranges::none_of(left_, [&](const FlowProbe& left) { return &left.getDomain() == &domain; }))
             candidates.emplace_back(domain);
-    TripletD ahead = current_.velocity;
-    ahead.normalize();
-    ahead *= std::copysign(1, step_);
+    const TripletD ahead = getAhead();
     const auto isOpen = [&](const FlowProbe& there) {
         const bool isOverGap = (there.getPlace() - current_.position).length() > 0.01 * elementSize_;
         const StreamBoundary* behind =

@@ -48,6 +48,7 @@ class Streamline {
         double errorBetween;
     };
     std::optional<Correction> correct(const Point& end); // moves the probe; none where the middle has no velocity
+    TripletD getAhead() const;
     Outcome pass(const StreamBoundary& boundary);
     bool passPeriodic(const StreamBoundary& boundary);
     bool passToRepeat(StreamBoundary::Kind joint);
