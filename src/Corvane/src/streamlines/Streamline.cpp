@@ -236,10 +236,12 @@ double Streamline::findBorder(const TripletD& way, double precision) {
 // The straight way with the mean velocity of the bent one ends where that does. As the mean depends on the end, that is
 // guessed at first.
 Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double tolerance) {
-    constexpr double exact = 1e-5;
+    constexpr double betterGuess = 0.001, exact = 1e-5;
     TripletD way = target - current_.position;
-    double time = step_;
-    for (const double precision : {0.005, 0.001, exact}) {
+    double time = step_, miss = DBL_MAX;
+    for (const double precision : {0.005, betterGuess, exact}) {
+        if (precision == betterGuess && miss <= 0.1 * tolerance)
+            continue;
         const double part = findBorder(way, precision);
         const StreamBoundary* boundary = part < 0 ? nullptr : probe_.findBoundary(way * (1 / way.length()));
         if (!boundary)
@@ -253,6 +255,8 @@ Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double to
         const bool isWall = boundary->kind == StreamBoundary::Kind::closed ||
                             (precision == exact && leadsThroughWall(probe_.getDomain(), end, tolerance));
         const std::optional<Correction> corrected = isWall ? std::nullopt : correct(end);
+        if (corrected)
+            miss = (corrected->position - end.position).length();
         if (precision > exact && !isWall) {
             if (corrected && part > 0 && !probe_.moveTo(corrected->position * 2 - current_.position)) {
                 way = (corrected->position - current_.position) * 2;
@@ -262,8 +266,7 @@ Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double to
         }
         // A wall is approached in halves, and so is any boundary while the way to it isn't sure.
         const bool isNear = (end.position - current_.position).length() / 2 < tolerance;
-        const bool isSure = corrected && corrected->errorBetween <= tolerance &&
-                            (corrected->position - end.position).length() <= 0.01 * tolerance &&
+        const bool isSure = corrected && corrected->errorBetween <= tolerance && miss <= 0.01 * tolerance &&
                             settings_.limitStep(time * part, current_.time) == time * part;
         if (isWall || !(isNear || isSure)) {
             step_ *= std::min(time * part / step_, 1.0) / 2;
