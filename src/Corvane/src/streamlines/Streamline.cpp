@@ -216,10 +216,10 @@ bool Streamline::leadsThroughWall(const StreamDomainInfo& domain, const Point& e
 }
 
 // Which part of a way from the current point lies in the mesh; the probe stands at its end. Negative when none does.
-double Streamline::findBorder(const TripletD& way) {
+double Streamline::findBorder(const TripletD& way, double precision) {
     double inside = 0, outside = 1;
     shapeIndex element = probe_.moveNear(current_.position, 0.01 * elementSize_) ? probe_.getElement() : shapeIndex();
-    for (int i = 0; i < 20; ++i) {
+    while (outside - inside > precision) {
         const double middle = (inside + outside) / 2;
         if (probe_.moveTo(current_.position + way * middle)) {
             inside = middle;
@@ -228,41 +228,70 @@ double Streamline::findBorder(const TripletD& way) {
             outside = middle;
         }
     }
-    return element.isValid() && probe_.moveInto(element, current_.position + way * inside) ? inside : -1;
+    if (!element.isValid() || !probe_.moveInto(element, current_.position + way * outside))
+        return -1;
+    return std::max((probe_.getPlace() - current_.position).dot(way) / way.dot(way), 0.0);
 }
 
+// The straight way with the mean velocity of the bent one ends where that does. As the mean depends on the end, that is
+// guessed at first.
 Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double tolerance) {
-    const TripletD way = target - current_.position;
-    const double part = findBorder(way);
-    const StreamBoundary* boundary = part < 0 ? nullptr : probe_.findBoundary(way * (1 / way.length()));
-    if (!boundary) {
-        step_ /= 2;
-        return Outcome::triesAgain;
-    }
-    const std::optional<TripletD> velocity = probe_.getVelocity();
-    if (!velocity)
-        return Outcome::ends;
+    constexpr double betterGuess = 0.001, exact = 1e-5;
+    TripletD way = target - current_.position;
+    double time = step_, miss = DBL_MAX;
+    for (const double precision : {0.005, betterGuess, exact}) {
+        if (precision == betterGuess && miss <= 0.1 * tolerance)
+            continue;
+        const double part = findBorder(way, precision);
+        const StreamBoundary* boundary = part < 0 ? nullptr : probe_.findBoundary(way * (1 / way.length()));
+        if (!boundary)
+            continue;
+        const std::optional<TripletD> velocity = probe_.getVelocity();
+        if (!velocity)
+            return Outcome::ends;
 
-    // A wall is approached in halves, and so is any boundary while the straight way to it is too far from the true one.
-    const double time = step_ * part;
-    const Point end{probe_.getPlace(), *velocity, current_.time + time};
-    const auto isFarOff = [&] {
-        if ((*velocity - current_.velocity).length() * std::fabs(time) / 2 > tolerance)
-            return true;
-        const FlowProbe border = probe_;
-        const double between = findErrorBetween(end);
-        probe_ = border;
-        return between > tolerance;
-    };
-    const bool isNear = way.length() * part / 2 < tolerance;
-    if (boundary->kind == StreamBoundary::Kind::closed || leadsThroughWall(probe_.getDomain(), end, tolerance) ||
-        (!isNear && isFarOff())) {
-        step_ = time / 2;
-        return Outcome::triesAgain;
+        const Point end{probe_.getPlace(), *velocity, current_.time + time * part};
+        const shapeIndex element = probe_.getElement();
+        const bool isWall = boundary->kind == StreamBoundary::Kind::closed ||
+                            (precision == exact && leadsThroughWall(probe_.getDomain(), end, tolerance));
+        const std::optional<Correction> corrected = isWall ? std::nullopt : correct(end);
+        if (corrected)
+            miss = (corrected->position - end.position).length();
+        if (precision > exact && !isWall) {
+            if (corrected && part > 0 && !probe_.moveTo(corrected->position * 2 - current_.position)) {
+                way = (corrected->position - current_.position) * 2;
+                time *= 2 * part;
+            }
+            continue;
+        }
+        // A wall is approached in halves, and so is any boundary while the way to it isn't sure.
+        const bool isNear = (end.position - current_.position).length() / 2 < tolerance;
+        const bool isSure = corrected && corrected->errorBetween <= tolerance && miss <= 0.01 * tolerance &&
+                            settings_.limitStep(time * part, current_.time) == time * part;
+        if (isWall || !(isNear || isSure)) {
+            step_ *= std::min(time * part / step_, 1.0) / 2;
+            return isWall ? Outcome::triesAgain : Outcome::triesFiner;
+        }
+        const bool standsThere = (end.position - current_.position).length() <= 1e-4 * elementSize_;
+        if (standsThere && probe_.moveTo(current_.position + getAhead() * (0.01 * elementSize_))) {
+            step_ /= 2; // which was so long that it came back out
+            return Outcome::triesFiner;
+        }
+        if (!probe_.moveInto(element, end.position))
+            return Outcome::ends;
+        if (!standsThere)
+            accept(end, probe_.measureElement(*velocity), true);
+        return pass(*boundary);
     }
-    if ((end.position - current_.position).length() > 1e-4 * elementSize_) // else it stands there already
-        accept(end, probe_.measureElement(*velocity), true);
-    return pass(*boundary);
+    step_ /= 2;
+    return Outcome::triesAgain;
+}
+
+// The way that the line takes from the current point, of length 1.
+TripletD Streamline::getAhead() const {
+    TripletD ahead = current_.velocity;
+    ahead.normalize();
+    return ahead * std::copysign(1, step_);
 }
 
 Streamline::Outcome Streamline::pass(const StreamBoundary& boundary) {
@@ -334,9 +363,7 @@ bool Streamline::enter(std::span<const StreamDomainInfo> domains, StreamBoundary
             isNear(domain.mesh->getExtents(), Triplet(current_.position), static_cast<float>(elementSize_)) &&
             std::ranges::none_of(left_, [&](const FlowProbe& left) { return &left.getDomain() == &domain; }))
             candidates.emplace_back(domain);
-    TripletD ahead = current_.velocity;
-    ahead.normalize();
-    ahead *= std::copysign(1, step_);
+    const TripletD ahead = getAhead();
     const auto isOpen = [&](const FlowProbe& there) {
         const bool isOverGap = (there.getPlace() - current_.position).length() > 0.01 * elementSize_;
         const StreamBoundary* behind =

@@ -40,7 +40,7 @@ class Streamline {
                        double tolerance);
     bool leadsThroughWall(const StreamDomainInfo& domain, const Point& end, double tolerance) const;
     Outcome stepToBoundary(const TripletD& target, double tolerance);
-    double findBorder(const TripletD& way);
+    double findBorder(const TripletD& way, double precision);
     double getReach(const FlowProbe::Measures& element) const;
     double findErrorBetween(const Point& end, std::optional<TripletD> halfway = {}); // moves the probe
     struct Correction {
@@ -48,6 +48,7 @@ class Streamline {
         double errorBetween;
     };
     std::optional<Correction> correct(const Point& end); // moves the probe; none where the middle has no velocity
+    TripletD getAhead() const;
     Outcome pass(const StreamBoundary& boundary);
     bool passPeriodic(const StreamBoundary& boundary);
     bool passToRepeat(StreamBoundary::Kind joint);

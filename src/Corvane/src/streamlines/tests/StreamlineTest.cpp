@@ -674,6 +674,48 @@ TEST_F(Streamlines, CircleWithoutDriftingOutwards) {
     }
 }
 
+// Ten turns, each over 12 periodic sides or over the joints of four blocks.
+TEST_F(Streamlines, CircleOverPeriodicSidesAndJointsWithoutDrifting) {
+    const auto expectCircles = [this](const std::string& radius, double expected, double angularSpeed) {
+        for (const std::string solver : {"RungeKutta2", "RungeKutta4"})
+            for (const std::string direction : {"Forward", "Backward"}) {
+                SCOPED_TRACE(solver + ' ' + direction);
+                set("Location List = Seed; Variable = Circles; Streamline Maximum Periods = -1;"
+                    "Streamline Maximum Time = " +
+                    std::to_string(20 * M_PI / angularSpeed) + " [s]; Streamline Solver Type = " + solver +
+                    "; Streamline Direction = " + direction);
+                for (const std::string extreme : {"minVal", "maxVal"})
+                    EXPECT_NEAR(evaluate(extreme + "(" + radius + ")@Lines"), expected, 3e-3 * expected) << extreme;
+                EXPECT_NEAR(measure().length / (20 * M_PI * expected), 1, 0.01);
+            }
+    };
+    load("swirl.res", resultswriter::writeSwirl, "", 3000);
+    run("USER VECTOR VARIABLE: Circles\n  X Expression = Velocity u\n  Y Expression = Velocity v\n"
+        "  Z Expression = 0 [m s^-1]\nEND\nPOINT: Seed\n  Point = 1.448889 [m], 0.388229 [m], 0.47 [m]\nEND\n");
+    expectCircles("sqrt(X^2 + Y^2)", 1.5, 100);
+
+    writeFourBlocks(folder + "blocks.res");
+    run("> load filename=" + folder + "blocks.res\n");
+    run("USER VECTOR VARIABLE: Circles\n  X Expression = (0.1 [m] - Y) * 1 [s^-1]\n"
+        "  Y Expression = (X - 0.2 [m]) * 1 [s^-1]\n  Z Expression = 0 [m s^-1]\nEND\n"
+        "POINT: Seed\n  Point = 0.8, 0.1, 0.47\nEND\n");
+    expectCircles("sqrt((X - 0.2 [m])^2 + (Y - 0.1 [m])^2)", 0.6, 1);
+}
+
+// The flow swings to and fro on its way from the axis, so that some lines turn back just behind a side.
+TEST_F(Streamlines, GoOnWhereABendTouchesAPeriodicSide) {
+    load("swirl.res", resultswriter::writeSwirl, "", 30000);
+    run("USER SCALAR VARIABLE: Swing\n  Expression = 5 [s^-1] * sin(sqrt(X^2 + Y^2) * 25 [m^-1])\nEND\n"
+        "USER VECTOR VARIABLE: Flow\n  X Expression = X * 1 [s^-1] - Y * Swing\n"
+        "  Y Expression = Y * 1 [s^-1] + X * Swing\n  Z Expression = 0 [m s^-1]\nEND\n");
+    for (int i = 0; i < 60; ++i) {
+        const double x = 1.01 + 0.01 * i;
+        run("POINT: Seed\n  Point = " + std::to_string(x) + ", 0.002, 0.47\nEND\n");
+        set("Location List = Seed; Variable = Flow; Streamline Maximum Periods = -1");
+        expectRange("Time on Lines", 0, std::log(2 / x), 0.01);
+    }
+}
+
 // What solvers leave at a wall is the rounding of the flow beside it, unless all of the flow is as slow.
 TEST_F(Streamlines, KnowAWallWhereTheFlowStandsStill) {
     using namespace cgnsNodes;
