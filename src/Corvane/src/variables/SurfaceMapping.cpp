@@ -162,14 +162,26 @@ bool SurfaceMapping::Search::findFacing(const Triplet& point, const Triplet& out
     return isFound;
 }
 
-// Whether the surface of the model goes straight on from the place to the point.
-bool SurfaceMapping::Search::goesOnTo(const Triplet& point, const Triplet& place) const {
-    constexpr float straight = 0.1f;
+// Whether the surface of the model goes about straight on from the place to the point.
+bool SurfaceMapping::Search::goesOnTo(const Triplet& point, const Triplet& place, float straight) const {
     Triplet own, normal;
     std::vector<float> weights;
     const Shape nearest = model_->findNearestFace(place, own, weights).shape;
     return nearest && nearest.getNormal(model_->getVertices(), normal) &&
            std::fabs(normal.dot(point - own)) <= straight * (point - place).length();
+}
+
+// Whether the elements of the model at both places have a vertex in common.
+bool SurfaceMapping::Search::areNeighbours(const Triplet& point, const Triplet& place) const {
+    Triplet own;
+    std::vector<float> weights;
+    const Shape one = model_->findNearestFace(point, own, weights).shape,
+                other = model_->findNearestFace(place, own, weights).shape;
+    const auto isShared = [&](int vertex) {
+        return std::find(other.getVertices(), other.getVertices() + other.getNumVertices(), vertex) !=
+               other.getVertices() + other.getNumVertices();
+    };
+    return one && other && std::any_of(one.getVertices(), one.getVertices() + one.getNumVertices(), isShared);
 }
 
 // In a corner the nearest face may be on the other wall: the flat faces of a round one lie a little beside the model.
@@ -198,7 +210,7 @@ bool SurfaceMapping::Search::findInCorner(const Triplet& point, const Triplet& o
         const double distance = (point - place).length();
         const bool isAtEdge = (place - beside).length() <= 0.5 * distance; // near both walls
         if (!face || !meetsOther(face, *parts_[i], place) || isBehindFlow(i, face, place) ||
-            (isOfOther(place, distance, ofModel) && !(isAtEdge && goesOnTo(point, place))))
+            (isOfOther(place, distance, ofModel) && !(isAtEdge && goesOnTo(point, place, 0.1f))))
             continue;
         isFound = true;
         shortest = distance;
@@ -222,15 +234,20 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
         return match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal) &&
                normal.dot(direction) > -0.3f;
     };
-    if (model_ && isDirection(outwards) && looksAway()) {
+    const auto leaveOut = [&] {
+        match.part = -1;
+        match.isOtherSide = true;
+    };
+    const bool hasSides = model_ && isDirection(outwards);
+    if (hasSides && looksAway()) {
         match.isOtherSide = findInCorner(point, direction, shortest, match, scratch) ||
                             findFacing(point, direction, shortest, match, scratch);
-        if (!match.isOtherSide && isOfOther(match.place, shortest, outwards)) { // the back of a solid
-            match.part = -1;
-            match.isOtherSide = true;
-            return;
-        }
+        if (!match.isOtherSide && isOfOther(match.place, shortest, outwards)) // the back of a solid
+            return leaveOut();
         shortest = (point - match.place).length();
+    } else if (hasSides && isOfOther(match.place, shortest) && !goesOnTo(point, match.place, 0.5f) &&
+               !areNeighbours(point, match.place)) {
+        return leaveOut(); // a wall behind the one that lies there
     }
     std::vector<float>& weights = match.corners.weights;
     const Shape& face = match.face;

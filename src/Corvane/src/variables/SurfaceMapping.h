@@ -41,7 +41,8 @@ struct SurfaceMapping {
         bool isBehindFlow(size_t part, const Shape& face, const Triplet& place) const;
         double findNearest(const Triplet& point, Match& match, std::vector<float>& scratch,
                            bool onlyFlow = false) const;
-        bool goesOnTo(const Triplet& point, const Triplet& place) const;
+        bool areNeighbours(const Triplet& point, const Triplet& place) const;
+        bool goesOnTo(const Triplet& point, const Triplet& place, float straight) const;
         bool findInCorner(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
                           std::vector<float>& scratch) const;
         bool findFacing(const Triplet& point, const Triplet& outwards, double nearest, Match& match,

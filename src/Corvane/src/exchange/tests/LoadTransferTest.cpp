@@ -256,6 +256,21 @@ TEST_F(LoadsOnOwnSides, PressureIsWholeUpToTheEdgesOfAWallAndEndsThere) {
     }
 }
 
+// The model is folded twice over the wall: one of its sheets lies there, and the last one looks the same way beyond.
+TEST_F(LoadsOnOwnSides, SheetsBehindTheOneOnTheWallBearNothing) {
+    cgnsNodes::writeFile(
+        folder + "box.cgns",
+        {cgnsNodes::base("Base", 3, cgnsNodes::BlockGrid{.blocks = {1, 1, 1}, .cells = {4, 4, 2}}.makeZones())});
+    run("> load filename=" + folder + "box.cgns\n");
+    importModel("High Z", 4, 5, [](int i, int j) {
+        return Place{double(i), j % 4 == 0 || j == 3 ? 0.0 : 4.0, 2 + 0.1 * (j / 2)};
+    });
+    const std::map<int, double> pressures = writeLoads("Element Pressure");
+    for (const auto& [element, pressure] : pressures)
+        EXPECT_LE(element, 4);
+    EXPECT_EQ(pressures.size(), 4u);
+}
+
 // A curved wall, and results with no more than a pressure.
 TEST_F(LoadsOnOwnSides, AModelOfTheSameFacesBearsTheSameForceHoweverTheMeshIsCut) {
     const auto lift = [](double x, double y) { return 0.2 * x * x - 0.1 * x * y; };
