@@ -12,12 +12,9 @@ namespace yol {
 
 namespace {
 
-double calculateArea(GeometricZAQObject& boundary) {
-    double area = 0;
-    for (const Geometry* geometry : boundary.getGeometry())
-        if (geometry->getNumFaces() > 0)
-            area += geometry->getFaceAreas().getSum();
-    return area;
+double calculateArea(GeometricZAQObject& boundary, const std::string& domain) {
+    const Geometry* geometry = boundary.getGeometry(domain);
+    return geometry && geometry->getNumFaces() > 0 ? geometry->getFaceAreas().getSum() : 0;
 }
 
 void addDomains(XMLLines& summary, const std::string& casePath, const ExportConversion& area) {
@@ -30,7 +27,7 @@ void addDomains(XMLLines& summary, const std::string& casePath, const ExportConv
             if (std::ranges::count(boundary.getDomainNameList(), domain->getPath()) == 0)
                 continue;
             summary.open({"BOUNDARY", {{"name", boundary.getName()}}});
-            summary.add({"AREA", {{"units", area.units}}}, area(calculateArea(boundary)));
+            summary.add({"AREA", {{"units", area.units}}}, area(calculateArea(boundary, domain->getPath())));
             summary.close();
         }
         summary.close();

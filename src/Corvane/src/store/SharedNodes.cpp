@@ -6,6 +6,7 @@
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SelfTouching.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/UnlikeFluids.h"
 #include "yol/DataHandling/FaceKey.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -91,14 +92,18 @@ class Walls {
 // What two domains have in common wherever they touch.
 class Materials {
   public:
-    Materials(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers) {
+    Materials(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
+              const UnlikeFluids::Pairs& unlikeFluids)
+        : unlikeFluids_(unlikeFluids) {
         for (const auto& [domain, material] : joints.solids)
             if (const auto number = numbers.find(domain); number != numbers.end())
                 solids_.emplace(number->second, material);
     }
     Common findCommon(uint32_t a, uint32_t b) const {
         const auto first = solids_.find(a), second = solids_.find(b);
-        if (a == b || (first == solids_.end() && second == solids_.end()))
+        if (first == solids_.end() && second == solids_.end())
+            return std::ranges::binary_search(unlikeFluids_, std::pair(a, b)) ? Common::places : Common::slopes;
+        if (a == b)
             return Common::slopes;
         if (first == solids_.end() || second == solids_.end())
             return Common::heat;
@@ -106,6 +111,7 @@ class Materials {
     }
 
   private:
+    const UnlikeFluids::Pairs& unlikeFluids_;
     std::map<uint32_t, std::string> solids_;
 };
 
@@ -351,13 +357,14 @@ bool isTemperature(const std::string& variable, const TROVDIImp& results) {
 
 using Kinds = std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>>; // the second: in one frame
 
-Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
+Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
+                const UnlikeFluids::Pairs& unlikeFluids) {
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
     const trovdi::DIJoints joints = results.getJoints();
     const Walls walls(joints, numbers, meshes);
-    const Materials materials(joints, numbers);
+    const Materials materials(joints, numbers, unlikeFluids);
     Touching touching;
     std::vector<Pair>& pairs = touching.pairs;
     addTable(results, numbers, meshes, pairs);
@@ -417,8 +424,11 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
         common = Common::values; // of a flow, which may be seen from another frame
     if ((common == Common::heat || common == Common::values) && !isTemperature(variable, results))
         common = Common::slopes; // a conductivity jumps where the material does
-    auto& known = getKept<LastUsed<std::vector<uint64_t>, Kinds>>(meshes);
-    const Kinds& kinds = known.get(getRevisions(meshes), [&] { return findKinds(meshes, results); });
+    const UnlikeFluids::Pairs unlikeFluids =
+        common == Common::places ? UnlikeFluids::Pairs() : UnlikeFluids::find(meshes, results, variable);
+    auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, UnlikeFluids::Pairs>, Kinds>>(meshes);
+    const Kinds& kinds =
+        known.get({getRevisions(meshes), unlikeFluids}, [&] { return findKinds(meshes, results, unlikeFluids); });
     const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});
     return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable) ? inOneFrame : inAll;
 }

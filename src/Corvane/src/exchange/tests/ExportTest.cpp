@@ -1,5 +1,6 @@
 #include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/exchange/tests/ExportFixture.h"
+#include "Corvane/src/loading/tests/CgnsWriters.h"
 #include "io/samples/BlockMesh.h"
 #include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
@@ -190,6 +191,20 @@ TEST_F(Export, TwoCasesKeepTheirOwnBoundaries) {
     EXPECT_CONTAINS(summary, "<BOUNDARY name=\"Inlet\">\n      <AREA units=\"m^2\">1</AREA>");
     EXPECT_CONTAINS(summary, "  <TIMESTEP>\n  </TIMESTEP>");
     EXPECT_CONTAINS(summary, "<TIME units=\"s\" timestep=\"2\">1</TIME>");
+}
+
+TEST_F(Export, EachDomainHasItsOwnShareOfABoundary) {
+    const Node low = conditions({condition("Wall", "Vertex", {1, 1, 1, 1, 3, 3})});
+    const Node face = section("Face", quad4, {2, 2}, {connectivity({1, 2, 4, 3})});
+    const Node front = conditions({condition("Wall", "FaceCenter", {2, 2})});
+    writeFile(folder + "two.cgns",
+              {base("Base", 3, {with(block("Block", 5), {low}), cube({hexahedron(), face, front})})});
+    run("> load filename=" + folder + "two.cgns\n");
+    const std::string summary = write("Export Type = Case Summary");
+    for (const auto& [domain, area] : {std::pair("Block", "4"), {"Cube", "1"}})
+        EXPECT_CONTAINS(summary, std::string("<DOMAIN name=\"") + domain +
+                                     "\">\n    <BOUNDARY name=\"Wall\">\n      <AREA units=\"m^2\">" + area +
+                                     "</AREA>");
 }
 
 TEST_F(Export, StlHasAllFacesOfTheFirstLocation) {

@@ -424,6 +424,42 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
         }
 }
 
+// Two blocks of a gas, and a third one. A gas goes on through shocks and flames, however thin they are.
+TEST_F(CgnsBlocks, KeepTheDensitiesOfALiquidAndAGasApart) {
+    for (const double third : {998.0, 12.0, 0.2}) {
+        SCOPED_TRACE(third);
+        Nodes zones = BlockGrid{
+            .blocks = {3, 1, 1}, .pressure = [&](double x, double, double) {
+                return x < 2 ? 1 : x < 4 ? 2 : third;
+            }}.makeZones();
+        for (size_t block = 0; block < zones.size(); ++block)
+            for (Node& part : zones[block].children)
+                if (part.label == "FlowSolution_t") {
+                    std::ranges::find(part.children, "Pressure", &Node::name)->name = "Density";
+                    part.children.push_back(array("Pressure", Reals(8, double(block + 1))));
+                    part.children.push_back(array("VelocityX", Reals(8, double(block + 1))));
+                }
+        const std::string path = folder + "fluids.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path +
+            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Density\nEND\n");
+        const auto valuesAt = [&](const char* variable, float x) {
+            std::set<float> values;
+            forNodes(variable, [&](const Triplet& at, float value) {
+                if (at[0] == x)
+                    values.insert(std::round(value * 1000) / 1000);
+            });
+            return values;
+        };
+        const bool isLiquid = third > 900;
+        EXPECT_EQ(valuesAt("Density", 2).size(), 1u);
+        EXPECT_EQ(valuesAt("Density", 4), isLiquid ? std::set<float>({2, 998}) : std::set{float(2 + third) / 2});
+        EXPECT_EQ(*valuesAt("Slope X", 4).rbegin() > 1, third == 12);
+        for (const char* variable : {"Pressure", "VelocityX"})
+            EXPECT_EQ(valuesAt(variable, 4), std::set{2.5f}) << variable;
+    }
+}
+
 // Some writers give solids a pressure, or all that a flow has, as zeros or with the pressure of their surroundings.
 TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
     using Fields = std::vector<std::pair<const char*, double>>;
