@@ -54,6 +54,7 @@ constexpr Dimensions otherDimensions[] = {
     {"EnergyKinetic", {0, 2, -2, 0}},
     {"EnergyStagnation", {0, 2, -2, 0}},
     {"EnergyStagnationDensity", {1, -1, -2, 0}},
+    {"HeatFlux", {1, 0, -3, 0}}, // not in the standard, but with this meaning everywhere
     {"IdealGasConstant", {0, 2, -2, -1}},
     {"MassFlow", {1, 0, -1, 0}},
     {"Potential", {0, 2, -1, 0}},
