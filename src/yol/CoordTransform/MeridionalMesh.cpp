@@ -126,7 +126,7 @@ void MeridionalMesh::computeCoordinates() {
         low_ = {std::min(low_.axial, p.axial), std::min(low_.radial, p.radial)};
         high_ = {std::max(high_.axial, p.axial), std::max(high_.radial, p.radial)};
     }
-    const double smallestRadius = 1e-6 * (high_ - low_).length(); // sections may touch the axis
+    const double smallestRadius = 0.01 * high_.radial; // on the axis M prime would have no bounds
     for (auto& values : values_)
         values.resize(nodes_.size());
     auto& [mPrime, span, mLength, mPrimeNormalised, spanNormalised, mLengthNormalised, location] = values_;

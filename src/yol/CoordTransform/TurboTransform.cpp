@@ -24,6 +24,29 @@ Outline toOutline(const TripletYOLVector& art) {
 struct TurboTransform::Section {
     Outline hub, shroud, inlet, outlet;
 
+    // Before a nose and behind a tail the axis bounds the flow: there it takes the hub's place.
+    void followAxis() {
+        const auto gap = [](const MeridionalPoint& point, const Outline& end) {
+            return (end.at(end.nearest(point)) - point).length();
+        };
+        std::vector<MeridionalPoint> way = hub.points();
+        if (gap(way.back(), inlet) + gap(way.front(), outlet) < gap(way.front(), inlet) + gap(way.back(), outlet))
+            std::ranges::reverse(way);
+        const auto leadTo = [&](const Outline& end, bool isInlet) {
+            const auto [inner, outer] = std::ranges::minmax(end.points(), {}, &MeridionalPoint::radial);
+            const MeridionalPoint tip = isInlet ? way.front() : way.back();
+            const double offAxis = std::max(tip.radial, inner.radial); // where no vertex lies on the axis
+            if (offAxis > 0.05 * outer.radial)
+                return;
+            const Meeting meeting = findMeeting(hub, end, 0, 0);
+            if ((hub.at(meeting.first) - end.at(meeting.second)).length() > 2 * offAxis + 1e-3 * outer.radial)
+                way.insert(isInlet ? way.begin() : way.end(), inner);
+        };
+        leadTo(inlet, true);
+        leadTo(outlet, false);
+        hub = Outline(way);
+    }
+
     // Cuts the outlines where they meet and lets all run the same way.
     bool join(double hubNear, double shroudNear, double inletNear, double outletNear) {
         const Meeting hubInlet = findMeeting(hub, inlet, hubNear, inletNear);
@@ -58,6 +81,8 @@ int TurboTransform::initializeFromART(const TripletYOLVector& hub, const Triplet
         return outline.nearest({p.x(), p.y()});
     };
     const bool areJoined = hubIndex < 0 && shroudIndex < 0 && inletIndex < 0 && outletIndex < 0;
+    if (!areJoined)
+        section_->followAxis();
     if (!areJoined &&
         !section_->join(distance(section_->hub, hub, hubIndex), distance(section_->shroud, shroud, shroudIndex),
                         distance(section_->inlet, inlet, inletIndex),

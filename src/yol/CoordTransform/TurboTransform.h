@@ -41,8 +41,9 @@ class TurboTransform {
 
     // Takes the outlines as cylindrical points. With link indices of -1 they share their end points: hub and shroud run
     // from inlet to outlet, inlet and outlet from hub to shroud. Else they may overshoot each other and run in any
-    // direction; the indices are the points of hub and inlet that are nearest to each other, of the shroud nearest to
-    // the inlet, and of the outlet nearest to the hub. 0 is success, anything else means unusable outlines.
+    // direction, and a hub that ends on the axis goes on along it; the indices are the points of hub and inlet that are
+    // nearest to each other, of the shroud nearest to the inlet, and of the outlet nearest to the hub. 0 is success,
+    // anything else means unusable outlines.
     int initializeFromART(const TripletYOLVector& hub, const TripletYOLVector& shroud, const TripletYOLVector& inlet,
                           const TripletYOLVector& outlet, int hubIndex, int shroudIndex, int inletIndex,
                           int outletIndex);

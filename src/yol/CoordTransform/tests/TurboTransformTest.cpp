@@ -87,6 +87,38 @@ TEST(TurboTransform, JoinsOutlinesThatOvershoot) {
     EXPECT_EQ(values[0][1], UNDEFINED);
 }
 
+// A duct of radius 1 with a cone in it.
+TEST(TurboTransform, FollowsTheAxisWhereTheHubEndsOnIt) {
+    const TripletYOLVector shroud = line({{-1, 1, 0}, {2, 1, 0}}), inlet = line({{-1, 0, 0}, {-1, 1, 0}}),
+                           outlet = line({{2, 0, 0}, {2, 1, 0}});
+    const struct {
+        const char* name;
+        TripletYOLVector hub, inlet;
+        int hubIndex; // next to the inlet
+        TripletYOLVector halfway;
+    } cases[] = {
+        {"nose", line({{0, 0, 0}, {1, 0.5f, 0}, {2, 0.5f, 0}}), inlet, 0, line({{-0.5f, 0.5f, 0}, {1.5f, 0.75f, 0}})},
+        {"tail", line({{1, 0, 0}, {0, 0.5f, 0}, {-1, 0.5f, 0}}), inlet, 2, line({{-0.5f, 0.75f, 0}, {1.5f, 0.5f, 0}})},
+        {"body", line({{0, 0, 0}, {0.5f, 0.5f, 0}, {1, 0, 0}}), inlet, 0, line({{-0.5f, 0.5f, 0}, {1.5f, 0.5f, 0}})},
+        {"line that begins before the inlet", line({{-2, 0, 0}, {0, 0, 0}, {1, 0.5f, 0}, {2, 0.5f, 0}}),
+         line({{-1, 0.02f, 0}, {-1, 1, 0}}), 1, line({{-0.5f, 0.5f, 0}, {1.5f, 0.75f, 0}})}};
+    for (const auto& machine : cases) {
+        SCOPED_TRACE(machine.name);
+        TurboTransform turbo;
+        ASSERT_EQ(0, turbo.initializeFromART(machine.hub, shroud, machine.inlet, outlet, machine.hubIndex, 0, 0, 0));
+        ASSERT_EQ(0, turbo.createBackgroundMesh(Method::QuasiOrthogonal, 200));
+        for (const Triplet& point : machine.halfway)
+            EXPECT_NEAR(turbo.convertARTtoSpace(Space::SpanNormalized, TripletD(point)), 0.5, 0.01) << point.x();
+        // Rows behind this one begin there, and blade-to-blade views are as long.
+        EXPECT_LT(turbo.convertARTtoSpace(Space::MPrimeLocal, {2, 0, 0}), 300);
+    }
+    // Above the axis nothing tells where the hub would go on.
+    TurboTransform turbo;
+    ASSERT_EQ(0, turbo.initializeFromART(line({{0, 0.3f, 0}, {2, 0.3f, 0}}), shroud, inlet, outlet, 0, 0, 0, 0));
+    ASSERT_EQ(0, turbo.createBackgroundMesh(Method::QuasiOrthogonal, 200));
+    EXPECT_NEAR(turbo.mesh().node(0, 0).radial, 0.3, 1e-6);
+}
+
 // Labyrinth seals; their teeth are 3 high and leave a gap of 0.45.
 TEST(TurboTransform, FollowsTeeth) {
     enum class Teeth { onHub, onShroud };
