@@ -261,8 +261,43 @@ std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile& file, const C
     return elementSets;
 }
 
-std::vector<Triplet> findCentres(const CgnsFile& file, const CgnsZone& zone, const std::vector<float>& coordinates) {
-    std::vector<Triplet> centres(size_t(zone.cells()));
+// By the pyramids from the mean of its corners to its faces.
+static TripletD findCentreOfVolume(const trovdi::DIElementSet& elements, size_t element,
+                                   const std::vector<float>& coordinates, const TripletD& mean) {
+    TripletD sum;
+    double volume = 0;
+    const auto addFace = [&](size_t count, auto vertexAt) {
+        const auto cornerAt = [&](size_t corner) {
+            const float* place = &coordinates[size_t(vertexAt(corner % count) - 1) * 3];
+            return TripletD(place[0], place[1], place[2]) - mean;
+        };
+        TripletD middle;
+        for (size_t c = 0; c < count; ++c)
+            middle += cornerAt(c) * (1. / double(count));
+        for (size_t c = 0; c < count; ++c) {
+            const TripletD corner = cornerAt(c), next = cornerAt(c + 1);
+            const double size = std::abs(middle.dot(corner.cross(next)));
+            sum += (middle + corner + next) * (size / 4);
+            volume += size;
+        }
+    };
+    for (int f = 1; f <= trovdi::faceCount(elements.shapeType); ++f) {
+        const std::span<const uint16_t> nodes = trovdi::faceNodes(elements.shapeType, f);
+        const int* const vertices = &elements.connectivity[element * size_t(elements.stride)];
+        addFace(nodes.size(), [&](size_t corner) { return vertices[nodes[corner]]; });
+    }
+    const auto [faces, firstFace] = elements.elementFaces.empty() ? std::pair(0, 0) : elements.elementFaces[element];
+    for (int f = firstFace; f < firstFace + faces; ++f) {
+        const auto [count, first] = elements.faceRecords[size_t(elements.faceSlots[size_t(f)])];
+        addFace(size_t(count),
+                [&, first = first](size_t corner) { return elements.vertexSlots[size_t(first) + corner]; });
+    }
+    return volume > 0 ? mean + sum * (1 / volume) : mean;
+}
+
+std::vector<Triplet> findMiddles(const CgnsFile& file, const CgnsZone& zone, const std::vector<float>& coordinates,
+                                 CellMiddle kind) {
+    std::vector<Triplet> middles(size_t(zone.cells()));
     const std::vector<CgnsElementSet> sets = findElementSets(zone);
     const std::vector<trovdi::DIElementSet> read = readCgnsElements(file, zone, sets, coordinates);
     for (size_t s = 0; s < sets.size(); ++s) {
@@ -285,11 +320,13 @@ std::vector<Triplet> findCentres(const CgnsFile& file, const CgnsZone& zone, con
                     std::for_each_n(elements.vertexSlots.begin() + first, count, add);
                 }
                 const size_t cell = sets[s].cells.empty() ? size_t(sets[s].firstCell) + e : size_t(sets[s].cells[e]);
-                centres[cell] = Triplet(sum * (1. / std::max(corners, 1)));
+                const TripletD mean = sum * (1. / std::max(corners, 1));
+                middles[cell] =
+                    Triplet(kind == CellMiddle::OfVolume ? findCentreOfVolume(elements, e, coordinates, mean) : mean);
             }
         });
     }
-    return centres;
+    return middles;
 }
 
 trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all,

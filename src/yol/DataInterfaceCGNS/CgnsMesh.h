@@ -25,8 +25,10 @@ std::vector<CgnsElementSet> findElementSets(const CgnsZone&);
 std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile&, const CgnsZone&, const std::vector<CgnsElementSet>&,
                                                    const std::vector<float>& coordinates);
 
-// The means of the corners of each cell, in the order of values at cells.
-std::vector<Triplet> findCentres(const CgnsFile&, const CgnsZone&, const std::vector<float>& coordinates);
+// The middles of all cells, in the order of values at cells. Most solvers see them in the centre of the volume, others
+// in the mean of the corners.
+enum class CellMiddle { OfCorners, OfVolume };
+std::vector<Triplet> findMiddles(const CgnsFile&, const CgnsZone&, const std::vector<float>& coordinates, CellMiddle);
 
 // The mesh of a zone, with one face set for each patch; `coordinates` are its vertices. `all` are the zones that its
 // joints may lead to.

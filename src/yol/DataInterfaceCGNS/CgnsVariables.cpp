@@ -444,13 +444,17 @@ bool isTurningBody(const std::set<std::string>& velocities, const CgnsFile& file
             if (values.empty())
                 continue;
             const std::vector<float> vertices = zone.readVertices<float>(file, step);
-            std::vector<Triplet> places;
+            const auto isTurnAt = [&](const std::vector<Triplet>& places) {
+                return isRigidTurn(places, values, vertices, zone.isLayer());
+            };
             if (atCells)
-                places = findCentres(file, zone, vertices);
-            else
-                for (size_t v = 0; v < values.size() * 3; v += 3)
-                    places.emplace_back(vertices[v], vertices[v + 1], vertices[v + 2]);
-            return isRigidTurn(places, values, vertices, zone.isLayer());
+                return std::ranges::any_of(
+                    std::array{CellMiddle::OfCorners, CellMiddle::OfVolume},
+                    [&](CellMiddle kind) { return isTurnAt(findMiddles(file, zone, vertices, kind)); });
+            std::vector<Triplet> places;
+            for (size_t v = 0; v < values.size() * 3; v += 3)
+                places.emplace_back(vertices[v], vertices[v + 1], vertices[v + 2]);
+            return isTurnAt(places);
         }
     }
     return false;
@@ -484,7 +488,9 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
     });
     if (isStill && !(hasPressure && isFromRotor && zone.rotation))
         return atRest;
-    if (pressures_.empty() || isTurbulent(file, zone, step))
+    const bool hasStream = std::ranges::any_of(
+        zone.patches, [](const CgnsZone::Patch& patch) { return patch.type == "INLET" || patch.type == "OUTLET"; });
+    if (pressures_.empty() || (hasStream && !isStill) || isTurbulent(file, zone, step))
         return Flow::Some;
     if (isStill || isTurningBody(velocities, file, zone, step)) // no fluid can without differences of pressure
         return isStill || !isFromRotor ? Flow::Turns : atRest;  // what rests turns backwards, as seen from a rotor

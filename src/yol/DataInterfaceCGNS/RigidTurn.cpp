@@ -39,6 +39,20 @@ struct Turn {
     TripletD velocityAt(const TripletD& place) const { return atCentre + rate.cross(place - centre); }
 };
 
+// How fast all moves away from the axis, as a share of the turn.
+double findSpread(const Turn& turn, const std::vector<Triplet>& places, const std::vector<Triplet>& velocities) {
+    const double speed = turn.rate.length();
+    const TripletD axis = turn.rate / speed;
+    double outwards = 0, size = 0;
+    for (size_t i = 0; i < places.size(); ++i) {
+        TripletD arm = TripletD(places[i]) - turn.centre;
+        arm -= axis * arm.dot(axis);
+        outwards += arm.dot(TripletD(velocities[i]));
+        size += arm.dot(arm);
+    }
+    return outwards / (size * speed);
+}
+
 // Whether the mesh gets wider, along the direction in which all moves, where that is faster.
 bool widensWithSpeed(const Turn& turn, const TripletD& direction, std::span<const float> vertices) {
     double widths = 0, speeds = 0, ofWidth = 0, ofSpeed = 0, ofBoth = 0;
@@ -80,6 +94,9 @@ bool isRigidTurn(const std::vector<Triplet>& places, const std::vector<Triplet>&
     const double along = turn.atCentre.dot(turn.rate);
     if (!(turn.varying > leastChange * all) || turn.unlike > mostUnlike * turn.varying ||
         along * along * double(places.size()) > mostUnlike * all * turn.rate.dot(turn.rate))
+        return false;
+    constexpr double mostSpread = 5e-3; // a film on a disc is thrown off
+    if (std::abs(findSpread(turn, places, velocities)) > mostSpread)
         return false;
     const double speed = fastest.length();
     const TripletD direction = fastest / speed;

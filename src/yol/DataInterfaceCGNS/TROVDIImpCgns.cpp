@@ -2,6 +2,7 @@
 
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataHandling/Triplet.h"
+#include "yol/DataInterfaceBase/DIAxes.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceCGNS/CgnsJoints.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
@@ -386,6 +387,39 @@ void TROVDIImpCgns::describeRotations() {
         std::ranges::copy(motion.origin, record.axis.from);
         setSecondPoint(motion.origin, motion.axis, record.axis.to);
     }
+    describeAxesAtRest();
+}
+
+// Where the file names several axes, zones at rest have that of their periodic sides, else that of what they touch.
+void TROVDIImpCgns::describeAxesAtRest() {
+    std::map<std::string, trovdi::DIRotationAxis> axes;
+    for (const auto& [name, record] : rotations_)
+        if (record.axis.hasAxis)
+            axes.emplace(record.locationName, record.axis);
+    for (const trovdi::DIDomainInterfaceInfo& interface : getPeriodicInfo())
+        if (interface.periodicKind == 2 && interface.angle != 0)
+            for (const auto* side : {&interface.side1, &interface.side2})
+                for (const std::string& boundary : *side)
+                    for (const std::string& domain : boundaryGeometries_.at(boundary).domains) {
+                        trovdi::DIRotationAxis axis{.hasAxis = true};
+                        std::ranges::copy(interface.axisFrom, axis.from);
+                        std::ranges::copy(interface.axisTo, axis.to);
+                        axes.emplace(domain, axis);
+                    }
+    const trovdi::DIRotationAxis first = axes.begin()->second;
+    if (std::ranges::all_of(axes, [&](const auto& entry) { return areOneLine(first, entry.second); }))
+        return;
+    std::map<std::string, std::set<std::string>> joined;
+    for (const auto& [path, boundary] : boundaries_)
+        for (const std::string& one : boundaryGeometries_.at(path).domains)
+            for (const std::string& other : boundary.domainsBeyond) {
+                joined[one].insert(other);
+                joined[other].insert(one);
+            }
+    spreadAxes(axes, joined);
+    for (auto& [name, record] : rotations_)
+        if (const auto found = axes.find(record.locationName); found != axes.end())
+            record.axis = found->second;
 }
 
 void TROVDIImpCgns::calculateRanges() {

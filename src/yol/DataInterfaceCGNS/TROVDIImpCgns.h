@@ -93,6 +93,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     void describeSurfaces();
     void describeInterfaces();
     void describeRotations();
+    void describeAxesAtRest();
     std::string addPrimitive(size_t zone, const std::string& name);
     void calculateRanges();
     const CgnsZone* zoneOf(const std::string& path) const; // of a domain; null for an unknown one

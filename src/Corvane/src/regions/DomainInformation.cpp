@@ -7,6 +7,7 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/DIAxes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/Geometry/Geometry.h"
@@ -90,7 +91,6 @@ class MachineDomain {
     void writeRegions();
     bool mayBeNamed(const std::string& parameter) const;
     void writeInstances();
-    const trovdi::DIRotationAxis* findAxis() const;
     void writeAxis(const trovdi::DIRotationAxis& axis);
     double findPitch() const;
     void fill(const char* parameter, const std::string& value) {
@@ -124,20 +124,12 @@ void MachineDomain::write() {
         domain_.setValue("UpStream Domain", component_.upstreamDomain);
         domain_.setValue("DownStream Domain", component_.downstreamDomain);
     }
-    if (const trovdi::DIRotationAxis* axis = findAxis())
+    const trovdi::DIRotationAxis* const axis =
+        component_.axis.hasAxis ? &component_.axis : trovdi::findAxis(results_, component_.locationName);
+    if (axis)
         writeAxis(*axis);
-    else if (!isMachine)
+    else if (!isMachine && !trovdi::hasAxes(results_)) // of several, the nearest one counts once it is needed
         domain_.setValue("Axis From File", "Custom");
-}
-
-// That of the domain, or else of the first one that has some: a stator has the axis of its rotor.
-const trovdi::DIRotationAxis* MachineDomain::findAxis() const {
-    if (component_.axis.hasAxis)
-        return &component_.axis;
-    for (const auto& [name, part] : results_.getTurboComponentInfoMap())
-        if (part.axis.hasAxis)
-            return &part.axis;
-    return nullptr;
 }
 
 std::vector<const Component*> MachineDomain::getComponents() const {

@@ -58,6 +58,7 @@ class Sides {
     explicit Sides(const ZAQObject& domain);
     std::optional<Period> find(const ZAQObject& domain) const;
     Axis readAxis(const ZAQObject& settings) const;
+    const ZAQObject* findNearest(const ZAQObject& domain, const Fits& fits) const;
 
   private:
     const ZAQObject* findTold(const ZAQObject& domain, const char* periodicity) const;
@@ -66,7 +67,6 @@ class Sides {
     float findAngleOfNamed(const ZAQObject& domain) const;
     const ZAQObject* findJoined(const ZAQObject& domain, const Fits& fits) const;
     const ZAQObject* findBeside(const ZAQObject& domain, const Fits& fits) const;
-    const ZAQObject* findNearest(const ZAQObject& domain, const Fits& fits) const;
     Triplet getDirection(const ZAQObject& domain) const;
     Triplet getWay(const ZAQObject& domain, const Period& period) const;
     Triplet turnLikeOthers(const Triplet& way, bool turns) const;
@@ -321,6 +321,10 @@ Axis Periods::readAxis(const ZAQObject& domain, const TurningSides& sides) {
         return readOwnAxis(domain);
     const ZAQObject* const own = sides.find(domain);
     return own ? readAxisOfSide(*own) : Sides(domain).readAxis(domain);
+}
+
+const ZAQObject* Periods::findNearest(const ZAQObject& domain, const Fits& fits) {
+    return Sides(domain).findNearest(domain, fits);
 }
 
 bool Periods::hasTurningSides(const ZAQObject& domain) {

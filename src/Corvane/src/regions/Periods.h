@@ -2,6 +2,7 @@
 
 #include "yol/DataHandling/Triplet.h"
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -47,6 +48,9 @@ struct Period {
 // an axis go round the same way, or the copies of two blocks that make up one passage would part.
 std::optional<Period> find(const ZAQObject& domain);
 std::vector<std::optional<Period>> find(const std::vector<const ZAQObject*>& domains); // faster than one by one
+
+// The domain itself, or else the nearest other one that fits, in the same order; null when none does.
+const ZAQObject* findNearest(const ZAQObject& domain, const std::function<bool(const ZAQObject&)>& fits);
 
 // From one periodic side of a domain to the other, in degrees, as the file tells; 0 without such sides.
 float findOwnAngle(const ZAQObject& domain);

@@ -145,9 +145,10 @@ void CTransform::updateRows(const ZAQObject& object) {
             for (const std::string kind : {"Hub", "Shroud", "Blade"})
                 if (!rows_->has(blocks.front(), kind))
                     missing.insert(kind + " Region");
+            const std::optional<CTransformImp_XYZ2ART>& own = domains_[blocks.front()].cylindrical;
             if (!missing.empty() || !rows_->getEndsOfOpenings().empty() ||
                 std::ranges::any_of(blocks, [&](const std::string& block) { return open.contains(block); }))
-                hasChanged |= findWallsByShape(blocks, *axis, missing, rows_->getEndsOfOpenings());
+                hasChanged |= findWallsByShape(blocks, own ? *own : *axis, missing, rows_->getEndsOfOpenings());
         }
         if (hasChanged)
             rows_->arrange(domains, *axis);

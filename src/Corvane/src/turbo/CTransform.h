@@ -4,6 +4,7 @@
 #include "Corvane/src/turbo/BladeAlignedMesh.h"
 #include "Corvane/src/turbo/BladeRows.h"
 #include "Corvane/src/turbo/DomainCoordinates.h"
+#include "yol/DataInterfaceBase/DIMotionInfo.h"
 #include "yol/Geometry/GeomTransformer.h"
 #include "yol/ZAQCore/Reads.h"
 
@@ -99,6 +100,7 @@ class CTransform {
     bool hasKnownAxis(ZAQObject& domain);
     void findMissingAxis();
     bool updateAxis(ZAQObject& object, const Axes& earlier, bool mayHaveChanged);
+    const trovdi::DIRotationAxis* findAxisFromFile(const ZAQObject& domain);
     AxisSettings readAxisSettings(ZAQObject& object, const Domain& domain);
     void setAxis(ZAQObject& object, Domain& domain, const Axes& earlier);
     void shareZeroTheta(const Domain& from);
@@ -123,6 +125,7 @@ class CTransform {
     std::optional<BladeRows> rows_;
     Periods::TurningSides turningSides_;
     Reads::Stamp sidesRead_;            // from the boundaries
+    std::vector<std::string> unsure_;   // domains that have one of several axes by a guess, still to be told
     bool areSidesNamed_ = false;        // by their own names, for the copies
     bool isOrdered_ = false;            // the components know their positions in the machine
     std::string arrangement_;           // the options by which the components stand behind each other

@@ -10,6 +10,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/AxisByShape.h"
 #include "Corvane/src/turbo/CTransform.h"
+#include "yol/DataInterfaceBase/DIAxes.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -68,14 +69,15 @@ void writePoint(ZAQObject& domain, const char* parameter, const Triplet& point) 
     domain.setValueWithoutPending(parameter, toText(point));
 }
 
-// That of the domain, else the first one of its file; null when there is none.
+bool isAxisInFile(const ZAQObject& domain) {
+    const TROVDIImp* const results = OpenCases::getDI(domain.getPath(), "");
+    return results && trovdi::hasAxes(*results);
+}
+
+// That of the domain, or the only one in the file; null when there is none.
 const trovdi::DIRotationAxis* searchAxisFromFile(const ZAQObject& domain) {
-    const trovdi::DIRotationAxis* found = nullptr;
-    if (const TROVDIImp* results = OpenCases::getDI(domain.getPath(), ""))
-        for (const auto& [name, record] : results->getTurboComponentInfoMap())
-            if (record.axis.hasAxis && (!found || record.locationName == domain.getPath()))
-                found = &record.axis;
-    return found;
+    const TROVDIImp* const results = OpenCases::getDI(domain.getPath(), "");
+    return results ? trovdi::findAxis(*results, domain.getPath()) : nullptr;
 }
 
 // "1, 2, 3", also in brackets.
@@ -104,7 +106,7 @@ bool wantsAxis(const ZAQObject& domain) {
 // Neither the file nor periodic sides tell it, so that "Principal Axis" does.
 bool lacksAxisFromFile(const ZAQObject& domain, const Periods::TurningSides& sides) {
     return domain.getValue("Axis From File") == "From File" &&
-           domain.getValue("Rotation Axis Type") == "Principal Axis" && sides.isEmpty() && !searchAxisFromFile(domain);
+           domain.getValue("Rotation Axis Type") == "Principal Axis" && sides.isEmpty() && !isAxisInFile(domain);
 }
 
 // Domains about one line count axial distances and theta as the first of them does.
@@ -136,6 +138,12 @@ bool CTransform::updateAxes(ZAQObject& changed) {
         if (const auto& axis = domains_[object->getPath()].cylindrical; axis && &findLeading(*axis, axes) == &*axis)
             axes.push_back(&*axis);
     }
+    if (const Names unsure = std::exchange(unsure_, {}); !unsure.empty())
+        warn(
+            UserMsg("The results of '%1' name several axes of rotation. The nearest one is taken for what is joined to "
+                    "none of their rotors, or to several: %2. Choose another one in the editor of the domain.")
+                .arg(caseName_)
+                .arg(StringUtilities::vectorToString(unsure, ", ")));
     if (isChanged) {
         thetaOffset_.reset();
         sectors_.clear();
@@ -255,6 +263,18 @@ bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier, bool mayHave
     return true;
 }
 
+// Of several in the file that of the nearest domain, where none is its own.
+const trovdi::DIRotationAxis* CTransform::findAxisFromFile(const ZAQObject& domain) {
+    const trovdi::DIRotationAxis* const own = searchAxisFromFile(domain);
+    if (own || !isAxisInFile(domain))
+        return own;
+    const ZAQObject* const nearest = Periods::findNearest(domain, searchAxisFromFile);
+    if (!nearest)
+        return nullptr;
+    unsure_.push_back("'" + domain.getName() + "'");
+    return searchAxisFromFile(*nearest);
+}
+
 // Coordinates and copies turn about the same axis: that of the parameters, into which the file's is written.
 CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const Domain& domain) {
     object.setValueWithoutPending("Ignore Theta Offset", "false");
@@ -262,7 +282,7 @@ CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const D
     settings.isFromFile = object.getValue("Axis From File") == "From File";
     const bool isNewlyFromFile =
         domain.settings ? !domain.settings->isFromFile : object.getValue("Rotation Axis Type") != "Rotation Axis";
-    if (const auto* axis = settings.isFromFile && isNewlyFromFile ? searchAxisFromFile(object) : nullptr) {
+    if (const auto* axis = settings.isFromFile && isNewlyFromFile ? findAxisFromFile(object) : nullptr) {
         auto& told = dynamic_cast<DomainGeometricZAQObject&>(object);
         told.setFromResults("Rotation Axis Type", "Rotation Axis");
         told.setFromResults("Rotation Axis From", toText(toTriplet(axis->from)));

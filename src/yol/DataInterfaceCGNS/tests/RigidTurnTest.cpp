@@ -25,6 +25,9 @@ TEST(RigidTurn, IsKnownByWhereItsVelocitiesAre) {
           {"a plane beside its axis", [](const Triplet& at) { return Triplet(0, 0, at.y() - 1); }, 1, false, true,
            false},
           {"a stream", [](const Triplet& at) { return Triplet(7 + 1e-6f * at.y(), 0, 0); }, 4, false, false, false},
+          {"a film that a disc throws off",
+           [](const Triplet& at) { return Triplet(0, 0.01f * at.y() - at.z(), at.y() + 0.01f * at.z()); }, 4, false,
+           false, false},
           {"a screw", [](const Triplet& at) { return Triplet(2, -at.z(), at.y()); }, 4, false, false, false},
           {"a vortex",
            [](const Triplet& at) {

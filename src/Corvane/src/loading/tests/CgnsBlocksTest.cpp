@@ -507,16 +507,19 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
         const char* name;
         Field pressure, velocityY, velocityZ;
         double turbulence;
-        bool isSolid;
+        bool isSolid, hasOutlet = false;
     };
     const auto constant = [](double value) { return [value](double, double) { return value; }; };
     const Field none = constant(0), turnY = [](double, double z) { return 4 - 4 * z; },
                 turnZ = [](double y, double) { return 4 * y - 4; },
                 ofVortex = [](double y, double z) { return 8 * (std::pow(y - 1, 2) + std::pow(z - 1, 2)); };
-    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid] :
+    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid, hasOutlet] :
          {Way{"a disc", none, turnY, turnZ, 0, true},
           {"a disc that bears the pressure around it", constant(5), turnY, turnZ, 0, true},
           {"a fluid that turns", ofVortex, turnY, turnZ, 0, false},
+          {"a film that a disc throws off", constant(5), [](double y, double z) { return 0.08 * (y - 1) + 4 - 4 * z; },
+           [](double y, double z) { return 4 * y - 4 + 0.08 * (z - 1); }, 0, false},
+          {"a film that hardly flows", constant(5), turnY, turnZ, 0, false, true},
           {"a belt", none, constant(2), none, 0, true},
           {"a stream", none, constant(2), none, 1, false},
           {"a fluid between plates", none, [](double, double z) { return z; }, none, 0, false}}) {
@@ -542,6 +545,8 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
                     add("SkinFrictionY", constant(3), constant(3));
                     add("SkinFrictionX", none, none);
                     add("SkinFrictionZ", none, none);
+                } else if (part.label == "ZoneBC_t" && side == 1 && hasOutlet) {
+                    part.children.front().data = "BCOutflow";
                 }
         writeFile(folder + "moves.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + "moves.cgns\n");

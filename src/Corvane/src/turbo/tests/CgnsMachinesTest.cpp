@@ -3,6 +3,7 @@
 #include "Corvane/src/turbo/tests/MachineAsCgns.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/Units/Quantity.h"
 
 #include <fstream>
@@ -881,6 +882,51 @@ TEST_F(CgnsMachines, RunRoundTheAxisOfTheirWalls) {
     warnings.clear();
     run("> turbo setup_cyl\n");
     EXPECT_TRUE(wasTold("name no axis of rotation, so the Z axis is taken"));
+}
+
+// Blocks in a row, of which some turn about z at an x of their own: the others have the axis of what they touch.
+TEST_F(CgnsMachines, TurnAboutTheAxisBesideThemWhereTheFileHasSeveral) {
+    using namespace cgnsNodes;
+    struct Way {
+        const char* name;
+        int blocks;
+        bool hasJoints, hasSides;        // of the whole row, about x = 7
+        std::map<size_t, double> rotors; // by block, from 0
+        std::vector<double> axes;
+        bool isTold;
+    };
+    for (const auto& [name, blocks, hasJoints, hasSides, rotors, axes, isTold] :
+         {Way{"two in a room", 5, true, false, {{0, 1}, {4, 9}}, {1, 1, 1, 9, 9}, true},
+          {"two in rooms of their own", 4, true, false, {{0, 1}, {3, 9}}, {1, 1, 9, 9}, false},
+          {"one machine", 5, true, false, {{0, 1}, {4, 1}}, {1, 1, 1, 1, 1}, false},
+          {"no joints", 4, false, false, {{0, 1}, {3, 9}}, {1, 1, 9, 9}, true},
+          {"periodic sides", 4, true, true, {{1, 1}, {2, 9}}, {7, 1, 9, 7}, false},
+          {"periodic sides and one rotor", 3, true, true, {{1, 1}}, {7, 1, 7}, false}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {blocks, 1, 1}, .hasJoints = hasJoints, .isPeriodic = hasSides}.makeZones();
+        for (const auto& [block, x] : rotors)
+            zones[block].children.push_back(
+                {"Turning",
+                 "RotatingCoordinates_t",
+                 {},
+                 {array("RotationCenter", Reals{x, 1, 0}), array("RotationRateVector", Reals{0, 0, 10})}});
+        const std::function<void(Nodes&)> turn = [&](Nodes& nodes) {
+            for (Node& node : nodes)
+                if (node.label == "Periodic_t")
+                    node.children = {array("RotationCenter", Reals{7, 1, 0}), array("RotationAngle", Reals{0, 0, 1})};
+                else
+                    turn(node.children);
+        };
+        turn(zones);
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ".cgns\n> turbo setup_cyl\n");
+        std::vector<double> found;
+        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+            found.push_back(domain->getFloatArray("Current Rotation Axis From").at(0));
+        EXPECT_EQ(found, axes);
+        const std::string told = StringUtilities::vectorToString(std::exchange(warnings, {}), '\n');
+        EXPECT_EQ(told.find("name several axes of rotation") != std::string::npos, isTold) << told;
+    }
 }
 
 // A state holds what its own results told, and what the user has chosen. Only that is meant for others.
