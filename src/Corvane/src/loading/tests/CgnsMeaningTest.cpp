@@ -589,6 +589,51 @@ TEST_F(CgnsWriters, GiveTheFrictionOnWalls) {
     }
 }
 
+// Many files don't tell the types of boundaries, and have some quantities in cells and others at the nodes.
+TEST_F(CgnsWriters, GiveTheFrictionOnWallsOfWhichTheyDontTellTheType) {
+    const auto bound = [](const std::string& name, const char* type, Ints range) {
+        Node made = condition(name, "Vertex", std::move(range));
+        made.data = type;
+        return made;
+    };
+    for (const std::string atNodes : {"", "SkinFriction", "Pressure", "Velocity", "Density",
+                                      "Pressure Density Velocity", "Pressure Density Velocity SkinFriction"}) {
+        SCOPED_TRACE(atNodes);
+        Nodes inCells = {location("CellCenter")}, others = {location("Vertex")};
+        for (const auto& [name, value] : {std::pair("Pressure", 7.),
+                                          {"Density", 2.},
+                                          {"VelocityX", 2.},
+                                          {"VelocityY", 0.},
+                                          {"VelocityZ", 0.},
+                                          {"SkinFrictionX", 3.},
+                                          {"SkinFrictionY", 1.},
+                                          {"SkinFrictionZ", 0.}}) {
+            const std::string variable = name;
+            const bool isAtNodes =
+                atNodes.find(variable.substr(0, variable.find_last_not_of("XYZ") + 1)) != std::string::npos;
+            (isAtNodes ? others : inCells).push_back(array(variable, Reals(isAtNodes ? 36 : 12, value)));
+        }
+        const Node ends =
+            conditions({bound("Floor", "UserDefined", {1, 1, 1, 4, 3, 1}), bound("Told", "BCWall", {1, 1, 3, 4, 3, 3}),
+                        bound("In", "Null", {1, 1, 1, 1, 3, 3}), bound("Out", "BCOutflow", {4, 1, 1, 4, 3, 3}),
+                        bound("Symmetry", "Null", {1, 1, 1, 4, 1, 3})});
+        open({base("Base", 3,
+                   {units(si), with(block("Duct"), {solution("Cells", inCells), solution("Nodes", others), ends})})});
+        for (const char* wall : {"Floor", "Told"}) {
+            EXPECT_NEAR(calculate("force_x", wall), 3 * 6, 1e-4) << wall;
+            EXPECT_NEAR(calculate("force_y", wall), 1 * 6, 1e-4) << wall;
+            EXPECT_NEAR(std::abs(calculate("force_z", wall)), 7 * 6, 1e-4) << wall;
+        }
+        for (const auto& [end, sign] : {std::pair("In", -1), {"Out", 1}}) {
+            EXPECT_NEAR(calculate("force_x", end), sign * (7 + 2 * 2 * 2) * 4, 1e-4) << end;
+            EXPECT_NEAR(calculate("force_y", end), 0, 1e-4) << end;
+            EXPECT_NEAR(calculate("massFlow", end), -sign * 2 * 2 * 4, 1e-4) << end;
+        }
+        EXPECT_NEAR(calculate("force_x", "Symmetry"), 0, 1e-4);
+        EXPECT_NEAR(calculate("force_y", "Symmetry"), -7 * 6, 1e-4);
+    }
+}
+
 // A swirl that passes from a rotor to a stator carries its whole angular momentum, whichever velocity the file tells.
 TEST_F(CgnsWriters, CarryTheSwirlThroughTurningZones) {
     constexpr double density = 2, spin = 10, through = 3,
