@@ -239,7 +239,8 @@ bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(*region, domain);
     return boundaries.haveAll && std::ranges::all_of(boundaries.paths, [&](const std::string& path) {
                GeometricZAQObject* boundary = GeometricZAQObject::find(path);
-               return boundary && isClosed(*boundary, boundary->getGeometry(domain));
+               const bool isUntold = boundary && boundary->getValue("Boundary Type").empty(); // only then it is built
+               return boundary && isClosed(*boundary, isUntold ? boundary->getGeometry(domain) : nullptr);
            });
 }
 
