@@ -2,11 +2,14 @@
 
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataHandling/Triplet.h"
+#include "yol/DataInterfaceBase/BoundaryNames.h"
 #include "yol/DataInterfaceBase/DIAxes.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceCGNS/CgnsJoints.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
+#include "yol/DataInterfaceCGNS/CgnsPatches.h"
 #include "yol/DataInterfaceCGNS/CgnsRind.h"
+#include "yol/DataInterfaceCGNS/RimFaces.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
@@ -551,6 +554,70 @@ std::vector<float> TROVDIImpCgns::readVertices(const CgnsZone& zone, int timeste
     return xyz;
 }
 
+static bool isNamed(const CgnsZone::Patch& patch) {
+    return patch.source == CgnsZone::Patch::Source::points && patch.donorZone.empty();
+}
+
+// By the squares of the velocities beside the faces: at the vertices, or in the cells of these sets.
+static bool isAlongFlow(const trovdi::DIDomainGeometry& mesh, const trovdi::DIFaceSet& faces,
+                        const FieldValues& velocity, const std::vector<CgnsElementSet>* cells) {
+    constexpr double remainder = 0.005;
+    const auto vectorAt = [](const auto& values, size_t i) {
+        return TripletD(values[3 * i], values[3 * i + 1], values[3 * i + 2]);
+    };
+    const std::vector<std::vector<int>> corners = listVertices(mesh.elementSets, faces);
+    double through = 0, whole = 0;
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const std::vector<int>& face = corners[i];
+        TripletD area, speed;
+        const TripletD first = vectorAt(mesh.coordinates, size_t(face[0] - 1));
+        for (size_t k = 2; k < face.size(); ++k)
+            area += (vectorAt(mesh.coordinates, size_t(face[k - 1] - 1)) - first)
+                        .cross(vectorAt(mesh.coordinates, size_t(face[k] - 1)) - first);
+        if (cells) {
+            const CgnsElementSet& set = (*cells)[size_t(faces.data[3 * i] - 1)];
+            const auto element = size_t(faces.data[3 * i + 1] - 1);
+            speed =
+                vectorAt(velocity, set.cells.empty() ? size_t(set.firstCell) + element : size_t(set.cells[element]));
+        } else {
+            for (const int corner : face)
+                speed += vectorAt(velocity, size_t(corner - 1)) * (1. / double(face.size()));
+        }
+        const double size = area.length();
+        if (size > 0) {
+            through += std::pow(speed.dot(area), 2) / size;
+            whole += speed.dot(speed) * size;
+        }
+    }
+    return through <= remainder * whole;
+}
+
+std::vector<size_t> TROVDIImpCgns::findSheets(const CgnsZone& zone, const trovdi::DIDomainGeometry& mesh) const {
+    std::vector<size_t> sheets;
+    for (size_t p = 0; p < zone.patches.size(); ++p)
+        if (const CgnsZone::Patch& patch = zone.patches[p]; isNamed(patch) && !patch.isSection && patch.type.empty() &&
+                                                            !trovdi::namesNoWall(patch.name) &&
+                                                            mesh.faceSets[p].kind == trovdi::DIFaceSet::hasInnerFaces)
+            sheets.push_back(p);
+    const CgnsVariables::Entry* entry = sheets.empty() ? nullptr : variables_.find("Velocity");
+    if (!entry || entry->fields.size() != 3)
+        return {};
+    try {
+        for (const bool atCells : {true, false}) {
+            const FieldValues velocity = readValues(*entry, atCells, zone, getTimestepOfFinalState());
+            if (std::ranges::all_of(velocity, [](float part) { return part == 0; }))
+                continue;
+            std::erase_if(sheets, [&](size_t p) {
+                return !isAlongFlow(mesh, mesh.faceSets[p], velocity, atCells ? &elementSetsOf(zone) : nullptr);
+            });
+            return sheets;
+        }
+    } catch (const DIFailure&) {
+        // Who asks for these values is told; the mesh can do without them.
+    }
+    return {};
+}
+
 trovdi::DIDomainGeometry TROVDIImpCgns::getDomainGeometry(const std::string& domain, int timestep) {
     return withFailures([&] {
         if (!domains_.contains(domain))
@@ -558,6 +625,18 @@ trovdi::DIDomainGeometry TROVDIImpCgns::getDomainGeometry(const std::string& dom
         trovdi::DIDomainGeometry mesh;
         if (const CgnsZone* zone = zoneOf(domain)) {
             mesh = readCgnsMesh(file_, *zone, contents_.zones, elementSetsOf(*zone), readVertices(*zone, timestep));
+            if (const std::vector<size_t> sheets = findSheets(*zone, mesh); !sheets.empty()) {
+                CgnsZone withWalls = *zone;
+                for (const size_t patch : sheets)
+                    withWalls.patches[patch].type = "WALL";
+                mesh.faceSets = findPatchFaces(file_, withWalls, contents_.zones, mesh.elementSets);
+                mesh.faceCount = 0;
+                for (const trovdi::DIFaceSet& faces : mesh.faceSets)
+                    mesh.faceCount += faces.count;
+                const std::lock_guard guard(mutex_);
+                for (const size_t patch : sheets)
+                    sheets_.emplace(domain, patch);
+            }
         } else {
             for (const CgnsZone& surface : contents_.surfaces)
                 std::ranges::copy(readVertices(surface, timestep), std::back_inserter(mesh.coordinates));
@@ -875,10 +954,6 @@ std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
     return flows;
 }
 
-static bool isNamed(const CgnsZone::Patch& patch) {
-    return patch.source == CgnsZone::Patch::Source::points && patch.donorZone.empty();
-}
-
 // Whether the mesh may go on behind faces of which the file doesn't tell that. A wall has a condition, if any part of
 // the surface has one. Where none has, other zones still touch where no section is, and so does a block itself, as in a
 // mesh around a wing. Two sides of another zone in one place may then be those of a thin wall, and so may those that
@@ -896,11 +971,15 @@ static bool mayBeJoint(const CgnsZone& zone, const CgnsZone::Patch& patch, bool 
 trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     std::vector<trovdi::DIJoints> ofZones(zones.size());
+    const auto sheets = [&] {
+        const std::lock_guard guard(mutex_);
+        return sheets_;
+    }();
     parallelFor(zones.size(), 1, [&](size_t z, size_t) {
         const CgnsZone& zone = zones[z];
         for (size_t p = 0; p < zone.patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone.patches[p];
-            if (patch.isWall() || patch.isMixingPlane)
+            if (patch.isWall() || patch.isMixingPlane || sheets.contains({domainPaths_[z], p}))
                 ofZones[z].walls.emplace_back(domainPaths_[z], int(p + 1));
             const std::optional<size_t> donor = donorOf(zone, patch);
             std::vector<std::pair<int, int>> vertices;

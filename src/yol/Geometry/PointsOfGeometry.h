@@ -34,13 +34,14 @@ class PointsOfGeometry : public ExpressionDataIF {
     size_t size() const override { return size_; }
     bool fetch(const std::string& name) override;
     bool column(const std::string& name, int component, ExpressionColumn& column) override;
+    // With its values here, or with the means of those at the vertices. Null for an unknown one.
+    const Variable* find(const std::string& name);
 
   protected:
     Geometry& geometry_;
     const VarLocation location_;
 
   private:
-    const Variable* find(const std::string& name);
     const Variable* findMean(const std::string& name);
     const Variable* findOfDomains(const std::string& name);
 

@@ -12,6 +12,7 @@
 #include "yol/Error/warn.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/LineNormals.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceBends.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -99,8 +100,8 @@ struct SurfacePoints {
 class SurfaceForce {
   public:
     SurfaceForce(Geometry& geometry, const SurfacePoints& points, bool isWall)
-        : geometry_(geometry), isAtFaces_(points.location == VarLocation::Face), location_(points.location),
-          areaVectors_(points.areaVectors), areas_(points.areas), normals_(points.normals),
+        : values_(geometry, points.location), isAtFaces_(points.location == VarLocation::Face),
+          location_(points.location), areaVectors_(points.areaVectors), areas_(points.areas), normals_(points.normals),
           forces_(areaVectors_.size(), Triplet::undefined()), isOnWall_(isWall) {
         const Interpolant* const ways = PostGeometryVariableProvider::getFlowInterpolant(geometry);
         if (ways != geometry.getInterpolant())
@@ -132,9 +133,7 @@ class SurfaceForce {
     bool isShared() const { return isNamed_ || phases_.size() > 1; }
 
     // Making one variable may replace another: all are made before the first is read.
-    const Variable* find(const std::string& name) const {
-        return name.empty() ? nullptr : geometry_.getVariable(name, false, location_);
-    }
+    const Variable* find(const std::string& name) const { return name.empty() ? nullptr : values_.find(name); }
 
     std::string choosePressure(double& offset) const {
         const std::string setting = results_->getSetting("include pref in forces");
@@ -256,7 +255,7 @@ class SurfaceForce {
         return direction * (double(areas_[i]) * amount);
     }
 
-    Geometry& geometry_;
+    mutable PointsOfGeometry values_; // files may have pressure in cells and friction at the nodes
     const bool isAtFaces_;
     const VarLocation location_;
     const TripletYOLVector& areaVectors_;

@@ -6,6 +6,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/CaseExpressions.h"
+#include "Corvane/src/variables/UntoldWalls.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
@@ -53,10 +54,11 @@ std::string getUnits(const std::string& name, const ZAQObject* object) {
                : VariableDefStoreBase::instance()->getBaseUnits(name, true);
 }
 
-// Nothing flows through it, whatever the cells behind it have.
-bool isClosed(const ZAQObject& boundary) {
-    return (RegionUtilities::isWall(boundary) || boundary.getValue("Boundary Type") == "SYMMETRY") &&
-           !boundary.getBoolValue("Is Immersed Object") && !boundary.getBoolValue("Is Permeable");
+// Nothing flows through it, whatever the cells behind it have. `faces` are those in one domain.
+bool isClosed(const ZAQObject& boundary, Geometry* faces) {
+    return !boundary.getBoolValue("Is Immersed Object") && !boundary.getBoolValue("Is Permeable") &&
+           (RegionUtilities::isWall(boundary) || boundary.getValue("Boundary Type") == "SYMMETRY" ||
+            (faces && isUntoldWall(*faces)));
 }
 
 } // namespace
@@ -231,13 +233,14 @@ bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     if (!region || !region->isA("region2d"))
         return false;
     if (region->getType() == "BOUNDARY")
-        return isClosed(*region);
-    const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(
-        *region,
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain()));
+        return isClosed(*region, geometry);
+    const std::string domain =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain());
+    const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(*region, domain);
     return boundaries.haveAll && std::ranges::all_of(boundaries.paths, [&](const std::string& path) {
-               const ZAQObject* boundary = objects.getObjectByPath(path);
-               return boundary && isClosed(*boundary);
+               GeometricZAQObject* boundary = GeometricZAQObject::find(path);
+               const bool isUntold = boundary && boundary->getValue("Boundary Type").empty(); // only then it is built
+               return boundary && isClosed(*boundary, isUntold ? boundary->getGeometry(domain) : nullptr);
            });
 }
 

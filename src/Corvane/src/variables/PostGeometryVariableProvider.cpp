@@ -19,6 +19,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/FacesOfParts.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -232,15 +233,15 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         const TripletYOLVector between =
             place == VarLocation::Vertex ? getFlowBetweenNodes(geometry, names) : TripletYOLVector();
         // Making one variable may replace another: all are made before the first is read.
+        PointsOfGeometry values(geometry, place);
         for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
-            if (!name.empty() && !geometry.getVariable(name, false, place))
+            if (!name.empty() && !values.find(name))
                 return nullptr;
-        const auto* density = dynamic_cast<const ScalarVariable*>(geometry.getVariable(names.density, false, place));
-        const auto* velocity = dynamic_cast<const VectorVariable*>(geometry.getVariable(names.velocity, false, place));
-        const auto* fraction =
-            names.volumeFraction.empty()
-                ? nullptr
-                : dynamic_cast<const ScalarVariable*>(geometry.getVariable(names.volumeFraction, false, place));
+        const auto* density = dynamic_cast<const ScalarVariable*>(values.find(names.density));
+        const auto* velocity = dynamic_cast<const VectorVariable*>(values.find(names.velocity));
+        const auto* fraction = names.volumeFraction.empty()
+                                   ? nullptr
+                                   : dynamic_cast<const ScalarVariable*>(values.find(names.volumeFraction));
         if (!density || !velocity)
             return nullptr;
         const Variable::Description which{VarType::Current, place};
@@ -300,19 +301,19 @@ bool hasPressureOfItsOwnFaces(Geometry& geometry) {
            geometry.hasVariable("Pressure", VarLocation::Face);
 }
 
-// Of the cells behind a boundary, if all that forces are made of lies there. At its vertices other cells count as well,
-// such as those of the next block.
+// Of the cells behind a boundary, if any of what forces are made of lies there. At its vertices other cells count as
+// well, such as those of the next block.
 bool isPressedByCells(Geometry& geometry) {
     if (geometry.hasFaceData() || !(hasValuesOfBoundaryFaces(geometry) || hasPressureOfItsOwnFaces(geometry)))
         return false;
     const auto isOnFaces = [&](const char* name) {
         const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
-        return variable && variable->getSize(VarType::Current, VarLocation::Face) == size_t(geometry.getNumFaces());
+        return variable && isDefined(variable->getMin(VarType::Current, VarLocation::Face));
     };
     const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
     const std::string domain = findDomainOfValues(geometry);
-    return std::ranges::all_of(std::array{"Pressure", "Density", "Velocity", "Wall Shear", "SkinFriction"},
-                               [&](const char* name) { return !info.variableExists(name, domain) || isOnFaces(name); });
+    return std::ranges::any_of(std::array{"Pressure", "Density", "Velocity", "Wall Shear", "SkinFriction"},
+                               [&](const char* name) { return info.variableExists(name, domain) && isOnFaces(name); });
 }
 
 // Each corner of a face bears what presses on its part.

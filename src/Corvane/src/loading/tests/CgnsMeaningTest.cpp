@@ -589,6 +589,51 @@ TEST_F(CgnsWriters, GiveTheFrictionOnWalls) {
     }
 }
 
+// Many files don't tell the types of boundaries, and have some quantities in cells and others at the nodes.
+TEST_F(CgnsWriters, GiveTheFrictionOnWallsOfWhichTheyDontTellTheType) {
+    const auto bound = [](const std::string& name, const char* type, Ints range) {
+        Node made = condition(name, "Vertex", std::move(range));
+        made.data = type;
+        return made;
+    };
+    for (const std::string atNodes : {"", "SkinFriction", "Pressure", "Velocity", "Density",
+                                      "Pressure Density Velocity", "Pressure Density Velocity SkinFriction"}) {
+        SCOPED_TRACE(atNodes);
+        Nodes inCells = {location("CellCenter")}, others = {location("Vertex")};
+        for (const auto& [name, value] : {std::pair("Pressure", 7.),
+                                          {"Density", 2.},
+                                          {"VelocityX", 2.},
+                                          {"VelocityY", 0.},
+                                          {"VelocityZ", 0.},
+                                          {"SkinFrictionX", 3.},
+                                          {"SkinFrictionY", 1.},
+                                          {"SkinFrictionZ", 0.}}) {
+            const std::string variable = name;
+            const bool isAtNodes =
+                atNodes.find(variable.substr(0, variable.find_last_not_of("XYZ") + 1)) != std::string::npos;
+            (isAtNodes ? others : inCells).push_back(array(variable, Reals(isAtNodes ? 36 : 12, value)));
+        }
+        const Node ends =
+            conditions({bound("Floor", "UserDefined", {1, 1, 1, 4, 3, 1}), bound("Told", "BCWall", {1, 1, 3, 4, 3, 3}),
+                        bound("In", "Null", {1, 1, 1, 1, 3, 3}), bound("Out", "BCOutflow", {4, 1, 1, 4, 3, 3}),
+                        bound("Symmetry", "Null", {1, 1, 1, 4, 1, 3})});
+        open({base("Base", 3,
+                   {units(si), with(block("Duct"), {solution("Cells", inCells), solution("Nodes", others), ends})})});
+        for (const char* wall : {"Floor", "Told"}) {
+            EXPECT_NEAR(calculate("force_x", wall), 3 * 6, 1e-4) << wall;
+            EXPECT_NEAR(calculate("force_y", wall), 1 * 6, 1e-4) << wall;
+            EXPECT_NEAR(std::abs(calculate("force_z", wall)), 7 * 6, 1e-4) << wall;
+        }
+        for (const auto& [end, sign] : {std::pair("In", -1), {"Out", 1}}) {
+            EXPECT_NEAR(calculate("force_x", end), sign * (7 + 2 * 2 * 2) * 4, 1e-4) << end;
+            EXPECT_NEAR(calculate("force_y", end), 0, 1e-4) << end;
+            EXPECT_NEAR(calculate("massFlow", end), -sign * 2 * 2 * 4, 1e-4) << end;
+        }
+        EXPECT_NEAR(calculate("force_x", "Symmetry"), 0, 1e-4);
+        EXPECT_NEAR(calculate("force_y", "Symmetry"), -7 * 6, 1e-4);
+    }
+}
+
 // A swirl that passes from a rotor to a stator carries its whole angular momentum, whichever velocity the file tells.
 TEST_F(CgnsWriters, CarryTheSwirlThroughTurningZones) {
     constexpr double density = 2, spin = 10, through = 3,
@@ -777,26 +822,41 @@ TEST_F(CgnsWriters, GiveForcesOnWallsOfTheirOwnCells) {
     EXPECT_NEAR(calculate("force_z", "Air Floor"), -2, 1e-4);
 }
 
-// The file names its faces once.
+// The file names its faces once. Where it doesn't tell what they are, the flow does: it goes along a screen, but
+// through a plane that the solver only watches.
 TEST_F(CgnsWriters, GiveForcesOnBothSidesOfAScreen) {
-    const Nodes places = lattice(3, 2, 2);
-    const Node values{"Values", "FlowSolution_t", {}, {location("CellCenter"), array("Pressure", Reals{9, 1})}};
-    const auto condition = [](const std::string& where, const std::vector<int>& range) {
-        return Node{"ZoneBC",
-                    "ZoneBC_t",
-                    {},
-                    {{"Screen", "BC_t", "BCWall", {location(where), {"PointRange", "IndexRange_t", range}}}}};
+    struct Kind {
+        const char* type;
+        double along, through; // velocities
+        bool isScreen;
     };
-    const Node block =
-        with(zone("Block", {3, 2, 2, 2, 1, 1, 0, 0, 0}, places), {values, condition("Vertex", {2, 1, 1, 2, 2, 2})});
-    const Node list =
-        with(zone("List", {12, 2, 0}, places),
-             {section("Cells", 17, {1, 2}, {connectivity({1, 2, 5, 4, 7, 8, 11, 10, 2, 3, 6, 5, 8, 9, 12, 11})}),
-              section("Faces", 7, {3, 3}, {connectivity({2, 5, 11, 8})}), values, condition("FaceCenter", {3, 3})});
-    for (const Node& mesh : {block, list}) {
-        SCOPED_TRACE(mesh.name);
-        open({base("Base", 3, {units(si), mesh})});
-        EXPECT_NEAR(std::abs(calculate("force_x", "Screen")), 8, 1e-5);
+    const Nodes places = lattice(3, 2, 2);
+    for (const Kind& kind :
+         {Kind{"BCWall", 0, 0, true}, {"Null", 3, 0, true}, {"Null", 3, 3, false}, {"Null", 0, 0, false}}) {
+        const Node values =
+            solution("Values", {location("CellCenter"), array("Pressure", Reals{9, 1}), array("Density", Reals(2, 1)),
+                                array("VelocityX", Reals(2, kind.through)), array("VelocityY", Reals(2, kind.along)),
+                                array("VelocityZ", Reals(2, 0))});
+        const auto screen = [&](const char* where, Ints range) {
+            Node made = condition("Screen", where, std::move(range));
+            made.data = kind.type;
+            return conditions({made});
+        };
+        const Node block =
+            with(zone("Block", {3, 2, 2, 2, 1, 1, 0, 0, 0}, places), {values, screen("Vertex", {2, 1, 1, 2, 2, 2})});
+        const Node list = with(
+            zone("List", {12, 2, 0}, places),
+            {section("Cells", hexa8, {1, 2}, {connectivity({1, 2, 5, 4, 7, 8, 11, 10, 2, 3, 6, 5, 8, 9, 12, 11})}),
+             section("Faces", quad4, {3, 3}, {connectivity({2, 5, 11, 8})}), values, screen("FaceCenter", {3, 3})});
+        for (const Node& mesh : {block, list}) {
+            SCOPED_TRACE(testing::Message()
+                         << mesh.name << " " << kind.type << " " << kind.along << " " << kind.through);
+            open({base("Base", 3, {units(si), mesh})});
+            EXPECT_NEAR(calculate("area", "Screen"), kind.isScreen ? 2 : 1, 1e-5);
+            if (kind.isScreen) {
+                EXPECT_NEAR(std::abs(calculate("force_x", "Screen")), 8, 1e-5);
+            }
+        }
     }
 }
 

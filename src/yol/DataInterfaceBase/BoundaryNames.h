@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+namespace trovdi {
+
+// Whether a boundary's name tells that it is no wall, though no flow may go through it: "Symmetry 1".
+bool namesNoWall(const std::string& boundary);
+
+} // namespace trovdi
