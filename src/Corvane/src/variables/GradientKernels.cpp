@@ -499,6 +499,7 @@ bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<V
 // Whether corners have far less volume between them than they are spread over. Samples do where a thin wall ends at an
 // edge: those on the wall are of one side alone, the next ones of both, and they may come to lie beyond each other.
 bool areFolded(std::span<const ValuedCorner<1>> corners, double volume) {
+    constexpr double least = 4; // where a box has 64, and a prism 27
     const double part = 1 / static_cast<double>(corners.size());
     TripletD mean;
     for (const ValuedCorner<1>& corner : corners)
@@ -506,7 +507,7 @@ bool areFolded(std::span<const ValuedCorner<1>> corners, double volume) {
     LinearFit spread;
     for (const ValuedCorner<1>& corner : corners)
         spread.add(corner.place - mean, 0);
-    return volume * volume < spread.determinant() * part * part * part; // 64 times that in a box, 27 in a prism
+    return volume * volume < least * spread.determinant() * part * part * part;
 }
 
 // The slope between the samples at the corners of an element. In a thin layer at a curved wall all samples lie below
