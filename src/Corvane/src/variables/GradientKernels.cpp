@@ -496,6 +496,20 @@ bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<V
     return true;
 }
 
+// Whether corners have far less volume between them than they are spread over. Samples do where a thin wall ends at an
+// edge: those on the wall are of one side alone, the next ones of both, and they may come to lie beyond each other.
+bool areFolded(std::span<const ValuedCorner<1>> corners, double volume) {
+    constexpr double least = 4; // where a box has 64, and a prism 27
+    const double part = 1 / static_cast<double>(corners.size());
+    TripletD mean;
+    for (const ValuedCorner<1>& corner : corners)
+        mean += corner.place * part;
+    LinearFit spread;
+    for (const ValuedCorner<1>& corner : corners)
+        spread.add(corner.place - mean, 0);
+    return volume * volume < least * spread.determinant() * part * part * part;
+}
+
 // The slope between the samples at the corners of an element. In a thin layer at a curved wall all samples lie below
 // the wall's tangent by the same height as the elements do, and the slope across the layer stays what it is. Those of a
 // pyramid may come to lie nearly in a plane, as its tip is no node of the layer: the flatter, the less it counts.
@@ -520,6 +534,7 @@ TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const
         longest = std::max(longest, way.dot(way));
     }
     longest = std::sqrt(longest);
+    double volume = 0;
     TripletD slope[1];
     const auto solve = [&] {
         ElementSlopes<1> faces;
@@ -531,9 +546,10 @@ TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const
         if (element.getType() == ShapeType::Pyramid)
             if (const double whole = onWall * std::abs(double(element.volume(vertices))); whole > 0)
                 share = std::clamp(std::abs(faces.volume()) / whole, least, 1.);
-        return std::abs(faces.volume()) > flatness * longest * longest * longest && faces.solve(slope);
+        volume = faces.volume();
+        return std::abs(volume) > flatness * longest * longest * longest && faces.solve(slope);
     };
-    if (!isWhole || (!solve() && !(thicken(element, vertices, corners) && solve()))) {
+    if (!isWhole || (!solve() && !(thicken(element, vertices, corners) && solve())) || areFolded(corners, volume)) {
         ValuedCorners<1> known;
         for (size_t i = 0; i < nodes.size(); ++i)
             if (samples[size_t(nodes[i])].weight > 0)

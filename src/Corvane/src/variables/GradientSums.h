@@ -45,6 +45,9 @@ struct LinearFit {
         yy += small;
         zz += small;
     }
+    double determinant() const {
+        return xx * (yy * zz - yz * yz) + xy * (xz * yz - xy * zz) + xz * (xy * yz - xz * yy);
+    }
     // False when the points don't span the space.
     bool solve(TripletD& gradient, double flatness = 1e-12) const {
         const double a = yy * zz - yz * yz, b = xz * yz - xy * zz, c = xy * yz - xz * yy;

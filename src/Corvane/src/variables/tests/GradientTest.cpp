@@ -19,6 +19,43 @@ TEST(Gradient, IsExactAroundTheEdgeOfAStep) {
         EXPECT_LT((gradients[size_t(node)] - slope).length(), 1e-3) << node << ": " << gradients[size_t(node)];
 }
 
+// A thin wall goes on behind a sharp trailing edge, as far as the first cell. The flow on both sides of it meets behind
+// that: the means of the values around the nodes of this cell lie beyond each other.
+TEST(Gradient, IsNoSteeperThanTheFieldWhereAThinWallEndsBehindAnEdge) {
+    constexpr std::array outwards = {0., 0.4, 0.7}, along = {0., 1., 1.25};
+    constexpr double steepest = 5.4; // in the farthest corner
+    for (const int layers : {1, 2}) {
+        Geometry mesh;
+        for (int layer = 0; layer <= layers; ++layer)
+            for (const double side : {1, -1})
+                for (const double way : along)
+                    for (const double out : outwards) {
+                        const double turned = way * (1 + 0.6 * out);
+                        mesh.getVertices().push_back(
+                            Triplet(TripletD(out * out - turned * turned, side * 2 * out * turned, 0.5 * layer)));
+                    }
+        ShapeSet& set = *mesh.addElementSet(0, ShapeType::Hexahedron, size_t(8 * layers));
+        std::vector<float> values;
+        for (int i = 0; i < 8 * layers; ++i) {
+            const bool isBelow = i / 4 % 2 != 0;
+            const int first = i % 2 + i / 2 % 2 * 3 + i / 8 * 18;
+            for (int corner = 0; corner < 8; ++corner) {
+                constexpr std::array steps = {0, 1, 3, 4, 18, 19, 21, 22};
+                const int node = first + steps[size_t(isBelow ? (corner + 4) % 8 : corner)];
+                const bool isShared = node % 18 == 1 || node % 18 == 2; // behind the thin wall
+                set[size_t(i)].setVertex(corner, isBelow && !isShared ? node + 9 : node);
+            }
+            const Triplet centre = std::as_const(set)[size_t(i)].calcCentreOfVolume(mesh.getVertices());
+            values.push_back(centre[0] * centre[0]);
+        }
+        const TripletYOLVector slopes = calcScalarGradientElementLS(values, mesh);
+        for (size_t node = 0; node < slopes.size(); ++node)
+            if (!slopes[node].isUndefined()) { // as where no cell uses the node
+                EXPECT_LT(slopes[node].length(), steepest) << node << " of " << layers << " layers";
+            }
+    }
+}
+
 // In a slice that is turned in space, rounding moves the centres of cells a little out of their plane.
 TEST(Gradient, DoesntComeFromRounding) {
     LayerFit layer({0, 1, 0}, {1, 0, 0}, 1, 1);
