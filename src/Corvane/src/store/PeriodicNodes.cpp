@@ -1,5 +1,6 @@
 #include "Corvane/src/store/PeriodicNodes.h"
 
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/LastUsed.h"
@@ -8,7 +9,6 @@
 #include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
-#include "yol/Utilities/parallelFor.h"
 
 #include <cfloat>
 #include <ranges>
@@ -227,7 +227,7 @@ std::vector<Joint> findJoints(const std::vector<const DomainGeometry*>& meshes, 
                    area.dot(areas[k]) < -0.9 * area.length() * areas[k].length();
         };
         if (std::ranges::any_of(std::views::iota(size_t{0}, found.size()), isOtherSide))
-            outwards.push_back(found[i]);
+            outwards.push_back(std::move(found[i]));
     }
     return outwards;
 }
@@ -335,30 +335,17 @@ using NodeUses = std::vector<std::pair<int, size_t>>; // nodes, each with a numb
 
 // Calls visit(element, volume, node, use) for each element around each of a few nodes.
 template <class F>
-void forElementsAt(const DomainGeometry& mesh, NodeUses nodes, F visit) {
+void forElementsAt(const DomainGeometry& mesh, const NodeUses& nodes, F visit) {
     if (nodes.empty())
         return;
-    std::ranges::sort(nodes);
     std::vector<char> isWanted(mesh.getVertices().size());
     for (const auto& [node, use] : nodes)
         isWanted[size_t(node)] = 1;
     const FloatYOLVector& volumes = mesh.getElementVolumes();
-    size_t first = 0;
-    for (const ShapeSet* set : mesh.getElementSets()) {
-        std::vector<char> isNear(set->size());
-        parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                isNear[i] =
-                    std::ranges::any_of(set->getVertices(i), [&](int node) { return isWanted[size_t(node)] != 0; });
-        });
-        for (size_t i = 0; i < set->size(); ++i)
-            if (isNear[i])
-                for (const int node : set->getVertices(i))
-                    for (const auto& [found, use] :
-                         std::ranges::equal_range(nodes, node, {}, &std::pair<int, size_t>::first))
-                        visit((*set)[i], double(volumes[first + i]), found, use);
-        first += set->size();
-    }
+    const ElementsAround around(mesh, isWanted);
+    for (const auto& [node, use] : nodes)
+        for (const uint32_t element : around.at(node))
+            visit(around[element], double(volumes[element]), node, use);
 }
 
 } // namespace
@@ -509,39 +496,45 @@ bool PeriodicNodes::areSame(const std::vector<SetValues>& atNodes) const {
 }
 
 void PeriodicNodes::measureInside(const DomainGeometry& mesh, uint32_t number, const SharedNodes& shared) {
+    const std::span<const Place> own = std::ranges::equal_range(nodes_, number, {}, &Place::mesh);
+    if (own.empty())
+        return;
+    const auto first = size_t(own.data() - nodes_.data());
+    const std::span<Inside> inside = std::span(inside_).subspan(first, own.size());
     const TripletYOLVector& vertices = mesh.getVertices();
-    std::vector<TripletD> steps(size());
+    std::vector<TripletD> steps(own.size());
     NodeUses nexts; // by the numbers of the nodes on the sides
-    for (const Place& node : std::ranges::equal_range(nodes_, number, {}, &Place::mesh))
-        if (const auto i = size_t(&node - nodes_.data()); inside_[i].next >= 0) {
-            steps[i] = TripletD(vertices[size_t(inside_[i].next)]) - TripletD(vertices[node.vertex]);
+    for (size_t i = 0; i < own.size(); ++i)
+        if (inside[i].next >= 0) {
+            steps[i] = TripletD(vertices[size_t(inside[i].next)]) - TripletD(vertices[own[i].vertex]);
             if (steps[i].length() > 0)
-                nexts.emplace_back(inside_[i].next, i);
+                nexts.emplace_back(inside[i].next, i);
         }
-    std::vector<double> nearest(size(), 1); // to the place straight on, in steps: what lies aside is farther off
+    std::vector<double> nearest(own.size(), 1); // to the place straight on, in steps: what lies aside is farther off
     forElementsAt(mesh, nexts, [&](const Shape& element, double, int next, size_t i) {
         for (const int node : element.getSet()->getVertices(element.getIndex())) {
             const TripletD way = TripletD(vertices[size_t(node)]) - TripletD(vertices[size_t(next)]);
             const double aside = (way - steps[i]).length() / steps[i].length();
             const bool isCopy = // two cells away
-                std::ranges::find(getCopies(i), Place{number, uint32_t(node)}, &Copy::node) != getCopies(i).end();
+                std::ranges::find(getCopies(first + i), Place{number, uint32_t(node)}, &Copy::node) !=
+                getCopies(first + i).end();
             if (node != next && aside < nearest[i] && !isCopy) {
                 nearest[i] = aside;
-                inside_[i].second = node;
+                inside[i].second = node;
             }
         }
     });
     NodeUses all; // three for each
     for (const auto& [next, i] : nexts) {
-        all.emplace_back(int(nodes_[i].vertex), 3 * i);
+        all.emplace_back(int(own[i].vertex), 3 * i);
         all.emplace_back(next, 3 * i + 1);
-        if (inside_[i].second >= 0)
-            all.emplace_back(inside_[i].second, 3 * i + 2);
+        if (inside[i].second >= 0)
+            all.emplace_back(inside[i].second, 3 * i + 2);
     }
     const auto findSteps = [&](size_t i, const TripletD& place) {
-        return (place - TripletD(vertices[nodes_[i].vertex])).dot(steps[i]) / steps[i].dot(steps[i]);
+        return (place - TripletD(vertices[own[i].vertex])).dot(steps[i]) / steps[i].dot(steps[i]);
     };
-    std::vector<std::pair<double, double>> sums(3 * size()); // of places and weights
+    std::vector<std::pair<double, double>> sums(3 * own.size()); // of places and weights
     forElementsAt(mesh, all, [&](const Shape& element, double volume, int node, size_t use) {
         const TripletD place(vertices[size_t(node)]);
         if (volume > 0) {
@@ -552,8 +545,8 @@ void PeriodicNodes::measureInside(const DomainGeometry& mesh, uint32_t number, c
     for (const auto& [node, use] : all) {
         const bool isOnJoint = use % 3 > 0 && shared.findGroup({number, uint32_t(node)}) >= 0; // others lie behind it
         if (isOnJoint || sums[use].second > 0)
-            inside_[use / 3].places[use % 3] = float(isOnJoint ? findSteps(use / 3, TripletD(vertices[size_t(node)]))
-                                                               : sums[use].first / sums[use].second);
+            inside[use / 3].places[use % 3] = float(isOnJoint ? findSteps(use / 3, TripletD(vertices[size_t(node)]))
+                                                              : sums[use].first / sums[use].second);
     }
 }
 
