@@ -301,10 +301,23 @@ Axis Periods::readAxis(const ZAQObject& settings) {
 }
 
 Periods::TurningSides::TurningSides(const std::string& casePath) {
-    for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(casePath, "BOUNDARY"))
-        if (boundary->getValue("Periodicity Type") == "Rotation")
-            for (const std::string& domain : StringUtilities::stringToVector(boundary->getValue("Domain List"), ','))
-                ofDomains_[domain].push_back(boundary->getPath());
+    const ZAQObject* first = nullptr;
+    for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(casePath, "BOUNDARY")) {
+        if (boundary->getValue("Periodicity Type") != "Rotation")
+            continue;
+        if (!first) {
+            first = boundary;
+            first_ = boundary->getPath();
+        }
+        for (const char* end : {"Rotation Axis From", "Rotation Axis To"})
+            haveOneAxis_ = haveOneAxis_ && boundary->getValue(end) == first->getValue(end);
+        for (const std::string& domain : StringUtilities::stringToVector(boundary->getValue("Domain List"), ','))
+            ofDomains_[domain].push_back(boundary->getPath());
+    }
+}
+
+const ZAQObject* Periods::TurningSides::findAny() const {
+    return haveOneAxis_ ? ObjectDB::instance()->getObjectByPath(first_) : nullptr;
 }
 
 const ZAQObject* Periods::TurningSides::find(const ZAQObject& domain) const {
@@ -319,8 +332,10 @@ const ZAQObject* Periods::TurningSides::find(const ZAQObject& domain) const {
 Axis Periods::readAxis(const ZAQObject& domain, const TurningSides& sides) {
     if (!followsSides(domain) || sides.isEmpty())
         return readOwnAxis(domain);
-    const ZAQObject* const own = sides.find(domain);
-    return own ? readAxisOfSide(*own) : Sides(domain).readAxis(domain);
+    const ZAQObject* side = sides.find(domain);
+    if (!side)
+        side = sides.findAny(); // the search for the nearest one goes through the whole case
+    return side ? readAxisOfSide(*side) : Sides(domain).readAxis(domain);
 }
 
 const ZAQObject* Periods::findNearest(const ZAQObject& domain, const Fits& fits) {

@@ -29,9 +29,12 @@ class TurningSides {
     explicit TurningSides(const std::string& casePath);
     bool isEmpty() const { return ofDomains_.empty(); }
     const ZAQObject* find(const ZAQObject& domain) const; // one whose angle is known; null when there is none
+    const ZAQObject* findAny() const;                     // when all have one axis; else null
 
   private:
     std::map<std::string, std::vector<std::string>> ofDomains_;
+    std::string first_;
+    bool haveOneAxis_ = true;
 };
 Axis readAxis(const ZAQObject& domain, const TurningSides& sides);
 
