@@ -118,6 +118,10 @@ SurfaceMeans::Slope SurfaceMeans::findSlope(size_t face, P findPlace, V findValu
 }
 
 void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) const {
+    if (std::ranges::all_of(faces_, [&](const Face& face) {
+            return face.offset == Triplet() && (components != 3 || face.turn == Triplet());
+        }))
+        return; // all belong to the middles already
     const std::vector<float> means(values.begin(), values.end());
     std::vector<Slope> slopes(means.size());
     const auto forAll = [&](auto work) {
