@@ -42,7 +42,7 @@ class Streamline {
     Outcome stepToBoundary(const TripletD& target, double tolerance);
     double findBorder(const TripletD& way, double precision);
     double getReach(const FlowProbe::Measures& element) const;
-    double findErrorBetween(const Point& end, std::optional<TripletD> halfway = {}); // moves the probe
+    double findErrorBetween(const Point& end, std::optional<TripletD> halfway); // moves the probe
     struct Correction {
         TripletD position;
         double errorBetween;

@@ -18,7 +18,6 @@ class PeriodicCopies : public MeshOfParts {
 
     struct Element {
         uint32_t turn, domain, number; // among all of the domain
-        auto operator<=>(const Element&) const = default;
     };
     const std::vector<Element>& getElements() const { return elements_; } // in the order of the mesh
     const Turns& getTurns() const { return turns_; }

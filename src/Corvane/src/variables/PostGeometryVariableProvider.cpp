@@ -195,14 +195,16 @@ bool lacksParticleDensity(const std::string& fluid, const std::string& density, 
     return results && results->getPhaseType(fluid) == "PARTICLE";
 }
 
+bool hasValuesOnFaces(Geometry& geometry, const std::string& name) {
+    const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
+    return variable && isDefined(variable->getMin(VarType::Current, VarLocation::Face));
+}
+
 // The cells behind a boundary tell what flows through its faces. At its vertices other cells count as well.
 bool isKnownOnFaces(Geometry& geometry, const FlowVariables& names) {
-    const auto isOnFaces = [&](const std::string& name) {
-        const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
-        return variable && isDefined(variable->getMin(VarType::Current, VarLocation::Face));
-    };
-    return hasValuesOfBoundaryFaces(geometry) && isOnFaces(names.density) && isOnFaces(names.velocity) &&
-           (names.volumeFraction.empty() || isOnFaces(names.volumeFraction));
+    return hasValuesOfBoundaryFaces(geometry) && hasValuesOnFaces(geometry, names.density) &&
+           hasValuesOnFaces(geometry, names.velocity) &&
+           (names.volumeFraction.empty() || hasValuesOnFaces(geometry, names.volumeFraction));
 }
 
 void warnOfMissingFlow() {
@@ -306,14 +308,11 @@ bool hasPressureOfItsOwnFaces(Geometry& geometry) {
 bool isPressedByCells(Geometry& geometry) {
     if (geometry.hasFaceData() || !(hasValuesOfBoundaryFaces(geometry) || hasPressureOfItsOwnFaces(geometry)))
         return false;
-    const auto isOnFaces = [&](const char* name) {
-        const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
-        return variable && isDefined(variable->getMin(VarType::Current, VarLocation::Face));
-    };
     const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
     const std::string domain = findDomainOfValues(geometry);
-    return std::ranges::any_of(std::array{"Pressure", "Density", "Velocity", "Wall Shear", "SkinFriction"},
-                               [&](const char* name) { return info.variableExists(name, domain) && isOnFaces(name); });
+    return std::ranges::any_of(
+        std::array{"Pressure", "Density", "Velocity", "Wall Shear", "SkinFriction"},
+        [&](const char* name) { return info.variableExists(name, domain) && hasValuesOnFaces(geometry, name); });
 }
 
 // Each corner of a face bears what presses on its part.
