@@ -9,7 +9,6 @@
 #include "Corvane/src/structure/TransferDiagnostics.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
-#include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -210,8 +209,7 @@ class LoadCollector {
 
     // Nodes without a temperature get the average of the others.
     void collectTemperatures(LoadData& loads) const {
-        FloatYOLVectorConcrete temperatures =
-            GeomVariableUtils::calculateBulkVariable("Temperature", *surface_.getGeometry().front(), type_);
+        FloatYOLVectorConcrete temperatures = takeFromWall("Temperature", *surface_.getGeometry().front(), type_);
         convertArray(temperatures.data(), temperatures.size(), toUnits_.scale, toUnits_.offset);
         const auto defined = static_cast<double>(std::ranges::count_if(temperatures, isDefined));
         if (defined == 0)

@@ -38,6 +38,8 @@ class VorynGeometry : public Geometry {
     // Brings values from the vertices of the boundary's parts to the nodes. Null when no part has any.
     std::unique_ptr<Variable> map(const std::function<const Variable*(Geometry& part)>& getValues) const;
 
+    std::unique_ptr<Variable> takeFromBoundary(const std::string& name); // null when that hasn't got it
+
     // What the surface has by its own shape, whatever the boundary has under that name.
     static bool isGeometric(const std::string& variable);
 
@@ -49,7 +51,6 @@ class VorynGeometry : public Geometry {
   private:
     std::unique_ptr<Variable> makeOwnVariable(const std::string& name);
     std::unique_ptr<Variable> takeLoad(const WallLoad& load);
-    std::unique_ptr<Variable> takeFromBoundary(const std::string& name);
     std::vector<Geometry*> getBoundaries() const;
     std::vector<Geometry*> getMappedParts() const; // in the order of the mapping; null for those that are gone
 

@@ -162,7 +162,7 @@ std::unique_ptr<Variable> averageOnElements(const VorynGeometry& surface,
 // --- Heat
 
 FloatYOLVectorConcrete getAtWall(const std::string& name, Geometry& geometry) {
-    return GeomVariableUtils::calculateBulkVariable(name, geometry, VarType::Hybrid);
+    return takeFromWall(name, geometry, VarType::Hybrid);
 }
 
 // All these are asked for at the nodes of a surface, or at the vertices of its boundary.
@@ -393,28 +393,8 @@ std::unique_ptr<Variable> averageOnElements(VorynGeometry& surface, const std::s
     return toVariable(std::move(vectors));
 }
 
-namespace {
-
-// Over the corners that have a value.
-FloatYOLVectorConcrete averageCorners(const Geometry& surface, const FloatYOLVectorConcrete& values) {
-    FloatYOLVectorConcrete means(static_cast<size_t>(surface.getNumFaces()), UNDEFINED);
-    WeightedSumD sum;
-    forEachCorner(
-        surface,
-        [&](size_t node, double, const TripletD&, size_t) {
-            if (isDefined(values[node]))
-                sum += {TripletD(values[node], 0, 0), 1};
-        },
-        [&](size_t element) { means[element] = std::exchange(sum, {}).mean()[0]; });
-    return means;
-}
-
-} // namespace
-
 Convection calculateElementConvection(VorynGeometry& surface) {
     const auto average = [&](const std::function<FloatYOLVectorConcrete(const HeatPlace&)>& getValues) {
-        if (surface.getCorners().getAreas().areAllWhole())
-            return averageCorners(surface, getValues({surface, surface}));
         const std::unique_ptr<Variable> means = averageOnElements(surface, [&](Geometry& part) {
             return getValues({surface, part});
         });
@@ -480,6 +460,15 @@ std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::stri
     for (const int node : surface.getCorners().getLooseNodes())
         forces[static_cast<size_t>(node)] = Triplet();
     return toVariable(std::move(forces));
+}
+
+FloatYOLVectorConcrete takeFromWall(const std::string& name, Geometry& geometry, VarType type) {
+    auto* const model = dynamic_cast<VorynGeometry*>(&geometry);
+    if (model && model->isMapped() && !Geometry::getGeometryInfo()->getVariableExpressions(name).empty())
+        if (const std::unique_ptr<Variable> values = model->takeFromBoundary(name))
+            if (const FloatYOLVector* scalars = GeomVariableUtils::getScalars(values.get(), type))
+                return FloatYOLVectorConcrete(*scalars);
+    return GeomVariableUtils::calculateBulkVariable(name, geometry, type);
 }
 
 TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {

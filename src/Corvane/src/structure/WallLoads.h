@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataHandling/TripletYOLVector.h"
+#include "yol/Geometry/GeometryTypes.h"
 
 #include <memory>
 #include <span>
@@ -48,6 +49,11 @@ Convection calculateElementConvection(VorynGeometry& surface);
 
 // What acts on the area of each node. name: "Force", or that of one phase.
 std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name);
+
+// The values at the vertices of a part of the boundary, or at the nodes of a structural surface. There a formula is
+// that of the boundary, with the normals that the boundary has: elements may look either way. Throws data::invalid
+// without values.
+FloatYOLVectorConcrete takeFromWall(const std::string& name, Geometry& geometry, VarType type);
 
 // The forces at the vertices of a part of the boundary. "Force" is that of all phases.
 TripletYOLVector getFlowForces(Geometry& part, const std::string& name);

@@ -99,10 +99,11 @@ struct SurfacePoints {
 
 class SurfaceForce {
   public:
-    SurfaceForce(Geometry& geometry, const SurfacePoints& points, bool isWall)
+    // `slips`: which part of each point has no friction, if there are some.
+    SurfaceForce(Geometry& geometry, const SurfacePoints& points, bool isWall, const std::vector<float>& slips)
         : values_(geometry, points.location), isAtFaces_(points.location == VarLocation::Face),
           location_(points.location), areaVectors_(points.areaVectors), areas_(points.areas), normals_(points.normals),
-          forces_(areaVectors_.size(), Triplet::undefined()), isOnWall_(isWall) {
+          forces_(areaVectors_.size(), Triplet::undefined()), slips_(slips), isOnWall_(isWall) {
         const Interpolant* const ways = PostGeometryVariableProvider::getFlowInterpolant(geometry);
         if (ways != geometry.getInterpolant())
             side_ = -1;
@@ -236,7 +237,8 @@ class SurfaceForce {
                 force -= (*velocity.vectors)[i] *
                          ((*flow.scalars)[i] * (isAtFaces_ && velocityName.isOfMixture ? share : 1));
             if (isWall_ && shear)
-                force += shearAt(i, shear, velocity) * (isAtFaces_ && !shearName.isOfMixture ? 1 : share);
+                force += shearAt(i, shear, velocity) * (isAtFaces_ && !shearName.isOfMixture ? 1 : share) *
+                         (slips_.empty() ? 1 : 1 - slips_[i]);
             if (isFlat)
                 force.setY(0);
             forces_[i] = forces_[i].isUndefined() ? force : forces_[i] + force;
@@ -263,6 +265,7 @@ class SurfaceForce {
     const TripletYOLVector& normals_;
     std::vector<int> domainNumbers_; // of the points; none without a way to domains
     TripletYOLVector forces_;
+    const std::vector<float>& slips_;
     const bool isOnWall_;
     double side_ = 1; // -1: the fluid is on the other side of an immersed body's faces
 
@@ -437,9 +440,11 @@ TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometr
                                                            geometry.getFaceAreas(), geometry.getFaceNormals()}
                                            : SurfacePoints{VarLocation::Vertex, geometry.getVertexAreaVectors(),
                                                            geometry.getVertexAreas(), geometry.getVertexNormals()};
-    TripletYOLVector forces = addUpDomains(SurfaceForce(geometry, points, isWallSurface(geometry)), geometry, fluid);
+    const std::vector<float> slips = findSharesOnSymmetry(geometry, location);
+    TripletYOLVector forces =
+        addUpDomains(SurfaceForce(geometry, points, isWallSurface(geometry), slips), geometry, fluid);
     if (const std::vector<char> areOnWalls = findPointsOnWalls(geometry, location); !areOnWalls.empty()) {
-        const TripletYOLVector ofWalls = addUpDomains(SurfaceForce(geometry, points, true), geometry, fluid);
+        const TripletYOLVector ofWalls = addUpDomains(SurfaceForce(geometry, points, true, slips), geometry, fluid);
         for (size_t i = 0; i < forces.size(); ++i)
             if (areOnWalls[i])
                 forces[i] = ofWalls[i];
@@ -450,7 +455,8 @@ TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometr
 TripletYOLVector PostGeometryVariableProvider::calculateSurfaceStress(Geometry& line, const std::string& fluid) {
     const SurfaceUnderLine surface(line);
     const SurfacePoints points{VarLocation::Vertex, surface.areaVectors, surface.areas, surface.normals};
-    return addUpDomains(SurfaceForce(line, points, true), line, fluid);
+    const std::vector<float> slips = findSharesOnSymmetry(line, VarLocation::Vertex);
+    return addUpDomains(SurfaceForce(line, points, true, slips), line, fluid);
 }
 
 } // namespace yol

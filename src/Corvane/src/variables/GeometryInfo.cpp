@@ -54,11 +54,37 @@ std::string getUnits(const std::string& name, const ZAQObject* object) {
                : VariableDefStoreBase::instance()->getBaseUnits(name, true);
 }
 
-// Nothing flows through it, whatever the cells behind it have. `faces` are those in one domain.
-bool isClosed(const ZAQObject& boundary, Geometry* faces) {
-    return !boundary.getBoolValue("Is Immersed Object") && !boundary.getBoolValue("Is Permeable") &&
-           (RegionUtilities::isWall(boundary) || boundary.getValue("Boundary Type") == "SYMMETRY" ||
-            (faces && isUntoldWall(*faces)));
+// Gives the faces that a boundary has in one domain.
+using GetFaces = std::function<Geometry*()>;
+
+bool isSymmetry(const ZAQObject& boundary, const GetFaces&) {
+    return boundary.getValue("Boundary Type") == "SYMMETRY";
+}
+
+// Nothing flows through it, whatever the cells behind it have.
+bool isClosed(const ZAQObject& boundary, const GetFaces& getFaces) {
+    if (boundary.getBoolValue("Is Immersed Object") || boundary.getBoolValue("Is Permeable"))
+        return false;
+    if (RegionUtilities::isWall(boundary) || isSymmetry(boundary, getFaces))
+        return true;
+    Geometry* const faces = boundary.getValue("Boundary Type").empty() ? getFaces() : nullptr;
+    return faces && isUntoldWall(*faces);
+}
+
+// A boundary is made of itself, another region of those that have its faces.
+bool isMadeOf(Geometry& geometry, bool (*isKind)(const ZAQObject& boundary, const GetFaces& getFaces)) {
+    const ZAQObject* region = ObjectDB::instance()->getObjectByPath(geometry.getName());
+    if (!region || !region->isA("region2d"))
+        return false;
+    if (region->getType() == "BOUNDARY")
+        return isKind(*region, [&] { return &geometry; });
+    const std::string domain =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry.getDomain());
+    const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(*region, domain);
+    return boundaries.haveAll && std::ranges::all_of(boundaries.paths, [&](const std::string& path) {
+               GeometricZAQObject* boundary = GeometricZAQObject::find(path);
+               return boundary && isKind(*boundary, [&] { return boundary->getGeometry(domain); });
+           });
 }
 
 } // namespace
@@ -226,22 +252,13 @@ Geometry* GeometryInfo::getDomainGeometry(const std::string& domain) const {
     return store().getGeometry(domain);
 }
 
-// Planes of symmetry count as walls. Other regions do where all boundaries do that have their faces.
+// Planes of symmetry count as walls.
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
-    const ObjectDB& objects = *ObjectDB::instance();
-    const ZAQObject* region = geometry ? objects.getObjectByPath(geometry->getName()) : nullptr;
-    if (!region || !region->isA("region2d"))
-        return false;
-    if (region->getType() == "BOUNDARY")
-        return isClosed(*region, geometry);
-    const std::string domain =
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain());
-    const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(*region, domain);
-    return boundaries.haveAll && std::ranges::all_of(boundaries.paths, [&](const std::string& path) {
-               GeometricZAQObject* boundary = GeometricZAQObject::find(path);
-               const bool isUntold = boundary && boundary->getValue("Boundary Type").empty(); // only then it is built
-               return boundary && isClosed(*boundary, isUntold ? boundary->getGeometry(domain) : nullptr);
-           });
+    return geometry && isMadeOf(*geometry, isClosed);
+}
+
+bool GeometryInfo::isPlaneOfSymmetry(Geometry& geometry) {
+    return isMadeOf(geometry, isSymmetry);
 }
 
 } // namespace yol

@@ -5,6 +5,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/LineNormals.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -90,7 +91,8 @@ Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, co
 const char* findParameterOfClipped(const ZAQObject& object) {
     if (object.getType() == "ISO CLIP")
         return "Location List";
-    const std::string option = object.getType() == "USER SURFACE" ? object.getValue("Option") : "";
+    const bool hasOption = object.getType() == "USER SURFACE" || object.getType() == "POLYLINE";
+    const std::string option = hasOption ? object.getValue("Option") : "";
     return option == "Boundary Intersection" ? "Boundary List" : option == "From Contour" ? "Contour Name" : nullptr;
 }
 
@@ -147,7 +149,7 @@ TripletYOLVector getMiddles(const Geometry& surface) {
 } // namespace
 
 std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces) {
-    const TripletYOLVector middles = getMiddles(clip);
+    const TripletYOLVector middles = clip.getNumFaces() > 0 ? getMiddles(clip) : getMiddlesOfLines(clip);
     for (const Geometry* surface : surfaces)
         surface->prepareSearch();
     std::vector<size_t> found(middles.size());

@@ -19,12 +19,13 @@ std::vector<Geometry*> findPartsOfGroup(const Geometry& group);
 Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, const std::string& name,
                         VarLocation location);
 
-// The parameter with the surfaces of which an object shows parts, as an iso clip does; null for other objects.
+// The parameter with the surfaces of which an object shows parts, as an iso clip does, or lines; null for other
+// objects.
 const char* findParameterOfClipped(const ZAQObject& object);
 // These surfaces, in the domain of the clip; none for other geometries.
 std::vector<Geometry*> findClipped(const Geometry& clip);
 
-// For each face of a clip, the one of these surfaces that it lies on.
+// For each face of a clip, or piece of a line, the one of these surfaces that it lies on.
 std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces);
 
 // Gives a clip the values that these surfaces have where it lies. Null when none of them has any.

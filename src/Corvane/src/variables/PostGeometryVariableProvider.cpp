@@ -6,6 +6,7 @@
 #include "Corvane/src/store/FourierSeries.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/FlowBetweenNodes.h"
+#include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
@@ -14,6 +15,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -383,17 +385,52 @@ void warnAboutSurface(const UserMsg& message, const CodePlace& place = CodePlace
     ErrorReporter::instance().reportError({message, errorType::warning, place});
 }
 
-// What a clip shows parts of, also through other clips.
-std::vector<Geometry*> findSurfacesOfClip(const Geometry& clip) {
+// The boundaries and other surfaces that one consists of, shows parts of or lies on; else itself. Also those of a line.
+std::vector<Geometry*> findSurfacesBelow(Geometry& geometry) {
+    const auto* object = GeometricZAQObject::find(geometry.getName());
+    const char* const parameter = object ? findSupportingSurfaces(*object) : nullptr;
+    if (!parameter)
+        return findBoundariesUnder(geometry);
     std::vector<Geometry*> all;
-    for (Geometry* clipped : findClipped(clip))
-        for (Geometry* surface : findBoundariesUnder(*clipped)) {
-            const std::vector<Geometry*> behind = findSurfacesOfClip(*surface);
-            if (behind.empty())
-                all.push_back(surface);
-            std::ranges::copy(behind, std::back_inserter(all));
-        }
+    Names missing; // isWallSurface() tells of them
+    for (GeometricZAQObject* surface : findLocations(*object, parameter, missing))
+        if (Geometry* part = findPartBeside(*surface, geometry); part && part->getNumFaces() > 0)
+            std::ranges::copy(findSurfacesBelow(*part), std::back_inserter(all));
     return all;
+}
+
+// Which part of each point of a surface or line lies on those of a kind, from 0 to 1: edges lie on several. Empty where
+// all is alike.
+std::vector<float> findSharesOn(const Geometry& geometry, VarLocation location, const std::vector<Geometry*>& surfaces,
+                                const std::vector<char>& areOfKind) {
+    if (std::ranges::count(areOfKind, true) == 0 || std::ranges::count(areOfKind, false) == 0)
+        return {};
+    std::vector<float> ofPieces;
+    for (const size_t surface : findSurfacesUnder(geometry, surfaces))
+        ofPieces.push_back(areOfKind[surface]);
+    if (location == VarLocation::Face)
+        return ofPieces;
+    const TripletYOLVector& vertices = geometry.getVertices();
+    std::vector<double> ofKind(vertices.size()), whole(vertices.size());
+    size_t piece = 0;
+    const auto add = [&](int vertex, double size) {
+        ofKind[static_cast<size_t>(vertex)] += ofPieces[piece] * size;
+        whole[static_cast<size_t>(vertex)] += size;
+    };
+    for (const ShapeSet* set : geometry.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i, ++piece) {
+            const FacePolygon polygon((*set)[i], vertices);
+            for (size_t k = 0; k < polygon.size(); ++k)
+                add(set->getVertices(i)[k], polygon.weight(k).length());
+        }
+    const IntYOLVector& lines = geometry.getLines();
+    for (size_t i = 0; geometry.getNumFaces() == 0 && i + 1 < lines.size(); i += 2, ++piece)
+        for (const int end : {lines[i], lines[i + 1]})
+            add(end, (vertices[static_cast<size_t>(lines[i])] - vertices[static_cast<size_t>(lines[i + 1])]).length());
+    std::vector<float> shares;
+    for (size_t i = 0; i < whole.size(); ++i)
+        shares.push_back(whole[i] > 0 ? static_cast<float>(ofKind[i] / whole[i]) : 0);
+    return shares;
 }
 
 } // namespace
@@ -446,24 +483,26 @@ bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {
 }
 
 std::vector<char> PostGeometryVariableProvider::findPointsOnWalls(Geometry& geometry, VarLocation location) {
-    const std::vector<Geometry*> surfaces = findSurfacesOfClip(geometry);
-    std::vector<char> areWalls;
+    const std::vector<Geometry*> surfaces = findSurfacesBelow(geometry);
+    if (surfaces.size() < 2)
+        return {};
+    std::vector<char> areWalls, areOnWalls;
     for (Geometry* surface : surfaces)
         areWalls.push_back(isWallSurface(*surface));
-    if (std::ranges::count(areWalls, true) == 0 || std::ranges::count(areWalls, false) == 0)
-        return {};
-    std::vector<char> ofFaces;
-    for (const size_t surface : findSurfacesUnder(geometry, surfaces))
-        ofFaces.push_back(areWalls[surface]);
-    if (location == VarLocation::Face)
-        return ofFaces;
-    std::vector<char> ofVertices(geometry.getVertices().size());
-    size_t face = 0;
-    for (const ShapeSet* set : geometry.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i, ++face)
-            for (const int vertex : set->getVertices(i)) // each surface has its own
-                ofVertices[static_cast<size_t>(vertex)] = ofFaces[face];
-    return ofVertices;
+    for (const float share : findSharesOn(geometry, location, surfaces, areWalls))
+        areOnWalls.push_back(share > 0.5f);
+    return areOnWalls;
+}
+
+std::vector<float> PostGeometryVariableProvider::findSharesOnSymmetry(Geometry& geometry, VarLocation location) {
+    const std::vector<Geometry*> surfaces = findSurfacesBelow(geometry);
+    std::vector<char> areSymmetric;
+    for (Geometry* surface : surfaces)
+        areSymmetric.push_back(GeometryInfo::isPlaneOfSymmetry(*surface));
+    const int count = location == VarLocation::Face ? geometry.getNumFaces() : geometry.getNumVertices();
+    return !surfaces.empty() && std::ranges::count(areSymmetric, false) == 0
+               ? std::vector<float>(static_cast<size_t>(count), 1)
+               : findSharesOn(geometry, location, surfaces, areSymmetric);
 }
 
 } // namespace yol

@@ -19,6 +19,9 @@ class PostGeometryVariableProvider : public GeometryVariableProviderIF {
     static bool isWallSurface(Geometry& geometry);
     // The same for each point of an iso clip of walls and other surfaces. Empty for all that is of one kind.
     static std::vector<char> findPointsOnWalls(Geometry& geometry, VarLocation location);
+    // Which part of each point of a surface, or of a line on boundaries, lies on planes of symmetry, from 0 to 1.
+    // Nothing rubs there, whatever the cells behind them have. Empty for none.
+    static std::vector<float> findSharesOnSymmetry(Geometry& geometry, VarLocation location);
     static bool isSolid(const std::string& domain); // nothing flows there; of no domain: nowhere
     // Where the values of the flow come from: on the skin of an immersed body, the domains around it. May be null.
     static const Interpolant* getFlowInterpolant(const Geometry& geometry);

@@ -367,6 +367,33 @@ TEST_F(LoadsOnOwnSides, HeatFlowsInAndOut) {
     }
 }
 
+// The normals in a formula are those of the wall, whichever way the elements look.
+TEST_F(LoadsOnOwnSides, FormulasForHeatTakeTheNormalsOfTheWall) {
+    cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}};
+    cgnsNodes::writeFile(folder + "box.cgns", {cgnsNodes::base("Base", 3, grid.makeZones())});
+    run("> load filename=" + folder +
+        "box.cgns\n"
+        "USER SCALAR VARIABLE:HeatFlux\n  Expression = 100 [W m^-2] * Normal X\nEND\n"
+        "USER SCALAR VARIABLE:Temperature\n  Expression = 360 [K] + 10 [K] * Normal X\nEND\n");
+    for (const double size : {1.0, 1.25}) // also beyond the wall
+        for (const bool looksOut : {true, false}) {
+            SCOPED_TRACE(testing::Message() << size << looksOut);
+            importModel("Low X", 2, 2, [&](int i, int j) {
+                return looksOut ? Place{0, size * j, size * i} : Place{0, size * i, size * j};
+            });
+            EXPECT_NEAR(evaluate("ave(Normal X)@Model"), looksOut ? -1 : 1, 1e-6);
+            const Names film = StringUtilities::stringToVector(
+                write("VORYN Export Data = Element Convection\nVORYN Specify Reference Temperature = On\n"
+                      "VORYN Reference Temperature = 400 [K]"),
+                ',');
+            EXPECT_NEAR(std::stod(film.at(5)), 2, 1e-3);
+            EXPECT_NEAR(writeLoads("Element Heat Flux").at(1), -100, 1e-3);
+            EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), -400, 0.1);
+            EXPECT_NEAR(evaluate("minVal(Wall Heat Transfer Coefficient on Model)@Model"), 2, 1e-3);
+            EXPECT_CONTAINS(write("VORYN Export Data = Node Temperature"), ",1,temp,350");
+        }
+}
+
 // Under a pressure ten thousand times as high, on faces whose corners lie in no plane: the wall is twisted, from the
 // second timestep on the other way.
 TEST_F(LoadsOnOwnSides, ShearHoldsNoPressure) {

@@ -634,6 +634,70 @@ TEST_F(CgnsWriters, GiveTheFrictionOnWallsOfWhichTheyDontTellTheType) {
     }
 }
 
+// Cells beside a wall have its friction, also along the planes of symmetry that meet it.
+TEST_F(CgnsWriters, GiveNoFrictionOnPlanesOfSymmetry) {
+    Node mirror = condition("Mirror", "Vertex", {1, 1, 1, 4, 1, 3}, "Skin"),
+         smooth = condition("Smooth", "Vertex", {1, 3, 1, 4, 3, 3});
+    mirror.data = "BCSymmetryPlane";
+    smooth.data = "BCWallInviscid";
+    const Node sides = conditions({mirror, smooth, condition("Floor", "Vertex", {1, 1, 1, 4, 3, 1}, "Skin")});
+    for (const bool isInCells : {true, false}) {
+        SCOPED_TRACE(isInCells);
+        Nodes values = {location(isInCells ? "CellCenter" : "Vertex")};
+        for (const auto& [name, value] :
+             {std::pair("Pressure", 7.), {"SkinFrictionX", 3.}, {"SkinFrictionY", 0.}, {"SkinFrictionZ", 0.}})
+            values.push_back(array(name, Reals(isInCells ? 12 : 36, value)));
+        open({base("Base", 3, {units(si), with(block("Duct"), {solution("Values", values), sides})})});
+        run(R"(PLANE: Middle
+  X = 1.5 [m]
+END
+SURFACE GROUP: Corner
+  Location List = Mirror, Floor
+END
+USER SURFACE: On Mirror
+  Option = Offset From Surface
+  Surface Name = Mirror
+  Offset Distance = 0 [m]
+END
+USER SURFACE: Beyond
+  Option = Boundary Intersection
+  Boundary List = Mirror, Floor
+  Location = Middle
+END
+POLYLINE: Upright
+  Option = Boundary Intersection
+  Boundary List = Mirror
+  Location = Middle
+END
+POLYLINE: Angle
+  Option = Boundary Intersection
+  Boundary List = Mirror, Floor
+  Location = Middle
+END
+)");
+        for (const std::string whole : {"Mirror", "Corner", "Skin"})
+            run("ISO CLIP: Half " + whole + "\n  Location List = " + whole +
+                "\n  ISO CLIP LIMITER: L\n    Limiter Operation = Less Or Equal To\n    Value = 1.5 [m]\n"
+                "    Variable = X\n  END\nEND\n");
+        for (const auto& [place, area] : {std::pair("Mirror", 0),
+                                          {"Floor", 6},
+                                          {"Smooth", 6},
+                                          {"Corner", 6},
+                                          {"Half Mirror", 0},
+                                          {"Half Corner", 3},
+                                          {"Skin", 6},
+                                          {"Half Skin", 3},
+                                          {"On Mirror", 0},
+                                          {"Beyond", 3}})
+            EXPECT_NEAR(calculate("force_x", place), 3 * area, 1e-4) << place;
+        for (const auto& [line, length] : {std::pair("Upright", 0), {"Angle", 2}})
+            EXPECT_NEAR(calculate("forceNorm_x", line), 3 * length, 1e-4) << line;
+        EXPECT_NEAR(calculate("force_y", "Mirror"), -7 * 6, 1e-4);
+        EXPECT_NEAR(calculate("force_y", "Half Corner"), -7 * 3, 1e-4);
+        EXPECT_NEAR(calculate("torque_z", "Mirror"), -7 * 6 * 1.5, 1e-4);
+    }
+}
+
 // A swirl that passes from a rotor to a stator carries its whole angular momentum, whichever velocity the file tells.
 TEST_F(CgnsWriters, CarryTheSwirlThroughTurningZones) {
     constexpr double density = 2, spin = 10, through = 3,
