@@ -20,6 +20,7 @@ struct DIFaceSet {
     // Otherwise three numbers from 1 a face: element set, element in the set, local face of the element.
     int kind = 0;
     std::vector<int> data;
+    bool hasSheets = false; // some lie between two elements, and the domain's face sets name both
 };
 
 // Elements of one shape.
@@ -53,7 +54,8 @@ struct DIDomainGeometry {
     int totalElements = 0;
 };
 
-// The size of a domain's mesh, known without reading it.
+// The size of a domain's mesh as the file has it, known without reading it. Both sides of a wall without thickness get
+// vertices of their own in the mesh, which follow these.
 struct DIMeshSize {
     int vertices = 0;
     int elements = 0;

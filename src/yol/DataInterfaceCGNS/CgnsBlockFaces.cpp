@@ -53,6 +53,7 @@ class BlockFaces {
         if (isInside && isWall) {
             ++corner[normal];
             add(corner, 2 * normal, faces);
+            faces.hasSheets = true;
         }
     }
 

@@ -1,7 +1,7 @@
 #include "yol/DataInterfaceCGNS/FaceFinder.h"
 
 #include "yol/DataHandling/OuterFaces.h"
-#include "yol/DataInterfaceBase/ElementFaces.h"
+#include "yol/DataInterfaceCGNS/forElementFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -22,27 +22,6 @@ void FaceFinder::addPlanesOfLayer(int backPatch, int frontPatch) {
     backPatch_ = backPatch;
     frontPatch_ = frontPatch;
     std::ranges::fill(isWanted_, 1);
-}
-
-// Calls face(number from 1, vertices) for each face of an element.
-template <class F>
-void FaceFinder::forEachFace(const trovdi::DIElementSet& set, size_t element, F face) {
-    if (!set.elementFaces.empty()) {
-        const auto [count, first] = set.elementFaces[element];
-        for (int f = 0; f < count; ++f) {
-            const auto [size, begin] = set.faceRecords[size_t(set.faceSlots[size_t(first + f)])];
-            face(f + 1, std::span(set.vertexSlots).subspan(size_t(begin), size_t(size)));
-        }
-        return;
-    }
-    const int* nodes = &set.connectivity[element * size_t(set.stride)];
-    for (int f = 1; f <= trovdi::faceCount(set.shapeType); ++f) {
-        const std::span<const uint16_t> corners = trovdi::faceNodes(set.shapeType, f);
-        int vertices[4];
-        for (size_t c = 0; c < corners.size(); ++c)
-            vertices[c] = nodes[corners[c]];
-        face(f, std::span<const int>(vertices, corners.size()));
-    }
 }
 
 // One for each patch that the face may belong to.
@@ -96,8 +75,7 @@ std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIE
                     continue;
                 forEachFace(set, element, [&](int face, std::span<const int> vertices) {
                     if (std::ranges::all_of(vertices, wanted))
-                        addHits({0, 0, set.number, int(element + 1), face, false, false, false, false}, vertices,
-                                found);
+                        addHits({0, 0, set.number, int(element + 1), face}, vertices, found);
                 });
             }
             const std::lock_guard guard(mutex);
@@ -122,12 +100,14 @@ std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIE
                                             kept.back().element != hits[k].element)) {
                     kept.push_back(hits[k]);
                     kept.back().isInside = false;
+                    kept.back().isOfSheet = true;
                 }
             if (kept.size() == first) // no element has it that way round
                 kept.push_back(hits[i]);
         } else if (hits[i].isInside && !hits[i].mustBeOuter && hasBothSides_[size_t(hits[i].patch)]) {
             for (Hit side : {hits[i], last}) {
                 side.isInside = false;
+                side.isOfSheet = true;
                 kept.push_back(side);
             }
         } else if (!hits[i].isInside || !hits[i].mustBeOuter) {
@@ -176,6 +156,7 @@ std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElem
         ++faces.count;
         if (hit.isInside)
             faces.kind = trovdi::DIFaceSet::hasInnerFaces;
+        faces.hasSheets |= hit.isOfSheet;
     }
     if (remainingPatch_ >= 0)
         addRemaining(sets, std::move(named), faceSets[size_t(remainingPatch_)]);

@@ -80,11 +80,10 @@ class FaceFinder {
     struct Hit {
         uint64_t key;
         int patch, set, element, face;
-        bool mustBeOuter, isInside;
-        bool isNamedSide, hasOtherSide; // files name a wall without thickness once for each side
+        bool mustBeOuter = false, isInside = false;
+        bool isNamedSide = false, hasOtherSide = false; // files name a wall without thickness once for each side
+        bool isOfSheet = false;                         // of such a wall, both sides of which are kept
     };
-    template <class F>
-    static void forEachFace(const trovdi::DIElementSet&, size_t element, F face);
     void addHits(Hit, std::span<const int> vertices, std::vector<Hit>&) const;
     std::vector<Hit> findNamed(const std::vector<trovdi::DIElementSet>&) const;
     void addRemaining(const std::vector<trovdi::DIElementSet>&, std::vector<Hit> named, trovdi::DIFaceSet&) const;

@@ -1,6 +1,6 @@
 #include "yol/DataInterfaceCGNS/RimFaces.h"
 
-#include "yol/DataInterfaceBase/ElementFaces.h"
+#include "yol/DataInterfaceCGNS/forElementFaces.h"
 
 #include <algorithm>
 #include <array>
@@ -16,27 +16,13 @@ namespace yol {
 
 namespace {
 
-using Place = std::array<int, 3>; // element set, element, local face
+using Place = FacePlace;
 
 struct Claim {
     Place place;
     size_t patch;
     bool isNeeded = true;
 };
-
-template <class F>
-void forEachVertex(const std::vector<trovdi::DIElementSet>& sets, const Place& place, F visit) {
-    const trovdi::DIElementSet& set = sets[size_t(place[0]) - 1];
-    const size_t element = size_t(place[1]) - 1;
-    if (!set.elementFaces.empty()) {
-        const int slot = set.elementFaces[element].second + place[2] - 1;
-        const auto [size, first] = set.faceRecords[size_t(set.faceSlots[size_t(slot)])];
-        std::ranges::for_each(std::span(set.vertexSlots).subspan(size_t(first), size_t(size)), visit);
-        return;
-    }
-    for (const uint16_t corner : trovdi::faceNodes(set.shapeType, place[2]))
-        visit(set.connectivity[element * size_t(set.stride) + corner]);
-}
 
 std::vector<Claim> listClaims(const std::vector<trovdi::DIFaceSet>& faceSets) {
     std::vector<Claim> claims;

@@ -593,11 +593,13 @@ static bool isAlongFlow(const trovdi::DIDomainGeometry& mesh, const trovdi::DIFa
 }
 
 std::vector<size_t> TROVDIImpCgns::findSheets(const CgnsZone& zone, const trovdi::DIDomainGeometry& mesh) const {
+    const auto mayBeSheet = [&](const CgnsZone::Patch& patch, const trovdi::DIFaceSet& faces) {
+        return isNamed(patch) && !patch.isSection && patch.type.empty() && !trovdi::namesNoWall(patch.name) &&
+               (faces.hasSheets || faces.kind == trovdi::DIFaceSet::hasInnerFaces);
+    };
     std::vector<size_t> sheets;
     for (size_t p = 0; p < zone.patches.size(); ++p)
-        if (const CgnsZone::Patch& patch = zone.patches[p]; isNamed(patch) && !patch.isSection && patch.type.empty() &&
-                                                            !trovdi::namesNoWall(patch.name) &&
-                                                            mesh.faceSets[p].kind == trovdi::DIFaceSet::hasInnerFaces)
+        if (mayBeSheet(zone.patches[p], mesh.faceSets[p]))
             sheets.push_back(p);
     const CgnsVariables::Entry* entry = sheets.empty() ? nullptr : variables_.find("Velocity");
     if (!entry || entry->fields.size() != 3)
@@ -618,6 +620,36 @@ std::vector<size_t> TROVDIImpCgns::findSheets(const CgnsZone& zone, const trovdi
     return {};
 }
 
+void TROVDIImpCgns::partSheets(const std::string& domain, const CgnsZone& zone, trovdi::DIDomainGeometry& mesh) {
+    const std::vector<size_t> sheets = findSheets(zone, mesh);
+    std::vector<char> areWalls;
+    for (const CgnsZone::Patch& patch : zone.patches)
+        areWalls.push_back(patch.isWall());
+    if (!sheets.empty()) {
+        CgnsZone withWalls = zone;
+        for (const size_t patch : sheets) {
+            withWalls.patches[patch].type = "WALL";
+            areWalls[patch] = true;
+        }
+        mesh.faceSets = findPatchFaces(file_, withWalls, contents_.zones, mesh.elementSets);
+        mesh.faceCount = 0;
+        for (const trovdi::DIFaceSet& faces : mesh.faceSets)
+            mesh.faceCount += faces.count;
+    }
+    auto vertices = std::make_shared<const SheetVertices>(mesh, areWalls);
+    const std::lock_guard guard(mutex_);
+    for (const size_t patch : sheets)
+        sheets_.emplace(domain, patch);
+    sheetVertices_[domain] = std::move(vertices);
+}
+
+std::shared_ptr<const SheetVertices> TROVDIImpCgns::sheetVerticesOf(const std::string& domain) const {
+    static const auto none = std::make_shared<const SheetVertices>();
+    const std::lock_guard guard(mutex_);
+    const auto known = sheetVertices_.find(domain);
+    return known == sheetVertices_.end() ? none : known->second;
+}
+
 trovdi::DIDomainGeometry TROVDIImpCgns::getDomainGeometry(const std::string& domain, int timestep) {
     return withFailures([&] {
         if (!domains_.contains(domain))
@@ -625,18 +657,7 @@ trovdi::DIDomainGeometry TROVDIImpCgns::getDomainGeometry(const std::string& dom
         trovdi::DIDomainGeometry mesh;
         if (const CgnsZone* zone = zoneOf(domain)) {
             mesh = readCgnsMesh(file_, *zone, contents_.zones, elementSetsOf(*zone), readVertices(*zone, timestep));
-            if (const std::vector<size_t> sheets = findSheets(*zone, mesh); !sheets.empty()) {
-                CgnsZone withWalls = *zone;
-                for (const size_t patch : sheets)
-                    withWalls.patches[patch].type = "WALL";
-                mesh.faceSets = findPatchFaces(file_, withWalls, contents_.zones, mesh.elementSets);
-                mesh.faceCount = 0;
-                for (const trovdi::DIFaceSet& faces : mesh.faceSets)
-                    mesh.faceCount += faces.count;
-                const std::lock_guard guard(mutex_);
-                for (const size_t patch : sheets)
-                    sheets_.emplace(domain, patch);
-            }
+            partSheets(domain, *zone, mesh);
         } else {
             for (const CgnsZone& surface : contents_.surfaces)
                 std::ranges::copy(readVertices(surface, timestep), std::back_inserter(mesh.coordinates));
@@ -669,7 +690,11 @@ std::optional<std::vector<float>> TROVDIImpCgns::readVertexCoordinates(const std
     const CgnsZone* zone = zoneOf(domain);
     if (!zone || zone->gridOfStep.empty())
         return std::nullopt;
-    return withFailures([&] { return readVertices(*zone, -1); });
+    return withFailures([&] {
+        std::vector<float> xyz = readVertices(*zone, -1);
+        sheetVerticesOf(domain)->addCopies(xyz, 3);
+        return xyz;
+    });
 }
 
 // --- Surfaces
@@ -825,6 +850,8 @@ trovdi::DIFieldData TROVDIImpCgns::readVertexVariable(const std::string& name, c
         read.undefined = read.values.empty();
         if (read.undefined)
             read.values = {trovdi::undefined};
+        else
+            sheetVerticesOf(domain)->addCopies(read.values, size_t(read.components));
         return read;
     });
 }
@@ -988,6 +1015,9 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             for (size_t i = 0, own = vertices.size(); i < own && zone.isLayer(); ++i)
                 vertices.emplace_back(vertices[i].first + int(zone.vertices()),
                                       vertices[i].second + int(zones[*donor].vertices()));
+            if (!vertices.empty())
+                SheetVertices::part(vertices, *sheetVerticesOf(domainPaths_[z]),
+                                    *sheetVerticesOf(domainPaths_[*donor]));
             const bool isPeriodic = patch.periodicKind != 0, arePaired = !vertices.empty();
             if (arePaired)
                 ofZones[z].pairs.push_back(
@@ -1059,9 +1089,11 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
                 read.values[i * fields.size() + c] = component[i];
         }
         units_.toBase(entry->dimensions).apply(read.values);
+        const std::shared_ptr<const SheetVertices> sheetVertices = sheetVerticesOf(domain);
         for (const CgnsRind::Place& place : cells.places) {
-            read.vertices.push_back(place.vertex);
-            read.elements.push_back(zone->cellAt(place.cell));
+            const int element = zone->cellAt(place.cell);
+            read.vertices.push_back(sheetVertices->find(place.vertex, 1, element + 1));
+            read.elements.push_back(element);
         }
         return read;
     });

@@ -8,6 +8,7 @@
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
 #include "yol/DataInterfaceCGNS/CgnsSource.h"
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
+#include "yol/DataInterfaceCGNS/SheetVertices.h"
 
 #include <mutex>
 #include <optional>
@@ -112,6 +113,8 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     // Conditions between cells of which the file doesn't tell the type, and no flow goes through: walls without
     // thickness. By patch.
     std::vector<size_t> findSheets(const CgnsZone&, const trovdi::DIDomainGeometry&) const;
+    void partSheets(const std::string& domain, const CgnsZone&, trovdi::DIDomainGeometry&);
+    std::shared_ptr<const SheetVertices> sheetVerticesOf(const std::string& domain) const;
     FileUnits::Conversion lengths() const;
     // At the vertices, wherever the file has them; none when it has none.
     FieldValues readSurfaceValues(const CgnsVariables::Entry&, const CgnsZone&, int timestep) const;
@@ -146,8 +149,10 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_; // with each axis as a point in the case's units and a way
     std::vector<std::vector<std::string>> patchPaths_;      // by zone and patch
     std::map<std::string, trovdi::DITurboComponentInfo> rotations_;
-    mutable std::mutex mutex_;                        // domains are read side by side
-    std::set<std::pair<std::string, size_t>> sheets_; // by domain and patch, of the meshes read so far
+    mutable std::mutex mutex_; // domains are read side by side
+    // Of the meshes read so far: by domain and patch, and by domain.
+    std::set<std::pair<std::string, size_t>> sheets_;
+    std::map<std::string, std::shared_ptr<const SheetVertices>> sheetVertices_;
     mutable std::once_flag areFlowsKnown_;
     mutable std::vector<Flow> flows_;   // in the zones, once that is asked for
     mutable bool nothingFlows_ = false; // with that: then each zone may be another material

@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <array>
+#include <mutex>
 #include <set>
 #include <unordered_map>
 
@@ -313,16 +314,40 @@ std::vector<Place> findClosedNodes(const std::vector<trovdi::DIJoints::Side>& si
     return closed;
 }
 
+// Where walls without thickness part a block, it has nodes beyond its lines: the corners of its cells tell the same.
+void addShrunkEdges(const DomainGeometry& mesh, uint32_t number, float tolerance, std::vector<Pair>& pairs) {
+    const TripletYOLVector& places = mesh.getVertices();
+    std::mutex mutex;
+    for (const ShapeSet* cells : mesh.getElementSets())
+        parallelFor(cells->size(), 1 << 12, [&](size_t begin, size_t end) {
+            std::vector<Pair> found;
+            for (size_t i = begin; i < end; ++i) {
+                const std::span<const int> nodes = cells->getVertices(i);
+                for (size_t a = 0; a < nodes.size(); ++a)
+                    for (size_t b = 0; b < a; ++b)
+                        if ((places[size_t(nodes[a])] - places[size_t(nodes[b])]).length() <= tolerance)
+                            found.push_back({{number, uint32_t(nodes[b])}, {number, uint32_t(nodes[a])}});
+            }
+            const std::lock_guard guard(mutex);
+            pairs.insert(pairs.end(), found.begin(), found.end());
+        });
+}
+
 // A line of nodes on a side of a block that lie in one place: only all elements around an axis know the slope there.
 void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
                     const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
     for (const auto& [path, size] : joints.blocks) {
         const auto number = numbers.find(path);
         const std::array<size_t, 3> steps = {1, size_t(size[0]), size_t(size[0]) * size_t(size[1])};
-        if (number == numbers.end() || meshes[number->second]->getVertices().size() != steps[2] * size_t(size[2]))
+        const size_t count = steps[2] * size_t(size[2]);
+        if (number == numbers.end() || meshes[number->second]->getVertices().size() < count)
             continue;
         const TripletYOLVector& places = meshes[number->second]->getVertices();
         const float tolerance = PointNumbers::toleranceIn(meshes[number->second]->getExtents());
+        if (places.size() > count) {
+            addShrunkEdges(*meshes[number->second], number->second, tolerance, pairs);
+            continue;
+        }
         const auto addLine = [&](size_t first, size_t step, size_t count) {
             for (size_t i = 1; i < count; ++i)
                 if ((places[first + i * step] - places[first]).length() > tolerance)

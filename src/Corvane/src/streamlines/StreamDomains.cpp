@@ -177,12 +177,14 @@ void findRepeats(const GeometricZAQObject& object, std::vector<StreamDomainInfo>
 // Nothing changes across the sheet of a two-dimensional case. What flows there, such as the swirl around the axis,
 // would take the lines out of its sides at once.
 void flattenInSheet(StreamDomainInfo& domain) {
-    const TROVDIImp* const results = OpenCases::getDI(
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain.path), "");
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain.path);
+    const TROVDIImp* const results = OpenCases::getDI(master, "");
     const TripletYOLVector& vertices = domain.mesh->getVertices();
     if (!results || !results->isTwoDimensional() || vertices.size() < 2)
         return;
-    Triplet across = vertices[vertices.size() / 2] - vertices[0]; // from one copy of the plane to the other
+    const auto ofPlane = size_t(results->getDomainMeshInfo(master).vertices / 2);
+    Triplet across = vertices[ofPlane] - vertices[0]; // from one copy of the plane to the other
     domain.sheetThickness = across.length();
     across.normalize();
     TripletYOLVector inPlane(domain.velocity.size());

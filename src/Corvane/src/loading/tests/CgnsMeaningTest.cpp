@@ -924,6 +924,73 @@ TEST_F(CgnsWriters, GiveForcesOnBothSidesOfAScreen) {
     }
 }
 
+// It reaches from the floor to the middle of the flow, and both sides have their nodes in common in the file.
+TEST_F(CgnsWriters, GiveEachSideOfAScreenTheValuesOfItsOwnCells) {
+    const Nodes places = lattice(3, 3, 2), above = [&] {
+        Nodes moved = places;
+        for (double& z : std::get<Reals>(moved[2].data))
+            ++z;
+        return moved;
+    }();
+    const Node cells = solution("Values", {location("CellCenter"), array("Pressure", Reals{9, 1, 5, 5})});
+    const Node nodes =
+        solution("Places", {array("Height", Reals{0, 0, 0, 1, 1, 1, 2, 2, 2, 0, 0, 0, 1, 1, 1, 2, 2, 2})});
+    const auto joint = [](const std::string& other, const Ints& own, const Ints& others) {
+        return Node{"ZoneGridConnectivity",
+                    "ZoneGridConnectivity_t",
+                    {},
+                    {{"Joint",
+                      "GridConnectivity_t",
+                      other,
+                      {{"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"},
+                       {"PointList", "IndexArray_t", own},
+                       {"PointListDonor", "IndexArray_t", others}}}}};
+    };
+    const Ints low = {1, 2, 3, 4, 5, 6, 7, 8, 9}, high = {10, 11, 12, 13, 14, 15, 16, 17, 18};
+    const Node faces = section("Faces", quad4, {5, 5}, {connectivity({2, 5, 14, 11})});
+    const Node ofList = conditions({condition("Screen", "FaceCenter", {5, 5})});
+    const auto list = [&](const char* name, const Nodes& at, const Node& touching) {
+        return with(zone(name, {18, 4, 0}, at), {hexahedra(3, 3, 2), faces, ofList, cells, nodes, touching});
+    };
+    const Node block = with(zone("Block", {3, 3, 2, 2, 2, 1, 0, 0, 0}, places),
+                            {cells, nodes, conditions({condition("Screen", "Vertex", {2, 1, 1, 2, 2, 2})})});
+    for (const Nodes& zones : {Nodes{block}, Nodes{list("Low", places, joint("High", high, low)),
+                                                   list("High", above, joint("Low", low, high))}}) {
+        SCOPED_TRACE(zones[0].name);
+        open({with(base("Base", 3, {units(si)}), zones)});
+        run("PLANE:Across\n  Option = ZX Plane\n  Y = 0 [m]\nEND\n"
+            "POINT:Before\n  Point = 0.99, 0, 1\nEND\nPOINT:Behind\n  Point = 1.01, 0, 1\nEND\n");
+        EXPECT_NEAR(calculate("maxVal", "Screen", "Pressure"), 9, 1e-5);
+        EXPECT_NEAR(calculate("minVal", "Screen", "Pressure"), 1, 1e-5);
+        EXPECT_NEAR(calculate("maxVal", "Screen", "Height"), 1, 1e-5);
+        EXPECT_NEAR(evaluate("probe(Pressure)@Before"), 9, 1e-5);
+        EXPECT_NEAR(evaluate("probe(Pressure)@Behind"), 1, 1e-5);
+    }
+}
+
+// Four wedges around an axis, before a disc and behind it. Their nodes there lie in one place, but are no longer lines
+// of the block.
+TEST_F(CgnsWriters, GiveEachSideOfADiscAllCellsAroundItsAxis) {
+    Reals xyz[3];
+    for (const auto& [y, z] : {std::pair(1, 0), {0, 1}, {-1, 0}, {0, -1}, {1, 0}})
+        for (const int radius : {0, 1})
+            for (const int x : {0, 1, 2}) {
+                xyz[0].push_back(x);
+                xyz[1].push_back(radius * y);
+                xyz[2].push_back(radius * z);
+            }
+    open(
+        {base("Base", 3,
+              {units(si),
+               with(zone("Drum", {3, 2, 5, 2, 1, 4, 0, 0, 0},
+                         {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                    {solution("Values", {location("CellCenter"), array("Pressure", Reals{1, 10, 2, 20, 3, 30, 6, 60})}),
+                     conditions({condition("Disc", "Vertex", {2, 1, 1, 2, 2, 5})})})})});
+    run("POINT:Before\n  Point = 0.9999, 0.0001, 0.0001\nEND\nPOINT:Behind\n  Point = 1.0001, 0.0001, 0.0001\nEND\n");
+    EXPECT_NEAR(evaluate("probe(Pressure)@Before"), 3, 1e-2);
+    EXPECT_NEAR(evaluate("probe(Pressure)@Behind"), 30, 1e-1);
+}
+
 // Two sides of a tower with an edge in common, in a file of surfaces alone.
 TEST_F(CgnsWriters, GiveForcesOnSurfacesAndTheirParts) {
     const Node tower = with(zone("Tower", {8, 2, 0}, lattice(2, 2, 2)),
