@@ -1,7 +1,6 @@
 #include "Corvane/src/store/HangingNodes.h"
 
 #include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/JointSurface.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {
@@ -45,35 +44,26 @@ std::vector<OpenNode> findOpenNodes(const DomainGeometry& mesh, const std::vecto
 
 } // namespace
 
-HangingNodesOfJoints findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-                                      const std::vector<const DomainGeometry*>& meshes,
-                                      const std::vector<SharedVertices::Pair>& pairs) {
+std::vector<HangingNode> findHangingNodes(const trovdi::DIJoints& joints,
+                                          const std::map<std::string, uint32_t>& numbers,
+                                          const std::vector<const DomainGeometry*>& meshes,
+                                          const std::vector<SharedVertices::Pair>& pairs,
+                                          const JointPassages& passages) {
     std::map<std::pair<uint32_t, uint32_t>, std::vector<int>> faceSets; // by the domains on both sides
     for (const Side& side : joints.sides)
         if (const auto own = numbers.find(side.domain), other = numbers.find(side.otherDomain);
             own != numbers.end() && other != numbers.end())
             faceSets[{own->second, other->second}].push_back(side.faceSet);
-    HangingNodesOfJoints hanging;
+    std::vector<HangingNode> hanging;
     if (faceSets.empty())
         return hanging;
     std::vector<std::vector<bool>> isPaired(meshes.size());
     for (size_t m = 0; m < meshes.size(); ++m)
         isPaired[m].resize(meshes[m]->getVertices().size());
     for (const auto& [a, b] : pairs)
-        isPaired[a.mesh][a.vertex] = isPaired[b.mesh][b.vertex] = true;
+        if (!passages.areStretched(a.mesh, b.mesh))
+            isPaired[a.mesh][a.vertex] = isPaired[b.mesh][b.vertex] = true;
 
-    std::vector<Passage> passages; // of the meshes, once they are needed
-    const auto findPassage = [&](uint32_t domain, uint32_t neighbour) {
-        if (joints.areOfOneMaterial(meshes[domain]->getName(), meshes[neighbour]->getName()))
-            return Passage();
-        if (passages.empty()) {
-            std::vector<std::string> names;
-            for (const DomainGeometry* mesh : meshes)
-                names.push_back(mesh->getName());
-            passages = findPassages(names);
-        }
-        return passages[neighbour];
-    };
     for (const auto& [domains, own] : faceSets) {
         const auto [domain, neighbour] = domains;
         const auto beyond = faceSets.find({neighbour, domain});
@@ -83,27 +73,25 @@ HangingNodesOfJoints findHangingNodes(const trovdi::DIJoints& joints, const std:
         if (nodes.empty())
             continue;
         const JointSurface surface(*meshes[neighbour], beyond->second);
-        const Passage passage = findPassage(domain, neighbour);
         std::vector<HangingNode> found(nodes.size());
-        std::vector<char> isFound(nodes.size()), isInCopy(nodes.size());
+        std::vector<char> isFound(nodes.size());
         parallelFor(nodes.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 const auto& [node, area, outwards] = nodes[i];
-                const auto there = surface.findInCopies(meshes[domain]->getVertices()[size_t(node)],
-                                                        domain == neighbour ? outwards : Triplet(), passage);
+                const auto there = passages.findBeyond(meshes[domain]->getVertices()[size_t(node)], outwards, domain,
+                                                       neighbour, surface);
                 isFound[i] = there.has_value();
                 if (!there)
                     continue;
                 const JointSurface::Place& place = there->place;
-                isInCopy[i] = there->moved != 0;
-                found[i] = {{domain, uint32_t(node)}, neighbour, place.nodes, {}};
+                found[i] = {{domain, uint32_t(node)}, neighbour, place.nodes, {}, float(there->moved)};
                 for (size_t corner = 0; corner < 3; ++corner)
                     found[i].weights[corner] = float(place.weights[corner] * double(place.area) / double(area));
             }
         });
         for (size_t i = 0; i < found.size(); ++i)
             if (isFound[i])
-                (isInCopy[i] ? hanging.besideCopies : hanging.nodes).push_back(found[i]);
+                hanging.push_back(found[i]);
     }
     return hanging;
 }

@@ -82,7 +82,11 @@ struct Rise {
 
 // For each turn. `meanOf` gives what the elements around a node have in the copy that a turn leads to.
 template <class Mean>
-std::vector<std::optional<float>> findRises(const PeriodicNodes& nodes, Mean meanOf) {
+std::vector<std::optional<float>> findRises(const PeriodicNodes& nodes, const SharedNodes& shared, Mean meanOf) {
+    const auto countPlaces = [&](const SharedNodes::Place& node) {
+        const int64_t group = shared.findGroup(node);
+        return group < 0 ? 1 : shared[size_t(group)].size();
+    };
     const auto findAtSide = [&](const SharedNodes::Place& node, uint32_t turn) -> std::optional<ValuesAtSide> {
         const PeriodicNodes::Inside* const inside = nodes.findInside(node);
         if (!inside)
@@ -102,7 +106,8 @@ std::vector<std::optional<float>> findRises(const PeriodicNodes& nodes, Mean mea
     for (size_t i = 0; i < nodes.size(); ++i) {
         const std::optional<ValuesAtSide> own = findAtSide(nodes[i], Turns::none);
         for (const auto& [node, turn] : own ? nodes.getCopies(i) : std::span<const PeriodicNodes::Copy>()) {
-            if (!nodes.leadsOverSide(turn))
+            // A row that stands turned beside this one may have nodes in common with one end alone.
+            if (!nodes.leadsOverSide(turn) || countPlaces(node) != countPlaces(nodes[i]))
                 continue;
             const std::optional<ValuesAtSide> other = findAtSide(node, turn);
             if (!other)
@@ -386,8 +391,8 @@ std::vector<ScatterToNode::PeriodicMean> ScatterToNode::findPeriodicMeans() cons
         return whole;
     };
     // A velocity doesn't grow from copy to copy.
-    const auto rises =
-        isVector ? std::vector<std::optional<float>>(nodes->getTurns().size(), 0.f) : findRises(*nodes, wholeMeanOf);
+    const auto rises = isVector ? std::vector<std::optional<float>>(nodes->getTurns().size(), 0.f)
+                                : findRises(*nodes, *shared, wholeMeanOf);
     std::vector<PeriodicMean> means(nodes->size());
     parallelFor(nodes->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -524,6 +529,27 @@ void ScatterToNode::addBoundaries(Domain& domain) const {
     }
 }
 
+// Beyond a joint there may be other copies of the flow than the one whose means are here.
+bool ScatterToNode::isSameInCopies(const SharedNodes& shared) const {
+    struct Means {
+        size_t size() const { return all.size(); }
+        bool has(size_t node) const { return node < size() && all[node].weight > 0; }
+        const Triplet& operator[](size_t node) const { return all[node].mean; }
+        std::span<const WeightedMean> all;
+    };
+    if (std::ranges::all_of(shared.getHanging(), [](const HangingNode& node) { return node.moved == 0; }))
+        return true;
+    const std::shared_ptr<const PeriodicNodes> periodic = findPeriodicNodes();
+    std::vector<Means> ofMeshes(domains_.size() + finished_.size());
+    size_t number = 0;
+    for (const auto& [path, domain] : domains_) {
+        if (periodic->hasSides(number))
+            ofMeshes[number].all = {domain.means.data(), domain.means.size()};
+        ++number;
+    }
+    return periodic->areSame(*domains_.begin()->second.variable, ofMeshes);
+}
+
 // Values that are given at nodes decide, then the highest boundary level. What each domain sees from its own frame is
 // the same there as seen from outside.
 void ScatterToNode::combineSharedNodes() {
@@ -578,10 +604,13 @@ void ScatterToNode::combineSharedNodes() {
     const auto isBetweenFrames = [&](const HangingNode& node) {
         return frames[node.place.mesh] != frames[node.neighbour];
     };
+    const bool isSame = isSameInCopies(*shared);
     std::vector<WeightedMean> beyond(hanging.size()); // before these means change
     std::vector<char> areWaysKnown(hanging.size());
     for (size_t i = 0; i < hanging.size(); ++i) {
-        const auto& [own, neighbour, nodes, weights] = hanging[i];
+        const auto& [own, neighbour, nodes, weights, moved] = hanging[i];
+        if (moved != 0 && !isSame)
+            continue;
         areWaysKnown[i] = findShare(own) > 0 && std::ranges::all_of(nodes, [&](uint32_t node) {
                               return findShare({neighbour, node}) > 0;
                           });
@@ -592,6 +621,8 @@ void ScatterToNode::combineSharedNodes() {
                 weigh(mean, {neighbour, nodes[corner]});
             beyond[i] += mean * (weights[corner] / whole);
         }
+        if (moved != 0 && domains[0]->variable->isVector())
+            beyond[i].mean = shared->getPassages()->getMove(neighbour, moved).transformDirection(beyond[i].mean);
     }
     parallelFor(shared->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t group = begin; group < end; ++group) {

@@ -71,6 +71,7 @@ class ScatterToNode {
     void addRind(Domain& domain, const trovdi::DIRindSource& source, const std::set<std::string>& neighbours) const;
     static void turnIntoSymmetryPlanes(Domain& domain);
     void addBoundaries(Domain& domain) const;
+    bool isSameInCopies(const SharedNodes& shared) const;
     void combineSharedNodes();
     void turnWithinThinSectors();
     void compareSidesOfWalls() const;

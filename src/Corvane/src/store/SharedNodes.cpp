@@ -372,16 +372,20 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     addTouchingFaces(joints, numbers, meshes, walls, touching);
     addShrunkSides(joints, numbers, meshes, pairs);
 
-    auto [hanging, besideCopies] = findHangingNodes(joints, numbers, meshes, pairs);
+    const auto passages = std::make_shared<const JointPassages>(meshes, joints, results);
+    const auto isStretched = [&](const Pair& pair) {
+        return passages->areStretched(pair.first.mesh, pair.second.mesh);
+    };
+    std::vector<HangingNode> hanging = findHangingNodes(joints, numbers, meshes, pairs, *passages);
     const std::vector<Place> closed =
-        hanging.empty() && besideCopies.empty() ? std::vector<Place>() : findClosedNodes(joints.sides, numbers, walls);
+        hanging.empty() ? std::vector<Place>() : findClosedNodes(joints.sides, numbers, walls);
     const auto isClosed = [&](const Place& place) { return std::ranges::binary_search(closed, place); };
     const auto isBehindWall = [&](const HangingNode& node) {
         return isClosed(node.place) || std::ranges::all_of(node.nodes, [&](uint32_t other) {
                    return isClosed({node.neighbour, other});
                });
     };
-    auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
+    auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging, passages);
     Kinds kinds;
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
@@ -390,16 +394,14 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
         const auto isApart = [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) < kind; };
         const auto isPairApart = [&](const Pair& pair) {
             return isApart(pair.first.mesh, pair.second.mesh) ||
-                   (kind > Common::places && std::ranges::binary_search(touching.behindWalls, pair));
+                   (kind > Common::places &&
+                    (isStretched(pair) || std::ranges::binary_search(touching.behindWalls, pair)));
         };
         const auto isNodeApart = [&](const HangingNode& node) {
             return isApart(node.place.mesh, node.neighbour) || (kind > Common::places && isBehindWall(node));
         };
-        const bool hasCopies = kind == Common::heat && !besideCopies.empty();
-        if (hasCopies)
-            hanging.insert(hanging.end(), besideCopies.begin(), besideCopies.end());
-        if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0 || hasCopies)
-            shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
+        if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0)
+            shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging, passages);
         kinds[{kind, false}] = kinds[{kind, true}] = shared;
         if (isInOneFrame)
             continue;
@@ -411,7 +413,8 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
             std::erase_if(hangingInFrame,
                           [&](const HangingNode& node) { return frames[node.place.mesh] != frames[node.neighbour]; });
         if (apart > 0)
-            kinds[{kind, true}] = std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame);
+            kinds[{kind, true}] =
+                std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame, passages);
     }
     return kinds;
 }
