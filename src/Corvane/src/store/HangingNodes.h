@@ -3,6 +3,8 @@
 #include "Corvane/src/store/JointPassages.h"
 #include "yol/Geometry/SharedVertices.h"
 
+#include <functional>
+
 namespace yol {
 
 // A node on a joint where the faces of two domains don't match: what the neighbour has there lies between three of its
@@ -17,10 +19,12 @@ struct HangingNode {
     float moved = 0; // from these nodes to the copy of the neighbour that lies there: see JointPassages
 };
 
-// Without those nodes that are in pairs, but for what is stretched. `numbers`: of the domains among the meshes.
+// Those that aren't in `pairs`, but for the ones that the blocks on one side of a joint share, and for what is
+// stretched. `numbers`: of the domains among the meshes. `findBlocks` tells what these share, once it is needed.
 std::vector<HangingNode> findHangingNodes(const trovdi::DIJoints&, const std::map<std::string, uint32_t>& numbers,
                                           const std::vector<const DomainGeometry*>& meshes,
                                           const std::vector<SharedVertices::Pair>& pairs,
+                                          const std::function<const SharedVertices&()>& findBlocks,
                                           const JointPassages& passages);
 
 } // namespace yol

@@ -77,6 +77,16 @@ WeightedMean ScatterToNode::Joints::getMean(const Place& place, bool fromOutside
     return mean;
 }
 
+WeightedMean ScatterToNode::Joints::getWholeMean(const Place& place, bool fromOutside) const {
+    WeightedMean mean = getMean(place, fromOutside);
+    const SharedVertices& blocks = shared_.getBlocks();
+    const int64_t group = blocks.findGroup(place);
+    for (const Place& other : group < 0 ? std::span<const Place>() : blocks[size_t(group)])
+        if (other != place && getLevel(other) == getLevel(place))
+            mean += getMean(other, fromOutside);
+    return mean;
+}
+
 double ScatterToNode::Joints::findShare(const Place& place) const {
     return all_.jointWays_ && getLevel(place) < 0 ? all_.jointWays_->findShare(place) : 0;
 }
@@ -99,7 +109,8 @@ void ScatterToNode::Joints::findBeyond() {
         const double whole = beyond.areWaysKnown ? double(weights[0]) + weights[1] + weights[2] : 1;
         for (size_t i = 0; i < corners.size(); ++i) {
             const Place corner{neighbour, corners[i]};
-            WeightedMean mean = getMean(corner, isBetweenFrames(node));
+            WeightedMean mean = beyond.areWaysKnown ? getMean(corner, isBetweenFrames(node))
+                                                    : getWholeMean(corner, isBetweenFrames(node));
             if (beyond.areWaysKnown)
                 weigh(mean, corner);
             beyond.mean += mean * (weights[i] / whole);
@@ -124,7 +135,7 @@ void ScatterToNode::Joints::combineGroup(std::span<const Place> places) {
             WeightedMean own = getMean(place, !areFramesAlike);
             if (areKnown)
                 weigh(own, place);
-            mean += own * (isOfHeat ? conductivities_[place] : 1);
+            mean += own * (isOfHeat ? conductivities_.findRatio(places[0], place) : 1);
         }
     for (const Place& place : places)
         if (place.mesh < domains_.size() && hasValues_[place.mesh]) {

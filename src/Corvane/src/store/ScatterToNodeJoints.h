@@ -21,6 +21,8 @@ class ScatterToNode::Joints {
     void convert(const std::vector<FrameMotion>& motions, const Place& place, WeightedMean& value) const;
     signed char getLevel(const Place& place) const;
     WeightedMean getMean(const Place& place, bool fromOutside) const;
+    // With what other blocks on that side of a joint have there.
+    WeightedMean getWholeMean(const Place& place, bool fromOutside) const;
     double findShare(const Place& place) const; // 0 where the ways don't tell it
     void weigh(WeightedMean& mean, const Place& place) const;
 
