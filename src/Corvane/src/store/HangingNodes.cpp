@@ -113,11 +113,12 @@ findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uin
     };
     const auto sides = faceSets;
     const Nodes isPaired = findPaired([](const auto&, const auto&) { return true; });
-    std::erase_if(faceSets, [&](const auto& side) { // most joints match
+    const auto matches = [&](uint32_t domain, const std::vector<int>& own) { // as most joints do
+        return findOpenNodes(*meshes[domain], own, [&](int node) { return isPaired[domain][size_t(node)]; }).empty();
+    };
+    std::erase_if(faceSets, [&](const auto& side) {
         const auto [domain, neighbour] = side.first;
-        return !sides.contains({neighbour, domain}) || findOpenNodes(*meshes[domain], side.second, [&](int node) {
-                                                           return isPaired[domain][size_t(node)];
-                                                       }).empty();
+        return !sides.contains({neighbour, domain}) || matches(domain, side.second);
     });
     if (faceSets.empty())
         return {};
