@@ -34,16 +34,13 @@ static void convert(const FrameMotion& motion, const Triplet& place, float* xyz)
 
 static bool isSameInCopies(const Variable& variable, const std::vector<const DomainGeometry*>& meshes,
                            TROVDIImp& results, const std::shared_ptr<const SharedNodes>& shared) {
-    const std::string& name = variable.getName();
-    if (variable.isVector() || isAlongAxes(name))
-        return variable.isVector() && !isSpread(name);
     const auto periodic = PeriodicNodes::find(meshes, results, shared);
     std::vector<SetValues> atNodes(meshes.size());
-    for (size_t i = 0; i < meshes.size(); ++i)
+    for (size_t i = 0; i < meshes.size() && !variable.isVector(); ++i)
         if (periodic->hasSides(i))
-            if (const Variable* values = DataStorage::instance()->getVariable(name, meshes[i]->getName()))
+            if (const Variable* values = DataStorage::instance()->getVariable(variable.getName(), meshes[i]->getName()))
                 atNodes[i] = SetValues(*values, VarLocation::Vertex, "All");
-    return periodic->areSame(atNodes);
+    return periodic->areSame(variable, atNodes);
 }
 
 // The face sets with which each domain touches another one.
@@ -185,9 +182,8 @@ class ElementsBesideJoint::Mixture {
             if (isBetweenFrames_[beyond.faces[i]])
                 convert(motion, meshes_[otherMesh]->getElementCenters()[size_t(beyond.elements[i])], &there[3 * i]);
             if (beyond.moved[i] != 0)
-                change(&there[3 * i], [move = contacts_->getMove(otherMesh, beyond.moved[i])](const Triplet& vector) {
-                    return move.transformDirection(vector);
-                });
+                change(&there[3 * i], [move = contacts_->getPassages().getMove(otherMesh, beyond.moved[i])](
+                                          const Triplet& vector) { return move.transformDirection(vector); });
         }
         return there;
     }
@@ -217,9 +213,10 @@ class ElementsBesideJoint::Mixture {
     void addFoot(size_t face, size_t mesh, int element, double share, float moved = 0) {
         const Triplet centre = meshes_[mesh]->getElementCenters()[size_t(element)];
         if (!centre.isUndefined())
-            faces_[face].offset += faces_[face].findFoot(TripletD(
-                                       moved == 0 ? centre : contacts_->getMove(mesh, moved).transformVertex(centre))) *
-                                   share;
+            faces_[face].offset +=
+                faces_[face].findFoot(TripletD(
+                    moved == 0 ? centre : contacts_->getPassages().getMove(mesh, moved).transformVertex(centre))) *
+                share;
     }
 
     const ElementsBesideJoint& joint_;

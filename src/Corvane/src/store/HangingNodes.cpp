@@ -1,7 +1,6 @@
 #include "Corvane/src/store/HangingNodes.h"
 
 #include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/JointSurface.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {
@@ -16,8 +15,8 @@ struct OpenNode {
     Triplet outwards;
 };
 
-std::vector<OpenNode> findOpenNodes(const DomainGeometry& mesh, const std::vector<int>& faceSets,
-                                    const std::vector<bool>& isPaired) {
+template <class F>
+std::vector<OpenNode> findOpenNodes(const DomainGeometry& mesh, const std::vector<int>& faceSets, F isPaired) {
     struct Faces {
         float area = 0;
         int count = 0;
@@ -25,7 +24,7 @@ std::vector<OpenNode> findOpenNodes(const DomainGeometry& mesh, const std::vecto
     };
     std::map<int, Faces> facesAt;
     forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace& face, std::vector<int>& nodes) {
-        std::erase_if(nodes, [&](int node) { return isPaired[size_t(node)]; });
+        std::erase_if(nodes, isPaired);
         if (nodes.empty())
             return;
         const Triplet area = JointSurface::getArea(mesh, face);
@@ -43,69 +42,126 @@ std::vector<OpenNode> findOpenNodes(const DomainGeometry& mesh, const std::vecto
     return nodes;
 }
 
+struct Found {
+    HangingNode node;
+    double apart;       // how far the neighbour is from it
+    bool isOneMaterial; // on both sides
+};
+
+// What lies beyond a joint counts once for all blocks that meet at a node, and once however many blocks meet there.
+std::vector<HangingNode> shareNeighbours(std::vector<Found> found, const SharedVertices& blocks) {
+    using Place = SharedVertices::Place;
+    constexpr double close = 1e-3; // in parts of the area of a face
+    const auto findPlaces = [&](const Place& place) {
+        const int64_t group = blocks.findGroup(place);
+        return group < 0 ? std::span(&place, 1) : blocks[size_t(group)];
+    };
+    const auto orderOf = [&](const Found& each) { return std::tuple(findPlaces(each.node.place)[0], each.apart); };
+    std::ranges::stable_sort(found, {}, orderOf);
+    std::vector<HangingNode> hanging;
+    std::vector<uint32_t> neighbours; // so far
+    double nearest = 1;               // of one material
+    for (size_t i = 0; i < found.size(); ++i) {
+        HangingNode node = found[i].node;
+        const std::span<const Place> places = findPlaces(found[i].node.place);
+        if (i == 0 || findPlaces(found[i - 1].node.place)[0] != places[0]) {
+            neighbours.clear();
+            nearest = 1;
+        }
+        const auto isKnown = [&](uint32_t corner) {
+            const Place there{node.neighbour, corner};
+            return std::ranges::any_of(findPlaces(there), [&](const Place& place) {
+                return std::ranges::find(neighbours, place.mesh) != neighbours.end();
+            });
+        };
+        if (found[i].isOneMaterial) {
+            nearest = std::min(nearest, found[i].apart);
+            if (found[i].apart > nearest + close || std::ranges::any_of(node.nodes, isKnown))
+                continue;
+        }
+        neighbours.push_back(node.neighbour);
+        for (const Place& place : places) {
+            node.place = place;
+            hanging.push_back(node);
+        }
+    }
+    return hanging;
+}
+
 } // namespace
 
-HangingNodesOfJoints findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-                                      const std::vector<const DomainGeometry*>& meshes,
-                                      const std::vector<SharedVertices::Pair>& pairs) {
+std::vector<HangingNode>
+findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
+                 const std::vector<const DomainGeometry*>& meshes, const std::vector<SharedVertices::Pair>& pairs,
+                 const std::function<const SharedVertices&()>& findBlocks, const JointPassages& passages) {
     std::map<std::pair<uint32_t, uint32_t>, std::vector<int>> faceSets; // by the domains on both sides
     for (const Side& side : joints.sides)
         if (const auto own = numbers.find(side.domain), other = numbers.find(side.otherDomain);
             own != numbers.end() && other != numbers.end())
             faceSets[{own->second, other->second}].push_back(side.faceSet);
-    HangingNodesOfJoints hanging;
     if (faceSets.empty())
-        return hanging;
-    std::vector<std::vector<bool>> isPaired(meshes.size());
-    for (size_t m = 0; m < meshes.size(); ++m)
-        isPaired[m].resize(meshes[m]->getVertices().size());
-    for (const auto& [a, b] : pairs)
-        isPaired[a.mesh][a.vertex] = isPaired[b.mesh][b.vertex] = true;
-
-    std::vector<Passage> passages; // of the meshes, once they are needed
-    const auto findPassage = [&](uint32_t domain, uint32_t neighbour) {
-        if (joints.areOfOneMaterial(meshes[domain]->getName(), meshes[neighbour]->getName()))
-            return Passage();
-        if (passages.empty()) {
-            std::vector<std::string> names;
-            for (const DomainGeometry* mesh : meshes)
-                names.push_back(mesh->getName());
-            passages = findPassages(names);
-        }
-        return passages[neighbour];
+        return {};
+    using Nodes = std::vector<std::vector<bool>>; // of each mesh
+    const auto findPaired = [&](auto counts) {
+        Nodes paired(meshes.size());
+        for (size_t m = 0; m < meshes.size(); ++m)
+            paired[m].resize(meshes[m]->getVertices().size());
+        for (const auto& [a, b] : pairs)
+            if (!passages.areStretched(a.mesh, b.mesh) && counts(a, b))
+                paired[a.mesh][a.vertex] = paired[b.mesh][b.vertex] = true;
+        return paired;
     };
+    const auto sides = faceSets;
+    const Nodes isPaired = findPaired([](const auto&, const auto&) { return true; });
+    const auto matches = [&](uint32_t domain, const std::vector<int>& own) { // as most joints do
+        return findOpenNodes(*meshes[domain], own, [&](int node) { return isPaired[domain][size_t(node)]; }).empty();
+    };
+    std::erase_if(faceSets, [&](const auto& side) {
+        const auto [domain, neighbour] = side.first;
+        return !sides.contains({neighbour, domain}) || matches(domain, side.second);
+    });
+    if (faceSets.empty())
+        return {};
+
+    const SharedVertices& blocks = findBlocks();
+    const Nodes isApart = findPaired([&](const auto& a, const auto& b) {
+        const int64_t group = blocks.findGroup(a);
+        return group < 0 || group != blocks.findGroup(b);
+    });
+    std::vector<Found> all;
     for (const auto& [domains, own] : faceSets) {
         const auto [domain, neighbour] = domains;
-        const auto beyond = faceSets.find({neighbour, domain});
-        if (beyond == faceSets.end())
-            continue;
-        const auto nodes = findOpenNodes(*meshes[domain], own, isPaired[domain]);
-        if (nodes.empty())
-            continue;
-        const JointSurface surface(*meshes[neighbour], beyond->second);
-        const Passage passage = findPassage(domain, neighbour);
-        std::vector<HangingNode> found(nodes.size());
-        std::vector<char> isFound(nodes.size()), isInCopy(nodes.size());
+        const bool isOneMaterial = joints.areOfOneMaterial(meshes[domain]->getName(), meshes[neighbour]->getName());
+        const auto nodes = findOpenNodes(*meshes[domain], own, [&](int node) {
+            const int64_t group = blocks.findGroup({domain, uint32_t(node)});
+            const auto isBeyond = [&](const SharedVertices::Place& place) { return place.mesh == neighbour; };
+            return isApart[domain][size_t(node)] ||
+                   (group >= 0 && (!isOneMaterial || std::ranges::any_of(blocks[size_t(group)], isBeyond)));
+        });
+        const JointSurface surface(*meshes[neighbour], sides.at({neighbour, domain}));
+        std::vector<Found> found(nodes.size());
+        std::vector<char> isFound(nodes.size());
         parallelFor(nodes.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 const auto& [node, area, outwards] = nodes[i];
-                const auto there = surface.findInCopies(meshes[domain]->getVertices()[size_t(node)],
-                                                        domain == neighbour ? outwards : Triplet(), passage);
+                const auto there = passages.findBeyond(meshes[domain]->getVertices()[size_t(node)], outwards, domain,
+                                                       neighbour, surface);
                 isFound[i] = there.has_value();
                 if (!there)
                     continue;
                 const JointSurface::Place& place = there->place;
-                isInCopy[i] = there->moved != 0;
-                found[i] = {{domain, uint32_t(node)}, neighbour, place.nodes, {}};
+                found[i] = {{{domain, uint32_t(node)}, neighbour, place.nodes, {}, float(there->moved)},
+                            place.apart,
+                            isOneMaterial};
                 for (size_t corner = 0; corner < 3; ++corner)
-                    found[i].weights[corner] = float(place.weights[corner] * double(place.area) / double(area));
+                    found[i].node.weights[corner] = float(place.weights[corner] * double(place.area) / double(area));
             }
         });
         for (size_t i = 0; i < found.size(); ++i)
             if (isFound[i])
-                (isInCopy[i] ? hanging.besideCopies : hanging.nodes).push_back(found[i]);
+                all.push_back(found[i]);
     }
-    return hanging;
+    return shareNeighbours(std::move(all), blocks);
 }
 
 } // namespace yol

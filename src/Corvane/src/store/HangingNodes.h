@@ -1,11 +1,9 @@
 #pragma once
 
-#include "Corvane/src/store/DomainGeometry.h"
-#include "yol/DataInterfaceBase/DIJoints.h"
+#include "Corvane/src/store/JointPassages.h"
 #include "yol/Geometry/SharedVertices.h"
 
-#include <array>
-#include <map>
+#include <functional>
 
 namespace yol {
 
@@ -18,18 +16,15 @@ struct HangingNode {
     // These add up to the size of the neighbour's faces, as a part of those here: so elements that are as high count
     // alike, however many there are.
     std::array<float, 3> weights;
+    float moved = 0; // from these nodes to the copy of the neighbour that lies there: see JointPassages
 };
 
-struct HangingNodesOfJoints {
-    std::vector<HangingNode> nodes;
-    // The mesh of a sector may have turned: then copies of the neighbour lie there, from other passages. Of another
-    // material, with which a node has no more than the temperature in common, they are here.
-    std::vector<HangingNode> besideCopies;
-};
-
-// Without those nodes that are in pairs. `numbers`: of the domains among the meshes.
-HangingNodesOfJoints findHangingNodes(const trovdi::DIJoints&, const std::map<std::string, uint32_t>& numbers,
-                                      const std::vector<const DomainGeometry*>& meshes,
-                                      const std::vector<SharedVertices::Pair>& pairs);
+// Those that aren't in `pairs`, but for the ones that the blocks on one side of a joint share, and for what is
+// stretched. `numbers`: of the domains among the meshes. `findBlocks` tells what these share, once it is needed.
+std::vector<HangingNode> findHangingNodes(const trovdi::DIJoints&, const std::map<std::string, uint32_t>& numbers,
+                                          const std::vector<const DomainGeometry*>& meshes,
+                                          const std::vector<SharedVertices::Pair>& pairs,
+                                          const std::function<const SharedVertices&()>& findBlocks,
+                                          const JointPassages& passages);
 
 } // namespace yol

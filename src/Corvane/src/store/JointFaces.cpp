@@ -1,11 +1,9 @@
 #include "Corvane/src/store/JointFaces.h"
 
 #include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/JointSurface.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/SharedNodes.h"
-#include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -66,12 +64,10 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
     return faces;
 }
 
-using MeshPairs = std::set<std::pair<uint32_t, uint32_t>>;
-// How much more the second mesh covers, in parts of the first. None of those that lie side by side as they are.
-using Stretches = std::map<std::pair<uint32_t, uint32_t>, double>;
+using MeshPairs = JointPassages::MeshPairs;
 
 void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared, const FaceSets& walls,
-                   const Stretches& stretches, std::vector<std::vector<Contact>>& contacts) {
+                   std::vector<std::vector<Contact>>& contacts) {
     std::vector<std::vector<Face>> ofMeshes(meshes.size());
     parallelFor(meshes.size(), 1,
                 [&](size_t m, size_t) { ofMeshes[m] = findFaces(*meshes[m], uint32_t(m), shared, walls); });
@@ -93,7 +89,7 @@ void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const Share
             if (here.empty() || here.back().place() != all[i].place())
                 here.push_back(all[i]);
         }
-        if (here.size() == 2 && !isWall && !stretches.contains({here[0].mesh, here[1].mesh})) {
+        if (here.size() == 2 && !isWall) {
             add(here[0], here[1]);
             add(here[1], here[0]);
         }
@@ -119,36 +115,6 @@ MeshPairs findTouching(const SharedNodes& shared) {
     return touching;
 }
 
-// As the results tell of the joint from both sides.
-MeshPairs findJoined(const std::vector<const DomainGeometry*>& meshes, const trovdi::DIJoints& joints) {
-    std::map<std::string, uint32_t> numbers;
-    for (const DomainGeometry* mesh : meshes)
-        numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
-    MeshPairs joined;
-    for (const trovdi::DIJoints::Side& side : joints.sides)
-        if (const auto own = numbers.find(side.domain), other = numbers.find(side.otherDomain);
-            own != numbers.end() && other != numbers.end())
-            joined.emplace(own->second, other->second);
-    std::erase_if(joined, [&, all = joined](const auto& pair) { return !all.contains({pair.second, pair.first}); });
-    return joined;
-}
-
-// Unless rows turn against each other, a few passages of the one may lie beside the other as they are.
-Stretches findStretches(const MeshPairs& joined, const std::vector<Passage>& passages,
-                        const std::vector<size_t>& frames) {
-    constexpr double rounding = 1e-3;
-    Stretches stretches;
-    for (const auto& [mesh, otherMesh] : joined) {
-        const Passage &own = passages[mesh], &other = passages[otherMesh];
-        if (own.ways.empty() || other.ways.empty() || own.turns != other.turns)
-            continue;
-        const double ratio = other.period / own.period, times = std::max(ratio, 1 / ratio);
-        if (std::abs(times - (frames[mesh] == frames[otherMesh] ? std::round(times) : 1)) > rounding)
-            stretches[{mesh, otherMesh}] = ratio - 1;
-    }
-    return stretches;
-}
-
 // Elements and sides, ascending.
 std::vector<std::pair<uint32_t, int>> listFaces(const DomainGeometry& mesh, const std::vector<int>& faceSets) {
     std::vector<std::pair<uint32_t, int>> faces;
@@ -163,9 +129,7 @@ std::vector<std::pair<uint32_t, int>> listFaces(const DomainGeometry& mesh, cons
 // Of faces that don't match, each part next to a corner takes the element that lies beyond its middle.
 std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainGeometry*>& meshes,
                                                  const SharedNodes& shared, const FaceSets& walls,
-                                                 const trovdi::DIJoints& joints, const JointFaces& equalOnes,
-                                                 const std::vector<Passage>& passages, const MeshPairs& joined,
-                                                 const Stretches& stretches) {
+                                                 const trovdi::DIJoints& joints, const JointFaces& equalOnes) {
     std::map<std::pair<std::string, std::string>, std::vector<int>> setsBetween; // without walls
     for (const trovdi::DIJoints::Side& side : joints.sides)
         if (!contains(walls, side.domain, side.faceSet))
@@ -177,8 +141,9 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
             faces->second = listFaces(*meshes[mesh], {sets->second.begin(), sets->second.end()});
         return std::ranges::binary_search(faces->second, std::pair(element, side));
     };
+    const JointPassages& passages = equalOnes.getPassages();
     MeshPairs pairs = findTouching(shared);
-    for (const auto& [own, other] : joined) // copies may touch where these don't
+    for (const auto& [own, other] : passages.getJoined()) // copies may touch where these don't
         if (joints.areOfOneMaterial(meshes[own]->getName(), meshes[other]->getName()))
             pairs.emplace(own, other);
     std::vector<std::vector<Contact>> found(meshes.size());
@@ -189,11 +154,6 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
         if (here == setsBetween.end() || there == setsBetween.end())
             continue;
         std::optional<JointSurface> surface; // most joints match
-        const Extents& box = meshes[std::min(own, other)]->getExtents();
-        const Triplet start = (box.min + box.max) * 0.5f; // of what is stretched, seen from both sides
-        const Passage none, &passage = own == other ? none : passages[other];
-        const auto stretched = stretches.find({own, other});
-        const double stretch = stretched == stretches.end() ? 0 : stretched->second;
         const NumberedElements elements(mesh), others(neighbour);
         forFaces(mesh, here->second, [&](const ElementFace& face, const auto& nodes) {
             const uint32_t element = elements.numberOf(face.element);
@@ -208,8 +168,7 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
                 middle += mesh.getVertices()[size_t(node)] * (1 / float(nodes.size()));
             for (const int node : nodes) {
                 const Triplet place = (middle + mesh.getVertices()[size_t(node)]) * 0.5f;
-                const auto beyond = surface->findInCopies(
-                    place, outwards, passage, stretch == 0 ? 0 : stretch * passage.findLength(start, place));
+                const auto beyond = passages.findBeyond(place, outwards, own, other, *surface);
                 if (!beyond)
                     continue;
                 const ElementFace& otherFace = beyond->place.face;
@@ -245,17 +204,11 @@ std::shared_ptr<const JointFaces> JointFaces::find(const std::vector<const Domai
         walls[domain].insert(faceSet);
     auto made = std::make_shared<JointFaces>();
     made->ofMeshes_.resize(meshes.size());
-    std::vector<std::string> names;
-    for (const DomainGeometry* mesh : meshes)
-        names.push_back(mesh->getName());
-    made->passages_ = findPassages(names);
-    const MeshPairs joined = findJoined(meshes, joints);
-    const Stretches stretches = findStretches(joined, made->passages_, StationaryFrame::findFrames(meshes, results));
-    addEqualFaces(meshes, *shared, walls, stretches, made->ofMeshes_);
+    made->passages_ = shared->getPassages();
+    addEqualFaces(meshes, *shared, walls, made->ofMeshes_);
     for (std::vector<Contact>& contacts : made->ofMeshes_)
         std::ranges::sort(contacts, {}, faceOf);
-    const std::vector<std::vector<Contact>> others =
-        findOtherFaces(meshes, *shared, walls, joints, *made, made->passages_, joined, stretches);
+    const std::vector<std::vector<Contact>> others = findOtherFaces(meshes, *shared, walls, joints, *made);
     for (size_t m = 0; m < meshes.size(); ++m) {
         std::vector<Contact>& contacts = made->ofMeshes_[m];
         contacts.insert(contacts.end(), others[m].begin(), others[m].end());

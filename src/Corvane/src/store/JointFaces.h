@@ -1,18 +1,15 @@
 #pragma once
 
-#include "Corvane/src/store/DomainGeometry.h"
-#include "yol/GeomDataAccess/Passages.h"
+#include "Corvane/src/store/JointPassages.h"
 
+#include <memory>
 #include <span>
 
 namespace yol {
 
 class SharedNodes;
 
-// Where a face of one element lies upon those of others, in the joint of two domains or of one with itself. Rows of a
-// machine may stand turned against each other: where the one ends, the next copy of its flow lies beyond the other.
-// Where one covers another angle than the other, its flow is stretched to that, as solvers do: so each side sees all of
-// the other one, and as much flows out of the one as into the other.
+// Where a face of one element lies upon those of others, in the joint of two domains or of one with itself.
 class JointFaces {
   public:
     struct Contact {
@@ -28,11 +25,11 @@ class JointFaces {
     static std::shared_ptr<const JointFaces> find(const std::vector<const DomainGeometry*>& meshes,
                                                   const std::shared_ptr<const SharedNodes>& shared,
                                                   const TROVDIImp& results);
-    GeomTransformer getMove(size_t otherMesh, float moved) const { return passages_[otherMesh].moveBy(moved); }
+    const JointPassages& getPassages() const { return *passages_; }
     std::span<const Contact> getContacts(size_t mesh, uint32_t element, int side) const; // none of other faces
 
   private:
-    std::vector<Passage> passages_;              // of the meshes
+    std::shared_ptr<const JointPassages> passages_;
     std::vector<std::vector<Contact>> ofMeshes_; // in the order of their elements and sides
 };
 

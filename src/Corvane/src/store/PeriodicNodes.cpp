@@ -268,6 +268,9 @@ class Search {
         const auto areSame = [&](const Link& a, const Link& b) { return orderOf(a) == orderOf(b); };
         std::ranges::sort(links_, {}, orderOf);
         links_.erase(std::unique(links_.begin(), links_.end(), areSame), links_.end());
+        for (const HangingNode& node : shared.getHanging())
+            besideJoints_.emplace_back(node.place, node.neighbour);
+        std::ranges::sort(besideJoints_);
     }
 
     std::vector<Found> findAll() {
@@ -317,8 +320,13 @@ class Search {
                 found.push_back(each);
     }
 
-    // Components may have other pitches, or none: one that is there already is no copy.
+    // Components may have other pitches, or none: one that is there already is no copy. Nor is what has its part at a
+    // hanging node.
     bool goesAlong(uint32_t mesh, uint32_t with, std::span<const Place> start) const {
+        if (std::ranges::any_of(start, [&](const Place& place) {
+                return std::ranges::binary_search(besideJoints_, std::pair(place, mesh));
+            }))
+            return false;
         const std::set<uint32_t>&own = turnsOfMeshes_[mesh], &other = turnsOfMeshes_[with];
         return own.empty() ? std::ranges::find(start, mesh, &Place::mesh) == start.end()
                            : std::ranges::any_of(own, [&](uint32_t turn) { return other.contains(turn); });
@@ -329,6 +337,7 @@ class Search {
     std::vector<std::set<uint32_t>> turnsOfMeshes_;
     std::vector<Link> links_; // by their nodes
     std::vector<Found> reached_;
+    std::vector<std::pair<Place, uint32_t>> besideJoints_; // hanging nodes, each with the mesh on which it lies
 };
 
 using NodeUses = std::vector<std::pair<int, size_t>>; // nodes, each with a number for what it is used
@@ -469,30 +478,6 @@ void PeriodicNodes::findNextInside(const std::vector<const DomainGeometry*>& mes
             }
         }
     });
-}
-
-bool PeriodicNodes::areSame(const std::vector<SetValues>& atNodes) const {
-    constexpr double small = 0.1; // in parts of the whole range: coarse meshes don't tell the ends more exactly
-    constexpr double rounding = 1e-5;
-    double steps = 0, sizes = 0, count = 0;
-    for (size_t i = 0; i < size(); ++i)
-        for (const auto& [node, turn] : getCopies(i)) {
-            const SetValues &own = atNodes[nodes_[i].mesh], &other = atNodes[node.mesh];
-            if (!leadsOverSide(turn) || !own.has(nodes_[i].vertex) || !other.has(node.vertex))
-                continue;
-            const double value = own[nodes_[i].vertex][0];
-            steps += std::abs(value - other[node.vertex][0]);
-            sizes += std::abs(value);
-            ++count;
-        }
-    float least = FLT_MAX, most = -FLT_MAX;
-    for (const SetValues& values : atNodes)
-        for (size_t node = 0; node < values.size(); ++node)
-            if (values.has(node)) {
-                least = std::min(least, values[node][0]);
-                most = std::max(most, values[node][0]);
-            }
-    return count == 0 || steps <= small * count * (double(most) - least) + rounding * sizes;
 }
 
 void PeriodicNodes::measureInside(const DomainGeometry& mesh, uint32_t number, const SharedNodes& shared) {

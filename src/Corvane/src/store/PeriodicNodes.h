@@ -3,6 +3,9 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/Turn.h"
+#include "yol/Geometry/TurnedVectors.h"
+
+#include <cfloat>
 
 namespace yol {
 
@@ -74,9 +77,34 @@ class PeriodicNodes {
     const Turns& getTurns() const { return turns_; }
     // Others lead around corners, or on around an axis.
     bool leadsOverSide(uint32_t turn) const { return turn < overSides_; }
-    // Whether a scalar is the same in all copies: an angle isn't, nor is what rises from one to the next. Takes its
-    // values in the meshes that have sides.
-    bool areSame(const std::vector<SetValues>& atNodes) const;
+    // Whether a variable is the same in all copies, once vectors are turned: an angle isn't, nor is what rises from one
+    // to the next. Takes a scalar's values in the meshes that have sides: these tell their size, and has(node).
+    template <class Values>
+    bool areSame(const Variable& variable, const std::vector<Values>& atNodes) const {
+        if (variable.isVector() || isAlongAxes(variable.getName()))
+            return variable.isVector() && !isSpread(variable.getName());
+        constexpr double small = 0.1; // in parts of the whole range: coarse meshes don't tell the ends more exactly
+        constexpr double rounding = 1e-5;
+        double steps = 0, sizes = 0, count = 0;
+        for (size_t i = 0; i < size(); ++i)
+            for (const auto& [node, turn] : getCopies(i)) {
+                const Values &own = atNodes[nodes_[i].mesh], &other = atNodes[node.mesh];
+                if (!leadsOverSide(turn) || !own.has(nodes_[i].vertex) || !other.has(node.vertex))
+                    continue;
+                const double value = own[nodes_[i].vertex][0];
+                steps += std::abs(value - other[node.vertex][0]);
+                sizes += std::abs(value);
+                ++count;
+            }
+        float least = FLT_MAX, most = -FLT_MAX;
+        for (const Values& values : atNodes)
+            for (size_t node = 0; node < values.size(); ++node)
+                if (values.has(node)) {
+                    least = std::min(least, values[node][0]);
+                    most = std::max(most, values[node][0]);
+                }
+        return count == 0 || steps <= small * count * (double(most) - least) + rounding * sizes;
+    }
     bool hasSides(size_t mesh) const { return !sides_.empty() && !sides_[mesh].empty(); }
     bool isSide(size_t mesh, std::vector<int> faceNodes) const; // a face with a copy of the flow behind it
 

@@ -6,6 +6,7 @@
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/PeriodicNodes.h"
+#include "Corvane/src/store/ScatterToNodeJoints.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/store/ThinSector.h"
@@ -24,7 +25,6 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
-#include <climits>
 #include <numbers>
 
 namespace yol {
@@ -82,7 +82,11 @@ struct Rise {
 
 // For each turn. `meanOf` gives what the elements around a node have in the copy that a turn leads to.
 template <class Mean>
-std::vector<std::optional<float>> findRises(const PeriodicNodes& nodes, Mean meanOf) {
+std::vector<std::optional<float>> findRises(const PeriodicNodes& nodes, const SharedNodes& shared, Mean meanOf) {
+    const auto countPlaces = [&](const SharedNodes::Place& node) {
+        const int64_t group = shared.findGroup(node);
+        return group < 0 ? 1 : shared[size_t(group)].size();
+    };
     const auto findAtSide = [&](const SharedNodes::Place& node, uint32_t turn) -> std::optional<ValuesAtSide> {
         const PeriodicNodes::Inside* const inside = nodes.findInside(node);
         if (!inside)
@@ -102,7 +106,8 @@ std::vector<std::optional<float>> findRises(const PeriodicNodes& nodes, Mean mea
     for (size_t i = 0; i < nodes.size(); ++i) {
         const std::optional<ValuesAtSide> own = findAtSide(nodes[i], Turns::none);
         for (const auto& [node, turn] : own ? nodes.getCopies(i) : std::span<const PeriodicNodes::Copy>()) {
-            if (!nodes.leadsOverSide(turn))
+            // A row that stands turned beside this one may have nodes in common with one end alone.
+            if (!nodes.leadsOverSide(turn) || countPlaces(node) != countPlaces(nodes[i]))
                 continue;
             const std::optional<ValuesAtSide> other = findAtSide(node, turn);
             if (!other)
@@ -268,7 +273,7 @@ void ScatterToNode::scatter() {
     for (auto& [path, domain] : domains_)
         if (!ignoresFaceValues)
             addBoundaries(domain);
-    combineSharedNodes();
+    Joints(*this).combine();
     turnWithinThinSectors();
     compareSidesOfWalls();
     forDomains([&](Domain& domain) {
@@ -386,8 +391,8 @@ std::vector<ScatterToNode::PeriodicMean> ScatterToNode::findPeriodicMeans() cons
         return whole;
     };
     // A velocity doesn't grow from copy to copy.
-    const auto rises =
-        isVector ? std::vector<std::optional<float>>(nodes->getTurns().size(), 0.f) : findRises(*nodes, wholeMeanOf);
+    const auto rises = isVector ? std::vector<std::optional<float>>(nodes->getTurns().size(), 0.f)
+                                : findRises(*nodes, *shared, wholeMeanOf);
     std::vector<PeriodicMean> means(nodes->size());
     parallelFor(nodes->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -521,120 +526,6 @@ void ScatterToNode::addBoundaries(Domain& domain) const {
                 domain.means[node] += WeightedMean(values[i], distance > 0 ? 1 / distance : 1);
             }
         });
-    }
-}
-
-// Values that are given at nodes decide, then the highest boundary level. What each domain sees from its own frame is
-// the same there as seen from outside.
-void ScatterToNode::combineSharedNodes() {
-    constexpr signed char given = SCHAR_MAX;
-    std::vector<Domain*> domains;
-    std::vector<char> hasValues; // others have none at their rims either
-    for (auto& [path, domain] : domains_) {
-        domains.push_back(&domain);
-        hasValues.push_back(!domain.variable->getElementSetNames().empty() ||
-                            !domain.variable->getFaceSetNames().empty());
-    }
-    const std::vector<const DomainGeometry*> meshes = getMeshes();
-    const Conductivities& conductivities = *conductivities_;
-    const std::shared_ptr<const SharedNodes>& shared = conductivities.getNodes();
-    std::vector<size_t> frames(meshes.size());
-    std::vector<FrameMotion> outwards, back;
-    if (!velocityAtRest_.empty()) {
-        frames = StationaryFrame::findFrames(meshes, results_);
-        for (const DomainGeometry* mesh : meshes) {
-            outwards.emplace_back(results_, mesh->getName(), true);
-            back.emplace_back(results_, mesh->getName(), false);
-        }
-    }
-    const auto convert = [&](const std::vector<FrameMotion>& motions, const SharedNodes::Place& place,
-                             WeightedMean& value) {
-        if (value.weight != 0)
-            value.mean = motions[place.mesh].convert(value.mean, meshes[place.mesh]->getVertices()[place.vertex]);
-    };
-    const auto levelOf = [&](const SharedNodes::Place& place) {
-        if (place.mesh < domains.size())
-            return domains[place.mesh]->levels[place.vertex];
-        return finished_[place.mesh - domains.size()].values.has(place.vertex) ? given : static_cast<signed char>(-1);
-    };
-    const auto meanOf = [&](const SharedNodes::Place& place, bool fromOutside) {
-        WeightedMean mean;
-        if (place.mesh < domains.size())
-            mean = domains[place.mesh]->means[place.vertex];
-        else if (const SetValues& values = finished_[place.mesh - domains.size()].values; values.has(place.vertex))
-            mean = WeightedMean(values[place.vertex], 1);
-        if (fromOutside)
-            convert(outwards, place, mean);
-        return mean;
-    };
-    const auto findShare = [&](const SharedNodes::Place& place) { // 0 where the ways don't tell it
-        return jointWays_ && levelOf(place) < 0 ? jointWays_->findShare(place) : 0;
-    };
-    const auto weigh = [&](WeightedMean& mean, const SharedNodes::Place& place) {
-        if (mean.weight > 0)
-            mean.weight = float(findShare(place));
-    };
-    const std::vector<HangingNode>& hanging = shared->getHanging();
-    const auto isBetweenFrames = [&](const HangingNode& node) {
-        return frames[node.place.mesh] != frames[node.neighbour];
-    };
-    std::vector<WeightedMean> beyond(hanging.size()); // before these means change
-    std::vector<char> areWaysKnown(hanging.size());
-    for (size_t i = 0; i < hanging.size(); ++i) {
-        const auto& [own, neighbour, nodes, weights] = hanging[i];
-        areWaysKnown[i] = findShare(own) > 0 && std::ranges::all_of(nodes, [&](uint32_t node) {
-                              return findShare({neighbour, node}) > 0;
-                          });
-        const double whole = areWaysKnown[i] ? double(weights[0]) + weights[1] + weights[2] : 1;
-        for (size_t corner = 0; corner < 3; ++corner) {
-            WeightedMean mean = meanOf({neighbour, nodes[corner]}, isBetweenFrames(hanging[i]));
-            if (areWaysKnown[i])
-                weigh(mean, {neighbour, nodes[corner]});
-            beyond[i] += mean * (weights[corner] / whole);
-        }
-    }
-    parallelFor(shared->size(), 1 << 12, [&](size_t begin, size_t end) {
-        for (size_t group = begin; group < end; ++group) {
-            signed char best = -1;
-            bool areFramesAlike = true;
-            for (const SharedNodes::Place& place : (*shared)[group]) {
-                best = std::max(best, levelOf(place));
-                areFramesAlike &= frames[place.mesh] == frames[(*shared)[group][0].mesh];
-            }
-            const bool isOfHeat = conductivities.areKnown((*shared)[group]);
-            const bool areKnown = std::ranges::all_of(
-                (*shared)[group], [&](const SharedNodes::Place& place) { return findShare(place) > 0; });
-            WeightedMean mean;
-            for (const SharedNodes::Place& place : (*shared)[group])
-                if (levelOf(place) == best) {
-                    WeightedMean own = meanOf(place, !areFramesAlike);
-                    if (areKnown)
-                        weigh(own, place);
-                    mean += own * (isOfHeat ? conductivities[place] : 1);
-                }
-            for (const SharedNodes::Place& place : (*shared)[group])
-                if (place.mesh < domains.size() && hasValues[place.mesh]) {
-                    WeightedMean& own = domains[place.mesh]->means[place.vertex];
-                    own = mean;
-                    if (!areFramesAlike)
-                        convert(back, place, own);
-                }
-        }
-    });
-    for (size_t i = 0; i < hanging.size(); ++i) {
-        const auto& [domain, node] = hanging[i].place;
-        if (domain >= domains.size() || !hasValues[domain] || domains[domain]->levels[node] >= 0)
-            continue;
-        WeightedMean& mean = domains[domain]->means[node];
-        if (hanging[i].neighbour >= domains.size() && beyond[i].weight > 0) // whose values are given
-            mean = {};
-        if (isBetweenFrames(hanging[i]))
-            convert(outwards, hanging[i].place, mean);
-        if (areWaysKnown[i])
-            weigh(mean, hanging[i].place);
-        mean += beyond[i] * conductivities.findRatio(hanging[i].place, {hanging[i].neighbour, hanging[i].nodes[0]});
-        if (isBetweenFrames(hanging[i]))
-            convert(back, hanging[i].place, mean);
     }
 }
 

@@ -53,6 +53,8 @@ class ScatterToNode {
         float ownWeight = 0;
     };
 
+    class Joints;
+
     template <class F>
     void forDomains(F work);
     std::vector<const DomainGeometry*> getMeshes() const;
@@ -71,7 +73,6 @@ class ScatterToNode {
     void addRind(Domain& domain, const trovdi::DIRindSource& source, const std::set<std::string>& neighbours) const;
     static void turnIntoSymmetryPlanes(Domain& domain);
     void addBoundaries(Domain& domain) const;
-    void combineSharedNodes();
     void turnWithinThinSectors();
     void compareSidesOfWalls() const;
     static void writeValues(Domain& domain);

@@ -380,6 +380,22 @@ bool isTemperature(const std::string& variable, const TROVDIImp& results) {
     return dimensions.isDimensionless() ? variable.find("emperature") != std::string::npos : dimensions == kelvin;
 }
 
+// Pairs between the blocks of a row: the results tell them node by node, as they can't where rows turn.
+template <class F>
+std::vector<Pair> findWithinRows(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
+                                 const std::vector<Pair>& pairs, F isApart) {
+    std::set<std::pair<uint32_t, uint32_t>> listed;
+    for (const trovdi::DIJoints::Pairs& joint : joints.pairs)
+        if (const auto own = numbers.find(joint.domain), other = numbers.find(joint.otherDomain);
+            !joint.isPeriodic && own != numbers.end() && other != numbers.end())
+            listed.insert({{own->second, other->second}, {other->second, own->second}});
+    std::vector<Pair> found;
+    for (const Pair& pair : pairs)
+        if (listed.contains({pair.first.mesh, pair.second.mesh}) && !isApart(pair))
+            found.push_back(pair);
+    return found;
+}
+
 using Kinds = std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>>; // the second: in one frame
 
 Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
@@ -397,34 +413,46 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     addTouchingFaces(joints, numbers, meshes, walls, touching);
     addShrunkSides(joints, numbers, meshes, pairs);
 
-    auto [hanging, besideCopies] = findHangingNodes(joints, numbers, meshes, pairs);
+    const auto passages = std::make_shared<const JointPassages>(meshes, joints, results);
+    const auto isStretched = [&](const Pair& pair) {
+        return passages->areStretched(pair.first.mesh, pair.second.mesh);
+    };
+    std::ranges::sort(touching.behindWalls);
+    const auto isApartWithinRow = [&](const Pair& pair) {
+        return materials.findCommon(pair.first.mesh, pair.second.mesh) < Common::slopes || isStretched(pair) ||
+               std::ranges::binary_search(touching.behindWalls, pair);
+    };
+    std::shared_ptr<const SharedVertices> blocks;
+    const auto findBlocks = [&]() -> const SharedVertices& {
+        blocks = std::make_shared<const SharedVertices>(findWithinRows(joints, numbers, pairs, isApartWithinRow),
+                                                        meshes.size());
+        return *blocks;
+    };
+    std::vector<HangingNode> hanging = findHangingNodes(joints, numbers, meshes, pairs, findBlocks, *passages);
     const std::vector<Place> closed =
-        hanging.empty() && besideCopies.empty() ? std::vector<Place>() : findClosedNodes(joints.sides, numbers, walls);
+        hanging.empty() ? std::vector<Place>() : findClosedNodes(joints.sides, numbers, walls);
     const auto isClosed = [&](const Place& place) { return std::ranges::binary_search(closed, place); };
     const auto isBehindWall = [&](const HangingNode& node) {
         return isClosed(node.place) || std::ranges::all_of(node.nodes, [&](uint32_t other) {
                    return isClosed({node.neighbour, other});
                });
     };
-    auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
+    auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging, passages, blocks);
     Kinds kinds;
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
-    std::ranges::sort(touching.behindWalls);
     for (const Common kind : {Common::places, Common::heat, Common::values, Common::slopes}) {
         const auto isApart = [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) < kind; };
         const auto isPairApart = [&](const Pair& pair) {
             return isApart(pair.first.mesh, pair.second.mesh) ||
-                   (kind > Common::places && std::ranges::binary_search(touching.behindWalls, pair));
+                   (kind > Common::places &&
+                    (isStretched(pair) || std::ranges::binary_search(touching.behindWalls, pair)));
         };
         const auto isNodeApart = [&](const HangingNode& node) {
             return isApart(node.place.mesh, node.neighbour) || (kind > Common::places && isBehindWall(node));
         };
-        const bool hasCopies = kind == Common::heat && !besideCopies.empty();
-        if (hasCopies)
-            hanging.insert(hanging.end(), besideCopies.begin(), besideCopies.end());
-        if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0 || hasCopies)
-            shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
+        if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0)
+            shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging, passages, blocks);
         kinds[{kind, false}] = kinds[{kind, true}] = shared;
         if (isInOneFrame)
             continue;
@@ -436,7 +464,8 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
             std::erase_if(hangingInFrame,
                           [&](const HangingNode& node) { return frames[node.place.mesh] != frames[node.neighbour]; });
         if (apart > 0)
-            kinds[{kind, true}] = std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame);
+            kinds[{kind, true}] =
+                std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame, passages, blocks);
     }
     return kinds;
 }

@@ -12,8 +12,10 @@ class TROVDIImp;
 // The nodes that domains of a case have in common where they touch: values there come from the elements on all sides.
 class SharedNodes : public SharedVertices {
   public:
-    SharedNodes(const std::vector<Pair>& pairs, size_t meshCount, std::vector<HangingNode> hanging = {})
-        : SharedVertices(pairs, meshCount), hanging_(std::move(hanging)) {}
+    SharedNodes(const std::vector<Pair>& pairs, size_t meshCount, std::vector<HangingNode> hanging,
+                std::shared_ptr<const JointPassages> passages, std::shared_ptr<const SharedVertices> blocks)
+        : SharedVertices(pairs, meshCount), hanging_(std::move(hanging)), passages_(std::move(passages)),
+          blocks_(std::move(blocks)) {}
 
     // What the domains have in common there. Blocks of one fluid have all of it. Behind a wall only the places are the
     // same: nothing tells how the values change between the cells on both sides. Two solids have one temperature, but
@@ -37,8 +39,11 @@ class SharedNodes : public SharedVertices {
     };
     void unite(const std::vector<Values>& ofMeshes) const;
 
-    // None of them is shared.
+    // What lies beyond the joint shares none of them, unless no more than the places are shared.
     const std::vector<HangingNode>& getHanging() const { return hanging_; }
+    const std::shared_ptr<const JointPassages>& getPassages() const { return passages_; }
+    // What the blocks on one side of a joint share; only where there are hanging nodes.
+    const SharedVertices& getBlocks() const { return *blocks_; }
 
     // Calls visit(places, isHanging) for those that have something in common here and less in `alike`, which is of the
     // same meshes. A hanging node comes first, those beyond the joint follow.
@@ -51,7 +56,7 @@ class SharedNodes : public SharedVertices {
                 visit(places, false);
         }
         auto next = alike.hanging_.begin(); // in the same order
-        for (const auto& [place, neighbour, nodes, weights] : hanging_)
+        for (const auto& [place, neighbour, nodes, weights, moved] : hanging_)
             if (next != alike.hanging_.end() && next->place == place && next->neighbour == neighbour)
                 ++next;
             else
@@ -62,6 +67,8 @@ class SharedNodes : public SharedVertices {
 
   private:
     std::vector<HangingNode> hanging_;
+    std::shared_ptr<const JointPassages> passages_;
+    std::shared_ptr<const SharedVertices> blocks_;
 };
 
 } // namespace yol

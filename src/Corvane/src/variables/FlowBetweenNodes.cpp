@@ -140,15 +140,15 @@ class FlowAroundNodes {
             return group < 0 ? std::span(&own, 1) : (*shared)[size_t(group)];
         };
         std::vector<std::vector<char>> isAsked(meshes.size());
-        const auto ask = [&](size_t mesh, size_t vertex, double, uint32_t) {
+        const auto ask = [&](size_t mesh, size_t vertex, double, uint32_t, float) {
             isAsked[mesh].resize(meshes[mesh]->getVertices().size());
             isAsked[mesh][vertex] = true;
         };
         const auto visit = [&](const SharedNodes::Place& point, auto visitor) {
             for (const SharedNodes::Place& place : getPlaces(point)) {
-                visitor(place.mesh, place.vertex, 1, Turns::none);
+                visitor(place.mesh, place.vertex, 1, Turns::none, 0);
                 for (const auto& [node, turn] : periodic->findCopies(place))
-                    visitor(node.mesh, node.vertex, 1, turn);
+                    visitor(node.mesh, node.vertex, 1, turn, 0);
             }
             hanging.visitBeyond(point, visitor);
         };
@@ -167,18 +167,21 @@ class FlowAroundNodes {
             std::vector<Part> parts;
             for (size_t i = begin; i < end; ++i) {
                 around.clear();
-                visit(points[i], [&](uint32_t mesh, uint32_t vertex, double share, uint32_t turn) {
+                visit(points[i], [&](uint32_t mesh, uint32_t vertex, double share, uint32_t turn, float moved) {
                     if (values[mesh])
                         for (const uint32_t element : values[mesh]->getAround(int(vertex)))
-                            around.push_back({mesh, element, int(vertex), share, turn});
+                            around.push_back({mesh, element, int(vertex), share, turn, moved});
                 });
                 std::ranges::sort(around); // a mesh may touch itself: its elements are added up in their order
                 parts.clear();
-                for (const auto& [mesh, element, vertex, share, turn] : around) {
+                for (const auto& [mesh, element, vertex, share, turn, moved] : around) {
                     Part& part = parts.emplace_back(values[mesh]->getPart(element, vertex, mesh, shapes.get()));
                     part.weight *= share;
                     if (turn != Turns::none)
                         part.velocity = periodic->getTurns()[turn].direction(part.velocity);
+                    if (moved != 0)
+                        part.velocity = TripletD(
+                            shared->getPassages()->getMove(mesh, moved).transformDirection(Triplet(part.velocity)));
                     const auto& [own, node] = points[i];
                     if (frames[mesh] == frames[own])
                         continue;
@@ -235,6 +238,7 @@ class FlowAroundNodes {
         int vertex;   // that it touches
         double share; // of what it adds there
         uint32_t turn;
+        float moved; // to the copy beyond a joint
         auto operator<=>(const Neighbour&) const = default;
     };
 
@@ -247,12 +251,13 @@ class FlowAroundNodes {
             std::ranges::sort(nodes_, {}, &HangingNode::place);
         }
 
-        // Calls visitor(mesh, vertex, share) for what others have at that point.
+        // Calls visitor(mesh, vertex, share, turn, moved) for what others have at that point.
         template <class F>
         void visitBeyond(const SharedNodes::Place& point, F visitor) const {
             for (const HangingNode* node : std::ranges::equal_range(nodes_, point, {}, &HangingNode::place))
                 for (size_t corner = 0; corner < node->nodes.size(); ++corner)
-                    visitor(node->neighbour, node->nodes[corner], double(node->weights[corner]), Turns::none);
+                    visitor(node->neighbour, node->nodes[corner], double(node->weights[corner]), Turns::none,
+                            node->moved);
         }
 
       private:

@@ -268,6 +268,49 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
     EXPECT_NEAR(evaluate("sum(Area)@Whole"), 40, 1e-4) << "of the whole box";
 }
 
+// Two blocks side by side carry a third one, whose cells are longer.
+TEST_F(CgnsWriters, GiveBlocksThatMeetAtAJointOneValueThere) {
+    const auto range = [](const char* called, const Ints& ends) { return Node{called, "IndexRange_t", ends}; };
+    const auto box = [&](const char* name, int firstX, double length, int cells, const Nodes& joints) {
+        Nodes grid = lattice(cells + 1, 3, 2);
+        for (double& x : std::get<Reals>(grid[0].data))
+            x = firstX + length / cells * x;
+        const bool isAbove = length == 4;
+        for (double& z : std::get<Reals>(grid[2].data))
+            z -= isAbove ? 0 : 1;
+        return with(zone(name, {cells + 1, 3, 2, cells, 2, 1, 0, 0, 0}, grid),
+                    {solution("Values", {location("CellCenter"),
+                                         array("Pressure", Reals(size_t(2 * cells), isAbove ? 300 : 100))}),
+                     {"Joints", "ZoneGridConnectivity_t", {}, joints}});
+    };
+    const auto abut = [&](const char* other, const Ints& ends) {
+        return Node{other,
+                    "GridConnectivity_t",
+                    other,
+                    {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"}, range("PointRange", ends)}};
+    };
+    const auto join = [&](const char* other, int side, int otherSide) {
+        return Node{other,
+                    "GridConnectivity1to1_t",
+                    other,
+                    {range("PointRange", {side, 1, 1, side, 3, 2}),
+                     range("PointRangeDonor", {otherSide, 1, 1, otherSide, 3, 2}),
+                     {"Transform", "\"int[IndexDimension]\"", Ints{1, 2, 3}}}};
+    };
+    open({base("Base", 3,
+               {box("Left", 0, 2, 2, {join("Right", 3, 1), abut("Top", {1, 1, 2, 3, 3, 2})}),
+                box("Right", 2, 2, 2, {join("Left", 1, 3), abut("Top", {1, 1, 2, 3, 3, 2})}),
+                box("Top", 0, 4, 3, {abut("Left", {1, 1, 1, 2, 3, 1}), abut("Right", {2, 1, 1, 4, 3, 1})})})});
+    for (const std::string& domain : TROVDI::instance()->getImp("", "")->getDomainNames()) {
+        const std::vector<float> pressure = scalar("Pressure", domain);
+        const TripletYOLVector& nodes = store.getGeometry(domain)->getVertices();
+        for (size_t i = 0; i < nodes.size(); ++i)
+            if (nodes[i].z() == 0) {
+                EXPECT_NEAR(pressure[i], 200, 10) << domain << " at " << nodes[i].x();
+            }
+    }
+}
+
 // A hole of 2 x 2 cubes ends in the bottom of a plenum, whose cells are twice as high. Around its mouth all is at rest.
 TEST_F(CgnsWriters, GiveTheMouthOfAHoleWhatFlowsThroughIt) {
     enum class Joint { Listed, BySide, WithWall, Unequal, MixingPlane };

@@ -36,6 +36,11 @@ Node makeSide(const Ints& own, const Ints& other, const std::string& zone, doubl
              {"GridConnectivityProperty", "GridConnectivityProperty_t", {}, {periodic}}}};
 }
 
+// The same in all rows of one pitch.
+double findWake(double angle, const Row& row) {
+    return std::cos(angle * 360 / row.width);
+}
+
 // The flow passes it from `begin` to the place 1 further on, outwards or along z. It grows as fast and as warm as it
 // has come far, behind a warm blade. Without a name of the other row the file doesn't tell of the joint; with it, the
 // first one turns.
@@ -67,7 +72,7 @@ Node makeRow(const std::string& name, const Row& row, double begin, bool isRadia
             for (int i = 0; i < cells; ++i) {
                 const double angle = (row.start + row.width * (j + 0.5) / around) * std::numbers::pi / 180;
                 const double along = begin + ((isRadial ? i : k) + 0.5) / cells;
-                const double wake = row.isPeriodic ? std::cos(2 * std::numbers::pi * (j + 0.5) / around) : 0;
+                const double wake = row.isPeriodic ? findWake(angle, row) : 0;
                 temperatures.push_back(100 * along + 20 * wake);
                 angles.push_back(angle);
                 velocities[0].push_back(isRadial ? along * std::cos(angle) : 0);
@@ -139,6 +144,13 @@ class TurnedRows : public CgnsWriters {
         ring_ = std::numbers::pi * (isRadial ? 2 * 2 * 0.5 : 1.5 * 1.5 - 1);
     }
     double measure(const std::string& surface) { return evaluate("area()@" + surface) / ring_ * 360; } // in degrees
+    template <class F>
+    void visitNodesInJoint(const std::string& domain, bool isRadial, F visit) {
+        const TripletYOLVector& nodes = store.getGeometry(domain)->getVertices();
+        for (size_t i = 0; i < nodes.size(); ++i)
+            if (std::abs((isRadial ? std::hypot(nodes[i].x(), nodes[i].y()) : nodes[i].z()) - 2) < 1e-5)
+                visit(i, nodes[i]);
+    }
 
   private:
     double ring_ = 0;
@@ -196,6 +208,32 @@ TEST_F(TurnedRows, HaveOneFlowOnBothSidesOfTheirJoint) {
         }
 }
 
+// So planes and lines have no steps there where one row's mesh ends beside the other.
+TEST_F(TurnedRows, HaveOneFlowAtAllNodesInTheirJoint) {
+    for (const Machine& machine : std::span(machines).first(4))
+        for (const bool isRadial : {false, true}) {
+            SCOPED_TRACE(std::string(machine.name) + (isRadial ? ", radial" : ", axial"));
+            openMachine(machine, isRadial, true);
+            const std::vector<std::string> domains = TROVDI::instance()->getImp("", "")->getDomainNames();
+            for (const auto& [domain, row] : {std::pair(domains[0], machine.first), {domains[1], machine.second}}) {
+                const std::vector<float> temperatures = scalar("Temperature", domain);
+                const auto& velocities =
+                    *dynamic_cast<const VectorVariable*>(store.getVariable("Velocity in Stn Frame", domain));
+                double warmer = 0, faster = 0;
+                visitNodesInJoint(domain, isRadial, [&](size_t i, const Triplet& place) {
+                    const double angle = std::atan2(place.y(), place.x());
+                    const Triplet velocity = isRadial ? Triplet(place.x(), place.y(), 0) : Triplet(0, 0, 2);
+                    warmer = std::max(warmer, std::abs(temperatures[i] - 200 - 20 * findWake(angle, row)));
+                    faster = std::max(faster, double((velocities.getTripletValues()[i] - velocity).length()));
+                });
+                if (machine.first.width == machine.second.width) {
+                    EXPECT_LT(warmer, 5) << domain;
+                }
+                EXPECT_LT(faster, 0.02) << domain;
+            }
+        }
+}
+
 // Turned by more than it is wide, metal has none of the flow's mesh beside it.
 TEST_F(TurnedRows, HaveOneTemperatureBetweenMetalAndFlow) {
     for (const auto& [pitch, start] : {std::pair(30., 0.), {30, 10}, {30, 100}, {45, 100}})
@@ -206,14 +244,11 @@ TEST_F(TurnedRows, HaveOneTemperatureBetweenMetalAndFlow) {
                 EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 200, 0.6) << side;
             for (const std::string& domain : TROVDI::instance()->getImp("", "")->getDomainNames()) {
                 const std::vector<float> values = scalar("Temperature", domain);
-                const TripletYOLVector& nodes = store.getGeometry(domain)->getVertices();
                 double sum = 0, count = 0;
-                for (size_t i = 0; i < values.size(); ++i)
-                    if (const double along = isRadial ? std::hypot(nodes[i].x(), nodes[i].y()) : nodes[i].z();
-                        std::abs(along - 2) < 1e-5) {
-                        sum += values[i];
-                        ++count;
-                    }
+                visitNodesInJoint(domain, isRadial, [&](size_t i, const Triplet&) {
+                    sum += values[i];
+                    ++count;
+                });
                 EXPECT_NEAR(sum / count, 200, 5) << domain; // the warm sides count twice
             }
         }
