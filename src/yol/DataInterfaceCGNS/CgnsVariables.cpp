@@ -77,19 +77,11 @@ constexpr Dimensions otherDimensions[] = {
     {"ViscosityKinematic", {0, 2, -1, 0}},
 };
 
-// In small letters and without separators.
-std::string plain(const std::string& name) {
-    std::string letters;
-    for (const unsigned char c : name)
-        if (std::isalnum(c))
-            letters += char(std::tolower(c));
-    return letters;
-}
-
 const Known* findKnown(const std::string& name) {
-    const std::string wanted = plain(name);
-    const auto known = std::ranges::find_if(
-        knownVariables, [&](const Known& k) { return plain(k.standard) == wanted || plain(k.name) == wanted; });
+    const std::string wanted = NameParseUtilities::toPlainLetters(name);
+    const auto isWanted = [&](const char* each) { return NameParseUtilities::toPlainLetters(each) == wanted; };
+    const auto known =
+        std::ranges::find_if(knownVariables, [&](const Known& k) { return isWanted(k.standard) || isWanted(k.name); });
     return known == std::end(knownVariables) ? nullptr : known;
 }
 
@@ -105,14 +97,14 @@ std::string findWhole(const std::string& plainName) {
 const float* findDimensions(const std::string& name, const Known* known) {
     if (known)
         return known->dimensions;
-    std::string wanted = plain(name);
+    std::string wanted = NameParseUtilities::toPlainLetters(name);
     if (const std::string_view frame = "rotating"; wanted.starts_with(frame))
         wanted.erase(0, frame.size());
     wanted = findWhole(wanted);
     if (const Known* whole = findKnown(wanted))
         return whole->dimensions;
     const auto other = std::ranges::find_if(otherDimensions, [&](const Dimensions& each) {
-        const std::string whole = plain(each.standard);
+        const std::string whole = NameParseUtilities::toPlainLetters(each.standard);
         return wanted.starts_with(whole) && wanted.size() <= whole.size() + 2 &&
                wanted.find_first_not_of("xyz", whole.size()) == std::string::npos;
     });

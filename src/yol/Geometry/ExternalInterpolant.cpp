@@ -8,6 +8,7 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/ScratchList.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <tbb/enumerable_thread_specific.h>
 #include <tbb/parallel_sort.h>
@@ -49,16 +50,24 @@ struct Corner {
     float weight;
 };
 
-// Where one thread keeps the corners that it finds: they stay where they are.
+// Where one thread keeps the corners that it finds: they stay where they are until the store begins anew.
 class CornerStore {
   public:
     explicit CornerStore(size_t atOnce) : atOnce_(atOnce) {}
 
+    void clear() {
+        for (ScratchList<Corner>& list : lists_)
+            list.clear();
+        current_ = 0;
+    }
+
     // Nodes without a weight are left out.
     std::span<const Corner> keep(const Shape& element, const std::vector<float>& weights) {
-        if (lists_.empty() || lists_.back().capacity() - lists_.back().size() < weights.size())
+        while (current_ < lists_.size() && lists_[current_].capacity() - lists_[current_].size() < weights.size())
+            ++current_;
+        if (current_ == lists_.size())
             lists_.emplace_back().reserve(std::max(atOnce_, weights.size()));
-        ScratchList<Corner>& list = lists_.back();
+        ScratchList<Corner>& list = lists_[current_];
         const size_t first = list.size();
         for (size_t k = 0; k < weights.size(); ++k)
             if (weights[k] != 0)
@@ -69,6 +78,7 @@ class CornerStore {
   private:
     size_t atOnce_;
     std::vector<ScratchList<Corner>> lists_;
+    size_t current_ = 0;
 };
 
 // Looks for the element in which each point lies, in one domain after the other.
@@ -80,10 +90,10 @@ class PointSearch {
         int domain; // negative: in none
     };
 
-    PointSearch(const TripletYOLVector& points, const std::vector<const Geometry*>& domains,
-                ExternalInterpolant::Outside outside, float tolerance, ExternalInterpolant::Fluids fluids)
-        : points_(points), domains_(domains), outside_(outside), tolerance_(tolerance), fluids_(fluids),
-          order_(orderInSpace(points)), found_(points.size()), stores_(std::min(8 * points.size(), cornersAtOnce)) {
+    PointSearch(size_t pointsAtOnce, const std::vector<const Geometry*>& domains, ExternalInterpolant::Outside outside,
+                float tolerance, ExternalInterpolant::Fluids fluids)
+        : domains_(domains), outside_(outside), tolerance_(tolerance), fluids_(fluids),
+          stores_(std::min(8 * pointsAtOnce, cornersAtOnce)) {
         if (fluids.drawing && fluids.count < domains.size()) { // before many threads ask
             fluids.drawing->getFaceTree();
             fluids.drawing->getExtents();
@@ -104,19 +114,17 @@ class PointSearch {
             walls_.emplace(fluidMeshes_);
     }
 
-    // False when all lie in none. The user may stop a long search between its parts.
-    bool run() {
-        constexpr size_t pointsAtOnce = 512 * grain;
-        ProgressTracker progress(UserMsg("Interpolation"), false);
-        progress.add("Points", 1, static_cast<int>(points_.size() / pointsAtOnce) + 1);
-        progress.start("Points");
-        for (size_t first = 0; first < points_.size(); first += pointsAtOnce, progress.increment())
-            parallelFor(std::min(pointsAtOnce, points_.size() - first), grain,
-                        [&](size_t begin, size_t end) { findRange(first + begin, first + end); });
-        return isAnyFound_;
+    // What it found of each point is there until the next search. The user may stop a long one.
+    const ScratchList<Found>& run(const TripletYOLVector& points) {
+        for (CornerStore& store : stores_)
+            store.clear();
+        order_ = orderInSpace(points);
+        found_.resize(points.size());
+        stoppableFor(points.size(), grain, [&](size_t begin, size_t end) { findRange(points, begin, end); });
+        return found_;
     }
 
-    const Found& operator[](size_t point) const { return found_[point]; }
+    bool hasFoundAny() const { return isAnyFound_; }
 
   private:
     struct Nearest {
@@ -153,10 +161,10 @@ class PointSearch {
         WallsWithin::Face wall{};
     };
 
-    void findRange(size_t begin, size_t end) {
+    void findRange(const TripletYOLVector& points, size_t begin, size_t end) {
         Range range{stores_.local(), std::vector(end - begin, Found{nullptr, 0, -1})};
         for (size_t i = begin; i < end; ++i) {
-            range.points.push_back(points_[order_[i]]);
+            range.points.push_back(points[order_[i]]);
             range.places.push_back(i - begin);
         }
         range.isNearWalls = walls_ && walls_->areNear(range.points);
@@ -426,7 +434,6 @@ class PointSearch {
     static constexpr size_t cornersAtOnce = 1 << 20;
     static constexpr float steepest = 0.77f; // cosine between a way to a side and its normal
 
-    const TripletYOLVector& points_;
     const std::vector<const Geometry*>& domains_;
     const ExternalInterpolant::Outside outside_;
     const float tolerance_;
@@ -435,7 +442,7 @@ class PointSearch {
     std::vector<bool> isUsable_;
     std::vector<const Geometry*> fluidMeshes_, solidMeshes_; // usable ones
     std::optional<WallsWithin> walls_;                       // of the fluids
-    const ScratchList<uint32_t> order_;
+    ScratchList<uint32_t> order_;
     ScratchList<Found> found_;
     tbb::enumerable_thread_specific<CornerStore> stores_;
     std::atomic<bool> isAnyFound_{false};
@@ -446,36 +453,48 @@ class PointSearch {
 std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLVector& points,
                                                                const std::vector<const Geometry*>& domains,
                                                                Outside outside, float tolerance, Fluids fluids) {
-    PointSearch found(points, domains, outside, tolerance, fluids);
-    if (!found.run())
-        return nullptr;
-
+    constexpr size_t pointsAtOnce = 1 << 21; // the memory for what is found of them serves all
+    constexpr size_t usualCorners = 8;
+    PointSearch search(std::min(points.size(), pointsAtOnce), domains, outside, tolerance, fluids);
     std::unique_ptr<ExternalInterpolant> result(new ExternalInterpolant);
     for (const Geometry* domain : domains)
         result->domains_.push_back(domain ? domain->getName() : std::string());
-    const size_t parts = (points.size() + coarseGrain - 1) / coarseGrain;
-    std::vector<size_t> firsts(parts + 1); // corner of each part
-    parallelFor(points.size(), coarseGrain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            firsts[begin / coarseGrain + 1] += found[i].count;
-    });
-    std::partial_sum(firsts.begin(), firsts.end(), firsts.begin());
     result->offsets_.resize(points.size() + 1);
     result->entryDomains_.resize(points.size());
-    result->nodes_.resize(firsts.back());
-    result->weights_.resize(firsts.back());
-    parallelFor(points.size(), coarseGrain, [&](size_t begin, size_t end) {
-        size_t next = firsts[begin / coarseGrain];
-        for (size_t i = begin; i < end; ++i) {
-            for (const Corner& corner : std::span(found[i].corners, found[i].count)) {
-                result->nodes_[next] = corner.node;
-                result->weights_[next++] = corner.weight;
+    result->nodes_.reserve(usualCorners * points.size());
+    result->weights_.reserve(usualCorners * points.size());
+    const auto append = [&](size_t first, const ScratchList<PointSearch::Found>& found) {
+        std::vector<size_t> ends((found.size() + coarseGrain - 1) / coarseGrain + 1); // of the corners of each block
+        ends[0] = result->nodes_.size();
+        parallelFor(found.size(), coarseGrain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                ends[begin / coarseGrain + 1] += found[i].count;
+        });
+        std::partial_sum(ends.begin(), ends.end(), ends.begin());
+        result->nodes_.resize(ends.back());
+        result->weights_.resize(ends.back());
+        parallelFor(found.size(), coarseGrain, [&](size_t begin, size_t end) {
+            size_t next = ends[begin / coarseGrain];
+            for (size_t i = begin; i < end; ++i) {
+                for (const Corner& corner : std::span(found[i].corners, found[i].count)) {
+                    result->nodes_[next] = corner.node;
+                    result->weights_[next++] = corner.weight;
+                }
+                result->offsets_[first + i + 1] = next;
+                result->entryDomains_[first + i] = found[i].domain;
             }
-            result->offsets_[i + 1] = next;
-            result->entryDomains_[i] = found[i].domain;
-        }
-    });
-    return result;
+        });
+    };
+
+    ProgressTracker progress(UserMsg("Interpolation"), false);
+    progress.add("Points", 1, static_cast<int>(points.size() / pointsAtOnce) + 1);
+    progress.start("Points");
+    for (size_t first = 0; first < points.size(); first += pointsAtOnce, progress.increment()) {
+        TripletYOLVector some;
+        some.share(points, first, std::min(pointsAtOnce, points.size() - first));
+        append(first, search.run(some));
+    }
+    return search.hasFoundAny() ? std::move(result) : nullptr;
 }
 
 } // namespace yol

@@ -317,6 +317,60 @@ void HybridInterpolant::addChange(HybridInterpolantData data, const std::string&
     changes_.push_back({size() - 1, getNumberOf(domain), std::move(data)});
 }
 
+void HybridInterpolant::fillIn(const std::vector<size_t>& missing, const HybridInterpolant& others) {
+    std::vector<int> numbers;
+    for (const std::string& domain : others.domains_)
+        numbers.push_back(getNumberOf(domain));
+    HybridInterpolant whole;
+    whole.offsets_.resize(offsets_.size());
+    whole.entryDomains_.resize(size());
+    whole.nodes_.resize(nodes_.size() + others.nodes_.size());
+    whole.weights_.resize(whole.nodes_.size());
+    parallelFor(size(), grain, [&](size_t begin, size_t end) {
+        auto next = static_cast<size_t>(std::ranges::lower_bound(missing, begin) - missing.begin());
+        for (size_t i = begin; i < end; ++i) {
+            const bool isMissing = next < missing.size() && missing[next] == i;
+            const HybridInterpolant& from = isMissing ? others : *this;
+            const size_t point = isMissing ? next : i, to = offsets_[i] + others.offsets_[next];
+            const size_t first = from.offsets_[point], count = from.offsets_[point + 1] - first;
+            std::copy_n(from.nodes_.data() + first, count, whole.nodes_.data() + to);
+            std::copy_n(from.weights_.data() + first, count, whole.weights_.data() + to);
+            whole.offsets_[i + 1] = to + count;
+            const int domain = from.entryDomains_[point];
+            whole.entryDomains_[i] = isMissing && domain >= 0 ? numbers[static_cast<size_t>(domain)] : domain;
+            next += isMissing;
+        }
+    });
+    offsets_.swap(whole.offsets_);
+    nodes_.swap(whole.nodes_);
+    weights_.swap(whole.weights_);
+    entryDomains_.swap(whole.entryDomains_);
+    for (const Change& change : others.changes_)
+        changes_.push_back({missing[change.point], numbers[static_cast<size_t>(change.domain)], change.data});
+    std::ranges::sort(changes_, {}, &Change::point);
+}
+
+void HybridInterpolant::dropUnusedDomains() {
+    std::vector<char> isUsed(domains_.size());
+    for (const int domain : entryDomains_)
+        if (domain >= 0)
+            isUsed[static_cast<size_t>(domain)] = 1;
+    for (const Change& change : changes_)
+        isUsed[static_cast<size_t>(change.domain)] = 1;
+    if (std::ranges::all_of(isUsed, std::identity()))
+        return;
+    const std::vector<std::string> all = std::exchange(domains_, {});
+    std::vector<int> numbers(all.size(), -1);
+    for (size_t i = 0; i < all.size(); ++i)
+        if (isUsed[i])
+            numbers[i] = getNumberOf(all[i]);
+    for (int& domain : entryDomains_)
+        if (domain >= 0)
+            domain = numbers[static_cast<size_t>(domain)];
+    for (Change& change : changes_)
+        change.domain = numbers[static_cast<size_t>(change.domain)];
+}
+
 size_t HybridInterpolant::size() const {
     return entryDomains_.size();
 }

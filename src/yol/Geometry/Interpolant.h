@@ -145,6 +145,9 @@ class HybridInterpolant : public Interpolant {
     // The last point takes besides how values change in another domain on a short way: the weights add up to 0. Where
     // that domain has no values, nothing is taken.
     void addChange(HybridInterpolantData data, const std::string& domain);
+    // The points `missing`, ascending, which lie in no domain so far, take what another one has for them in this order.
+    void fillIn(const std::vector<size_t>& missing, const HybridInterpolant& others);
+    void dropUnusedDomains();
     void getInternalData(size_t point, HybridInterpolantData& data) const;
     void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const override;
     int getDomainNumber(size_t point) const override { return entryDomains_[point]; }
@@ -154,10 +157,10 @@ class HybridInterpolant : public Interpolant {
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
 
     // Entry i: nodes and weights from offsets_[i] to offsets_[i + 1], in domain number entryDomains_[i]; -1 for none.
-    std::vector<size_t> offsets_{0};
-    SharedArray<int> nodes_;
-    SharedArray<float> weights_;
-    std::vector<int> entryDomains_;
+    SharedArray<size_t> offsets_{1};
+    std::vector<int, UnfilledAllocator<int>> nodes_;
+    std::vector<float, UnfilledAllocator<float>> weights_;
+    SharedArray<int> entryDomains_;
 
   private:
     struct Change {

@@ -39,6 +39,14 @@ std::string NameParseUtilities::makeLegalName(std::string name) {
     return name.empty() ? "Unnamed" : name;
 }
 
+std::string NameParseUtilities::toPlainLetters(const std::string& name) {
+    std::string letters;
+    for (const unsigned char c : name)
+        if (std::isalnum(c))
+            letters += char(std::tolower(c));
+    return letters;
+}
+
 bool NameParseUtilities::isCleanNameChar(char c) {
     return isLegalChar(c) && std::string_view("#\\\"&>!|$").find(c) == std::string_view::npos;
 }

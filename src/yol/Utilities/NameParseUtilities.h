@@ -16,6 +16,9 @@ struct NameParseUtilities {
     // The nearest name that an object may have: "Inlet, main" gives "Inlet main". For names that come from files.
     static std::string makeLegalName(std::string name);
 
+    // In small letters and without separators, for names that solvers write in several ways: "heatflux".
+    static std::string toPlainLetters(const std::string& name);
+
     // For names that programs make or users type: stricter, so that they need no quoting anywhere.
     static bool isCleanNameChar(char);
 };

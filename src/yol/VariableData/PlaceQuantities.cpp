@@ -1,7 +1,8 @@
 #include "yol/VariableData/PlaceQuantities.h"
 
+#include "yol/Utilities/NameParseUtilities.h"
+
 #include <algorithm>
-#include <cctype>
 #include <set>
 #include <string_view>
 
@@ -56,10 +57,7 @@ bool isShareOfPlace(const std::string& variable) {
 
 bool isOfWholeCell(const std::string& variable) {
     constexpr std::string_view ofWalls[] = {"wall", "skinfriction", "heatflux", "heattransfercoef", "yplus"};
-    std::string plain;
-    for (const unsigned char c : variable)
-        if (std::isalnum(c))
-            plain += char(std::tolower(c));
+    const std::string plain = NameParseUtilities::toPlainLetters(variable);
     return isShareOfPlace(variable) || isWrittenForFaces(variable) ||
            std::ranges::any_of(ofWalls, [&](std::string_view word) { return plain.find(word) != std::string::npos; });
 }

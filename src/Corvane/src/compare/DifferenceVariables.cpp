@@ -229,20 +229,21 @@ bool isFound(const HybridInterpolant* way, size_t point) {
 template <class Find>
 std::unique_ptr<HybridInterpolant> complete(std::unique_ptr<HybridInterpolant> way, const TripletYOLVector& points,
                                             Find find) {
-    TripletYOLVector left;
+    std::vector<size_t> missing;
     for (size_t i = 0; i < points.size(); ++i)
         if (!isFound(way.get(), i))
-            left.push_back(points[i]);
-    const std::unique_ptr<HybridInterpolant> other = left.empty() ? nullptr : find(left);
+            missing.push_back(i);
+    TripletYOLVector left(missing.size());
+    std::ranges::transform(missing, left.begin(), [&](size_t i) { return points[i]; });
+    std::unique_ptr<HybridInterpolant> other = left.empty() ? nullptr : find(left);
     if (!other)
         return way;
-    auto all = std::make_unique<HybridInterpolant>();
-    for (size_t i = 0, next = 0; i < points.size(); ++i)
-        if (isFound(way.get(), i))
-            all->pushPoint(*way, i);
-        else
-            all->pushPoint(*other, next++);
-    return all;
+    if (way)
+        way->fillIn(missing, *other);
+    else
+        way = std::move(other);
+    way->dropUnusedDomains();
+    return way;
 }
 
 // What an interpolant has for a point, and where that is: on a side of the domain when the point was found beside it.

@@ -128,10 +128,6 @@ std::map<std::string, float> DomainInstances::getKnownPeriodicAngles() {
     return angles;
 }
 
-float DomainInstances::findStep(const ZAQObject& settings, int copies) {
-    return readMove(settings, copies).step;
-}
-
 std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& domain) {
     const int count = domain.getIntValue("Number of Data Instances");
     if (count <= 1)

@@ -17,9 +17,6 @@ namespace DomainInstances {
 
 bool turnsCopiesWithoutSides(const ZAQObject& domain); // it has some, and no periodic side of the file tells how
 
-// The angle from one copy to the next, in degrees. Where nothing else tells it, that many copies make a full circle.
-float findStep(const ZAQObject& settings, int copies);
-
 // From one periodic side of a domain to the other, in degrees; of one without such sides those of its whole case.
 std::vector<float> findPitches(const ZAQObject& domain);
 // Those that somebody has needed already, by the paths of the domains. One without sides that has data instances turns

@@ -113,6 +113,23 @@ TEST_F(SamplingTest, PointsAreLookedUpInTheirDomain) {
     EXPECT_FALSE(ExternalInterpolant::make({{5, 5, 5}}, {&box.geometry}));
 }
 
+TEST_F(SamplingTest, MillionsOfPointsAreLookedUpAsFewAre) {
+    Geometry samples;
+    TripletYOLVector& points = samples.getVertices();
+    points.resize(2'200'000);
+    for (size_t i = 0; i < points.size(); ++i)
+        points[i] = {0.3f, 0.6f, float(i % 1009) / 1008};
+    for (const size_t outside : {size_t(0), size_t(2'099'999)})
+        points[outside] = {2, 2, 2};
+    std::unique_ptr<ExternalInterpolant> way = ExternalInterpolant::make(points, {&box.geometry});
+    for (const size_t outside : {size_t(0), size_t(2'099'999)}) {
+        EXPECT_LT(way->getDomainNumber(outside), 0);
+        points[outside] = {2, 2, UNDEFINED};
+    }
+    samples.setInterpolant(std::move(way));
+    expectValuesFromDomain(samples, box.geometry);
+}
+
 TEST_F(SamplingTest, AGroupOfSurfacesHasTheirValuesAndAreas) {
     Geometry other;
     GeometryIntersector::intersectWithGeometry(&other, box.geometry.getName(), &box.geometry, {0, 0, 1}, 0.7);

@@ -130,6 +130,26 @@ TEST(Interpolant, EachPointTakesValuesFromItsOwnDomain) {
     EXPECT_EQ(out.toString(3), "1 20 3.4e+38");
 }
 
+TEST(Interpolant, PointsInNoDomainTakeWhatAnotherOneHasForThem) {
+    const ScalarVariable a({1, 2}, Conservative), b({10, 20}, Conservative);
+    HybridInterpolant some("unused"), others;
+    some.pushVertex({}, "");
+    some.pushVertex({{0, 1}, {0.5f, 0.5f}}, "a");
+    some.pushVertex({}, "");
+    some.pushVertex({}, "");
+    some.pushVertex({{0}, {1}}, "a");
+    others.pushVertex({{1}, {1}}, "b");
+    others.pushVertex({}, "");
+    others.pushVertex({{0, 1}, {0.5f, 0.5f}}, "b");
+    others.addChange({{0, 1}, {-1, 1}}, "a");
+    some.fillIn({0, 2, 3}, others);
+    some.dropUnusedDomains();
+    ASSERT_EQ(some.getDomains(), (std::vector<std::string>{"a", "b"}));
+    FloatYOLVectorConcrete out;
+    some.interpolate({&a, &b}, Current, out);
+    EXPECT_EQ(out.toString(3), "20 1.5 3.4e+38 16 1");
+}
+
 // An engine with one domain that has a pressure and a velocity.
 class GeometryVariableTest : public testing::Test, public GeometryInfoInterface {
   protected:

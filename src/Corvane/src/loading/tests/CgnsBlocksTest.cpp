@@ -1577,8 +1577,8 @@ TEST_F(CgnsBlocks, OfOnePassageAreRepeatedTheSameWay) {
         run("> load filename=" + folder + "passage.cgns\n");
         std::set<long> steps;
         for (const std::string& domain : domains())
-            steps.insert(
-                std::lround(100 * DomainInstances::findStep(*ObjectDB::instance()->getObjectByPath(domain), 3)));
+            steps.insert(std::lround(
+                100 * DomainInstances::findDrawnCopies(*ObjectDB::instance()->getObjectByPath(domain), 1).angle));
         return steps;
     };
     const std::set<long> steps = findSteps();

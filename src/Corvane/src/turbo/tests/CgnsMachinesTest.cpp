@@ -866,7 +866,8 @@ TEST_F(CgnsMachines, RunRoundTheAxisOfTheirWalls) {
         EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Rotor Shroud"), 1, 1e-5);
         const ZAQObject& rotor =
             *ObjectDB::instance()->getObjectByPath("/DATA READER/CASE:Case about " + axis + "/DOMAIN:Rotor");
-        EXPECT_NEAR(std::abs(DomainInstances::findStep(rotor, 3)), 30, 1e-3); // names tell the sides of the passage
+        // names tell the sides of the passage
+        EXPECT_NEAR(std::abs(DomainInstances::findDrawnCopies(rotor, 1).angle), 30, 1e-3);
     }
     loadFile("about X.cgns");
     caseName = "Case about X";
@@ -986,8 +987,8 @@ TEST_F(CgnsMachines, RepeatTheirPassageRoundTheAxisOfItsWalls) {
     setDomain("Rotor", "Number of Copies = 3");
     EXPECT_TRUE(wasTold("run round the Y axis"));
     const ZAQObject& rotor = *ObjectDB::instance()->getObjectByPath(domain("Rotor"));
-    EXPECT_NEAR(std::abs(DomainInstances::findStep(rotor, 3)), 30, 1e-3);      // names tell the sides
-    setDomain("Rotor", "Number of Copies = 1; Number of Data Instances = 12"); // isn't told again
+    EXPECT_NEAR(std::abs(DomainInstances::findDrawnCopies(rotor, 1).angle), 30, 1e-3); // names tell the sides
+    setDomain("Rotor", "Number of Copies = 1; Number of Data Instances = 12");         // isn't told again
     EXPECT_NEAR(evaluate("areaAve(X)@Rotor Hub"), 0, 1e-4);
     EXPECT_NEAR(evaluate("areaAve(Z)@Rotor Hub"), 0, 1e-4);
 }
