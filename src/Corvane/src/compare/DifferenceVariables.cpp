@@ -2,6 +2,7 @@
 
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/compare/CurvedInterpolant.h"
+#include "Corvane/src/compare/SolidsInPlace.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/compare/UnmovedBoundaries.h"
@@ -144,7 +145,9 @@ Sources getSourceDomains(const std::string& path) {
                     std::ranges::equal(own, theirs, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName)};
     if (const std::string same = mapPathToOtherComparedCase(domain); std::ranges::count(theirs, same) > 0)
         sources.twin = same;
-    else if (theirs.size() == 1)
+    else if (theirs.size() == 1 &&
+             (getAvailableDomains(alias).size() == 1 || !PostGeometryVariableProvider::isSolid(domain) ||
+              isInPlaceOf(path, theirs.front())))
         sources.twin = theirs.front();
     if (!sources.twin.empty() && !areOfOneKind(domain, sources.twin))
         sources.twin.clear();
@@ -153,6 +156,8 @@ Sources getSourceDomains(const std::string& path) {
             std::ranges::count(sources.others, same) > 0)
             sources.twin = same;
     std::erase(sources.others, sources.twin);
+    if (sources.twin.empty() && PostGeometryVariableProvider::isSolid(domain))
+        std::erase_if(sources.others, [&](const std::string& other) { return !isInPlaceOf(path, other); });
     return sources;
 }
 
@@ -538,6 +543,11 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         transfer.isKnown = transfer.isSameMesh;
     }
     Names others = transfer.isSameMesh ? Names() : sources.others;
+    if (twin && !transfer.isSameMesh) { // also those beside a twin of another name: a joint may have moved
+        others = SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
+            getAvailableDomains(comparedCaseAliasOfPath(sources.twin)), false);
+        std::erase(others, sources.twin);
+    }
     const auto mayTell = PostGeometryVariableProvider::isSolid(domain) ? shareSpace : overlap;
     std::erase_if(others, [&](const std::string& path) {
         const Geometry* other = DataStorage::instance()->getGeometry(path);

@@ -9,6 +9,7 @@
 #include "Corvane/src/structure/TransferDiagnostics.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -112,12 +113,23 @@ class LoadCollector {
     template <class AddValues>
     void forEachElement(LoadData& loads, AddValues addValues) const {
         const ElementCorners& onBoundary = geometry_->getCorners();
+        bool isAnyThere = false;
         size_t element = 0;
         for (const ShapeSet* set : geometry_->getFaceSets())
             for (size_t i = 0; i < set->size(); ++i, ++element)
-                if (onBoundary.getAreas().getCover(element) > 0 && addValues((*set)[i], element))
-                    loads.numbers.push_back(set->getNum(i));
+                if (onBoundary.getAreas().getCover(element) > 0) {
+                    isAnyThere = true;
+                    if (addValues((*set)[i], element))
+                        loads.numbers.push_back(set->getNum(i));
+                }
         const double missing = 100 - 100.0 * static_cast<double>(loads.numbers.size()) / geometry_->getNumFaces();
+        const GeometricZAQObject& boundary = geometry_->getBoundary();
+        if (loads.numbers.empty() && isAnyThere &&
+            std::ranges::all_of(boundary.getDomainNameList(), PostGeometryVariableProvider::isSolid))
+            refuseExport(UserMsg("'%1' gets no load from its boundary: '%2' belongs to a solid. Import it with the "
+                                 "fluid's boundary on the other side of the joint.")
+                             .arg(surface_.getName())
+                             .arg(boundary.getName()));
         if (loads.numbers.empty())
             refuseExport(
                 UserMsg(

@@ -485,6 +485,73 @@ TEST_F(Comparison, OfWhatLiesOnAWallIsThatOfTheWall) {
     }
 }
 
+// A thin layer has none where the other case has gas, though metal is near. The flat faces of these meshes lie further
+// off their round joints than the layers are thick.
+TEST_F(Comparison, OfAPartIsThatOfTheMetalInItsPlace) {
+    using namespace cgnsNodes;
+    struct Ring {
+        const char* name;
+        double inside, outside, from = 0, to = 1; // parts of a right angle
+    };
+    using Rings = std::vector<Ring>;
+    const auto write = [&](const std::string& name, const Rings& rings, int cells, double temperature) {
+        Nodes zones;
+        for (const auto& [ring, inside, outside, from, to] : rings) {
+            const int around = int(std::lround(cells * (to - from))) + 1;
+            Reals x, y, z;
+            for (int v = 0; v < around * 3 * 2; ++v) {
+                const double angle = std::numbers::pi / 2 * (from + (to - from) * (v % around) / (around - 1)),
+                             radius = inside + (outside - inside) * (v / around % 3) / 2;
+                x.push_back(radius * std::cos(angle));
+                y.push_back(radius * std::sin(angle));
+                z.push_back(v / around / 3);
+            }
+            Nodes fields{array("Temperature", Reals(x.size(), temperature))};
+            if (std::string(ring) == "Gas" || std::string(ring) == "Water")
+                fields.push_back(array("Pressure", Reals(x.size(), 1e5)));
+            zones.push_back(with(zone(ring, {around, 3, 2, around - 1, 2, 1, 0, 0, 0},
+                                      {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                                 {solution("Flow", fields)}));
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    const Rings bareRod{{"Rod", 1, 2}, {"Gas", 2, 3}}, bareBore{{"Gas", 1, 2}, {"Sleeve", 2, 3}},
+        pipe{{"Gas", 1, 2}, {"Pipe", 2, 2.01}, {"Water", 2.01, 3}};
+    struct Pair {
+        Rings rings, others;
+        const char* part;
+        bool isThere;
+    };
+    int number = 0;
+    for (const auto& [rings, others, part, isThere] :
+         {Pair{{{"Rod", 1, 2}, {"Coat", 2, 2.01}, {"Gas", 2.01, 3}}, bareRod, "Coat", false},
+          Pair{{{"Gas", 1, 1.99}, {"Coat", 1.99, 2}, {"Sleeve", 2, 3}}, bareBore, "Coat", false},
+          Pair{{{"Rod", 1, 1.99}, {"Coat", 1.99, 2}, {"Gas", 2, 3}}, bareRod, "Coat", true},
+          Pair{pipe,
+               {{"Gas", 1, 2}, {"Low", 2, 2.01, 0, 0.5}, {"High", 2, 2.01, 0.5, 1}, {"Water", 2.01, 3}},
+               "Pipe",
+               true},
+          Pair{{{"Rod", 1, 1.5}, {"Wire", 1.5, 1.51}, {"Cover", 1.51, 2}, {"Gas", 2, 3}}, bareRod, "Wire", true},
+          Pair{{{"Low", 1, 1.5}, {"High", 1.5, 2}, {"Gas", 2, 3}},
+               {{"Core", 1, 1.54}, {"Cover", 1.54, 2}, {"Gas", 2, 3}},
+               "High",
+               true},
+          Pair{pipe, {{"Gas", 1, 2.0005}, {"Tube", 2.0005, 2.0105}, {"Water", 2.0105, 3}}, "Pipe", true}})
+        for (const auto& [cells, othersCells] : {std::pair(6, 6), {6, 10}, {10, 6}}) {
+            const std::string name = std::to_string(++number);
+            SCOPED_TRACE(name);
+            write(name, rings, cells, 405);
+            write(name + " other", others, othersCells, 400);
+            for (const bool isFirst : {true, false}) {
+                compare("Case " + name + (isFirst ? "" : " other"), "Case " + name + (isFirst ? " other" : ""));
+                for (const float difference :
+                     scalar("Temperature.Difference", "/DATA READER/CASE:Case " + name + "/DOMAIN:" + part))
+                    ASSERT_NEAR(difference, isThere ? (isFirst ? 5 : -5) : UNDEFINED, 1e-3);
+            }
+        }
+}
+
 // A warm floor with a bulge. Beyond its round rim lies another ring, and straight sides cut off a little of the rim.
 TEST_F(Comparison, OfABentWallThatEndsAtARoundJointIsThatOfTheWall) {
     using namespace cgnsNodes;

@@ -305,6 +305,12 @@ TEST_F(LoadsOnOwnSides, MetalBesideTheFluidBearsNoPressure) {
     EXPECT_EQ(loads.size(), 4u);
     EXPECT_NEAR(loads.at(1), 300, 1e-3);
     EXPECT_TRUE(wasWarned("50 % of the surface elements"));
+    run("SURFACE GROUP:Metal\n  Location List = Low X\n  Domain List = Block 2\nEND\n"
+        "USER SURFACE:Model\n  Associated Boundary = Metal\nEND\n");
+    EXPECT_CONTAINS(failureOf([&] { writeLoads("Element Stress"); }), "'Metal' belongs to a solid");
+    run("USER SURFACE:Model\n  File Units = km\nEND\n");
+    EXPECT_CONTAINS(failureOf([&] { writeLoads("Element Stress"); }), "'File Units'");
+    run("USER SURFACE:Model\n  File Units = m\n  Associated Boundary = Low X\nEND\n");
     for (const int rows : {1, 3, 5, 21}) {
         importModel("Low X", 2, rows, [&](int i, int j) { return Place{0, double(i), 4.0 * j / rows}; });
         EXPECT_NEAR(std::abs(evaluate("force_x()@Model")), 300 * 4, 6) << rows;
