@@ -51,7 +51,7 @@ void BentField::fit(std::span<const ValueAt> places, const LayerBend& layers) {
     const TripletD across = layers_.across();
     double depths = 0, squares = 0, heights = 0, differences = 0;
     for (const ValueAt& place : places) {
-        const double height = layers_.heightAt(place.offset), inSpace = place.offset.dot(across),
+        const double height = layers_.heightAt(place.offset, place.lift), inSpace = place.offset.dot(across),
                      depth = inSpace - height;
         flattened.push_back({place.offset - across * height, place.value - mean_.dot(place.offset)});
         more.push_back({height, findDifference(inSpace, height)});
@@ -85,10 +85,17 @@ TripletD BentField::slopeAt(const TripletD& offset) const {
            layers_.slopeOfHeight(offset) * (ofHeight_ + ofDifference_ * depth - inFlat.dot(across));
 }
 
-double BentField::valueAt(const TripletD& offset) const {
+TripletD BentField::changeByArea(const TripletD& offset) const {
+    if (!layers_.isBent())
+        return {};
+    const TripletD across = layers_.across(), along = across * offset.dot(across);
+    return layers_.slopeOfHeight(along) * (ofHeight_ - flat_.slope.dot(across));
+}
+
+double BentField::valueAt(const TripletD& offset, double lift) const {
     if (!layers_.isBent())
         return mean_.dot(offset) + flat_.valueAt(offset);
-    const double height = layers_.heightAt(offset), depth = offset.dot(layers_.across());
+    const double height = layers_.heightAt(offset, lift), depth = offset.dot(layers_.across());
     return mean_.dot(offset) + flat_.valueAt(offset - layers_.across() * height) + height * ofHeight_ +
            findDifference(depth, height) * ofDifference_;
 }

@@ -16,7 +16,9 @@ class BentField {
     const Quadratic& flat() const { return flat_; } // but for a slope that is the same everywhere
     TripletD slope() const { return mean_ + flat_.slope; }
     TripletD slopeAt(const TripletD& offset) const;
-    double valueAt(const TripletD& offset) const;
+    // By how much the slope changes up to there because the area of the layers does, if that counts.
+    TripletD changeByArea(const TripletD& offset) const;
+    double valueAt(const TripletD& offset, double lift) const; // see ValueAt
     // How much the slope across the layers changes along them, as cells tell it whose sides aren't parallel.
     TripletD changeAlong(const TripletD& offset) const;
     void addSlope(const TripletD& more) { mean_ += more; }

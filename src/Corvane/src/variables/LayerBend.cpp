@@ -51,4 +51,21 @@ LayerBend::LayerBend(std::span<const TripletD> side, const TripletD& about) {
     most_ = static_cast<float>(std::sqrt(size()));
 }
 
+double LayerBend::liftOf(std::span<const TripletD> corners) const {
+    const double part = 1 / static_cast<double>(corners.size());
+    TripletD middle;
+    double height = 0;
+    for (const TripletD& corner : corners) {
+        middle += corner * part;
+        height += measure(corner).height * part;
+    }
+    return measure(middle).height - height;
+}
+
+void LayerBend::countByArea() {
+    const double sum = turns_[0].x() + turns_[1].y() + turns_[2].z();
+    sum_ = static_cast<float>(sum);
+    product_ = static_cast<float>((sum * sum - size()) / 2);
+}
+
 } // namespace yol

@@ -26,6 +26,7 @@ struct Quadratic {
 struct ValueAt {
     TripletD offset; // from the point
     double value;
+    double lift = 0; // from there to the middle of its layer, where this is bent by much within an element
 };
 
 // By least squares, in whatever proportions the places lie. A field is taken to be linear along directions in which

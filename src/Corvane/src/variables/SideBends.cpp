@@ -131,8 +131,7 @@ LayerBend SideBends::findAlong(std::span<const Face> faces, int node, const Elem
     return LayerBend(places, across);
 }
 
-bool SideBends::isWithinElements(const LayerBend& layers, const ElementsAround& around, int node) const {
-    constexpr double much = 0.2;
+double SideBends::findBendWithinElements(const LayerBend& layers, const ElementsAround& around, int node) const {
     double bend = 0, height = 0;
     for (const uint32_t element : around.at(node)) {
         const std::span<const int> nodes = nodesOf(around[element]);
@@ -149,7 +148,7 @@ bool SideBends::isWithinElements(const LayerBend& layers, const ElementsAround& 
         }
         height = std::max(height, highest - lowest);
     }
-    return bend > much * height;
+    return height > 0 ? bend / height : 0;
 }
 
 } // namespace yol

@@ -15,9 +15,8 @@ class SideBends {
     LayerBend find(int node, const ElementsAround& around, std::span<const int> onSides) const;
     // Of the thin layer in which the node itself lies; flat unless that ends close by, at a side that cuts it.
     LayerBend findCut(int node, const ElementsAround& around) const;
-    // Elements have flat sides. Where a layer is bent by much of its height within a single one, how deep its centre
-    // lies tells less than how it lies among its nodes.
-    bool isWithinElements(const LayerBend& layers, const ElementsAround& around, int node) const;
+    // Elements have flat sides: by how much of its height a layer is bent within a single one.
+    double findBendWithinElements(const LayerBend& layers, const ElementsAround& around, int node) const;
 
   private:
     struct Face {

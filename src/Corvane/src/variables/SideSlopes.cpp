@@ -136,6 +136,23 @@ bool showLayers(const ElementsAround& around, int node, SideSlopes::Values value
            std::ranges::all_of(around.at(node), isAlike);
 }
 
+// Whether all elements around these nodes have their centres in the middle of a layer.
+bool areBoxes(const ElementsAround& around, const std::vector<int>& nodes) {
+    return std::ranges::all_of(nodes, [&](int node) {
+        return std::ranges::all_of(around.at(node),
+                                   [&](uint32_t element) { return nodesOf(around[element]).size() == 8; });
+    });
+}
+
+// See ValueAt.
+double findLift(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const LayerBend& layers) {
+    thread_local std::vector<TripletD> corners;
+    corners.clear();
+    for (const int node : nodesOf(element))
+        corners.push_back(TripletD(vertices[size_t(node)]) - from);
+    return layers.liftOf(corners);
+}
+
 // Of those that are defined.
 TripletD meanOf(const TripletYOLVector& slopes, const auto& nodes) {
     TripletD sum;
@@ -254,14 +271,16 @@ double findBendInside(const BentField& field, const TripletD& inwards, std::span
     const double square = layer.dot(layer), bend = change.dot(layer),
                  slope = std::max(field.slope().length(), field.flat().bend() * std::sqrt(square)),
                  least = square * (slanted * change.dot(change) + faint * slope * slope);
-    const auto depthOf = [&](const ValueAt& place) { return field.layers().flatten(place.offset).dot(layer) / square; };
+    const auto depthOf = [&](const ValueAt& place) {
+        return field.layers().flatten(place.offset, place.lift).dot(layer) / square;
+    };
     double nearest = DBL_MAX; // these are among those that the field comes from
     for (const ValueAt& place : beyond)
         nearest = std::min(nearest, depthOf(place));
     double off = 0, squares = 0;
     for (const ValueAt& place : beyond) {
         const double bent = (depthOf(place) - nearest) * (depthOf(place) - 0.5) / 2; // by a bend of 1 from there on
-        off += bent * (place.value - field.valueAt(place.offset));
+        off += bent * (place.value - field.valueAt(place.offset, place.lift));
         squares += bent * bent;
     }
     return squares > 0 && least > 0 ? 1 + off / squares * bend / std::max(bend * bend, least) : 1;
@@ -311,9 +330,15 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             std::ranges::copy_if(nodes, std::back_inserter(side),
                                  [&](int node) { return places[size_t(node)] == onSide; });
             next.layers = bends.find(next.node, around, side);
-            if (values == Values::inElements && next.layers.isBent() &&
-                bends.isWithinElements(next.layers, around, next.node))
-                next.layers = {};
+            if (values == Values::inElements && next.layers.isBent()) {
+                // Where a layer is bent by much of its height within an element, how deep the centre of that lies tells
+                // less than how it lies among its nodes. Layers that are thinner still don't go on by their bend.
+                constexpr double much = 0.2, most = 0.5;
+                const double bend = bends.findBendWithinElements(next.layers, around, next.node);
+                next.isBentWithin = bend > much && bend < most && areBoxes(around, nodes);
+                if (bend > much && !next.isBentWithin)
+                    next.layers = {};
+            }
             if (values == Values::inElements && areFew && !next.layers.isBent())
                 collectNodes(around, next.node, nodes);
             next.trust = next.layers.isBent() ? 1 : findTrust(vertices[size_t(next.node)], nodes, vertices);
@@ -352,6 +377,10 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
                     nexts_[i].beyond = keep(around.at(node));
         });
         borrowAnchors(vertices);
+        // Two or three elements from side to side tell little of how a field bends between them.
+        for (Next& next : nexts_)
+            if (next.anchor < 0 || std::ranges::binary_search(joints, next.anchor))
+                next.layers.countByArea();
     }
     parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes;
@@ -506,22 +535,27 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             if ((next.trust == 0 && !next.isCut) || slopes[size_t(next.node)].isUndefined())
                 continue;
             const Triplet& origin = vertices[size_t(next.node)];
+            const auto liftOf = [&](uint32_t element) {
+                return next.isBentWithin ? findLift(elements[element], vertices, TripletD(origin), next.layers) : 0;
+            };
+            const auto placeOf = [&](uint32_t number, float value) -> ValueAt {
+                if (values_ == Values::atVertices)
+                    return {wayTo(vertices[number], origin), value};
+                return {wayToCentre(elements[number], vertices, TripletD(origin)), value, liftOf(number)};
+            };
             const auto collect = [&](const List& numbers, std::vector<ValueAt>& found) {
                 values.resize(numbers.count);
                 read({numbers.numbers, numbers.count}, values);
                 found.clear();
                 for (size_t k = 0; k < values.size(); ++k)
                     if (isDefined(values[k]))
-                        found.push_back({values_ == Values::atVertices
-                                             ? wayTo(vertices[numbers.numbers[k]], origin)
-                                             : wayToCentre(elements[numbers.numbers[k]], vertices, TripletD(origin)),
-                                         values[k]});
+                        found.push_back(placeOf(numbers.numbers[k], values[k]));
             };
             collect(next.beyond, beyond);
             collect(next.places, places);
             for (const uint32_t place : next.places)
                 for (const FaceValue& face : std::ranges::equal_range(onFaces, place, {}, &FaceValue::element))
-                    places.push_back({face.place - TripletD(origin), face.value});
+                    places.push_back({face.place - TripletD(origin), face.value, liftOf(place)});
             if (!places.empty())
                 fields[i] = findField(next, slopes, vertices, places, beyond);
         }
@@ -543,8 +577,10 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             TripletD slope = start;
             for (const uint32_t next : side.nexts) {
                 const TripletD way = wayTo(vertices[size_t(side.node)], vertices[size_t(nexts_[next].node)]);
-                slope += (fields[next].aroundNext.slopeAt(way) - start) *
-                         (trustIn(next, way) / static_cast<double>(side.nexts.count));
+                const BentField& field = fields[next].aroundNext;
+                const TripletD change = field.changeByArea(way);
+                slope += (change + (field.slopeAt(way) - start - change) * trustIn(next, way)) *
+                         (1 / static_cast<double>(side.nexts.count));
             }
             found[i] = Triplet(slope);
         }

@@ -47,11 +47,12 @@ class SideSlopes {
         int anchor;    // the nearest one whose slope no side spoils; -1 when there is none
         uint32_t like; // in edges and corners another one, whose anchor it has; else itself
         LayerBend layers;
-        float trust; // less in thin layers that stay bent
-        bool isCut;  // by a side where its layer ends: how a field goes on along that may be trusted
-        List places; // vertices or elements around it
-        List inner;  // vertices around the anchor that don't lie on sides
-        List beyond; // elements behind the anchor
+        float trust;       // less in thin layers that stay bent
+        bool isBentWithin; // each element
+        bool isCut;        // by a side where its layer ends: how a field goes on along that may be trusted
+        List places;       // vertices or elements around it
+        List inner;        // vertices around the anchor that don't lie on sides
+        List beyond;       // elements behind the anchor
     };
     struct Side {
         int node;

@@ -219,9 +219,32 @@ TEST_F(WallGradients, HoldInPipesOfTwoCells) {
     constexpr double height = 0.04;
     for (const char* shape : {"hexahedra", "tetrahedra", "pyramids", "polyhedra"}) {
         openWithSlope({.height = height, .ratio = 0.5, .shape = shape, .isInCells = true, .up = 2, .growth = 1},
-                      [](double depth, double x) { return depth / (height * radius) + 4 * std::cos(x / radius * 6); });
+                      [](double depth, double x) {
+                          return -std::log(1 - depth / radius) / height + 4 * std::cos(x / radius * 6);
+                      });
         const double half = Layers::along / 2 * std::sqrt(0.5 * height); // an angle
         EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Y") * height * radius, -std::sin(half) / half, 0.02) << shape;
+    }
+}
+
+// What flows through all of the wall has less room farther inside.
+TEST_F(WallGradients, AreThoseOfHeatThroughThickPipesOfTwoCells) {
+    constexpr double height = 0.15;
+    for (const char* shape : {"hexahedra", "prisms", "tetrahedra", "polyhedra"}) {
+        openWithSlope({.height = height, .ratio = height, .shape = shape, .isInCells = true, .up = 2, .growth = 1},
+                      [](double depth, double) { return -radius * std::log(1 - depth / radius); });
+        EXPECT_NEAR(calculate("minVal", "Pipe", "Slope"), 1, 0.01) << shape;
+        EXPECT_NEAR(calculate("maxVal", "Pipe", "Slope") * (1 - 2 * height), 1, 0.01) << shape;
+    }
+}
+
+// A quarter of a layer deep is what lies between the flat side of a cell and the round wall.
+TEST_F(WallGradients, HoldInPipesOfFewFaces) {
+    constexpr double height = 0.03;
+    for (const char* shape : {"hexahedra", "polyhedra"}) {
+        openWithSlope({.height = height, .ratio = 2, .shape = shape, .isInCells = true, .up = 4, .growth = 1},
+                      [](double depth, double) { return -radius * std::log(1 - depth / radius); });
+        EXPECT_NEAR(calculate("areaAve", "Wall", "Slope"), 1, 0.02) << shape;
     }
 }
 

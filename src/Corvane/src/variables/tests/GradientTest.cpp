@@ -1,3 +1,4 @@
+#include "Corvane/src/variables/BentField.h"
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/LayerFit.h"
 #include "yol/Geometry/tests/StepCells.h"
@@ -87,4 +88,28 @@ TEST(Gradient, HoldsAcrossTwoLayers) {
         for (const double side : {-1, 1})
             EXPECT_NEAR(field.slopeAt(across * side).dot(across), 1, 1e-3) << angle;
     }
+}
+
+// Heat has four times the room at twice the radius, and two layers of cells tell how much there is.
+TEST(Gradient, IsThatOfHeatThroughASphereOfTwoLayers) {
+    constexpr double inner = 5, middle = 6.5, outer = 8, cell = 0.1; // an angle
+    const TripletD across(0, 0, 1);
+    const auto placeAt = [&](double radius, double i, double k) {
+        TripletD way(std::tan(i * cell), std::tan(k * cell), 1);
+        return way * (radius / way.length()) - across * middle;
+    };
+    std::vector<TripletD> side;
+    for (int i = -2; i <= 2; ++i)
+        for (int k = -2; k <= 2; ++k)
+            side.push_back(placeAt(outer, i, k));
+    std::vector<ValueAt> places;
+    for (const double radius : {5.75, 7.25})
+        for (int i = -2; i < 2; ++i)
+            for (int k = -2; k < 2; ++k)
+                places.push_back({placeAt(radius, i + 0.5, k + 0.5), -1 / radius});
+    LayerBend layers(side, across);
+    layers.countByArea();
+    const BentField field(places, layers);
+    for (const double radius : {inner, middle, outer})
+        EXPECT_NEAR(field.slopeAt(across * (radius - middle)).dot(across) * radius * radius, 1, 0.01) << radius;
 }
