@@ -41,6 +41,10 @@ const DomainGeometry* getMovingMesh(const std::string& path) {
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
 }
 
+bool isTurning(const std::string& domain) {
+    return FrameMotion(*OpenCases::getDI(domain, ""), getMovingMesh(domain)->getName(), true).getSpin() != Triplet();
+}
+
 // How far a mesh reaches from the axis of a motion, and along it: the same however far it has turned. Without an axis
 // its box.
 const Extents& findReach(const DomainGeometry& mesh, const FrameMotion& motion) {
@@ -115,13 +119,14 @@ bool areOfOneKind(const std::string& domain, const std::string& other) {
 
 std::string findTwinDomain(const std::string& domain, const Geometry& mesh, const std::string& ofSameName,
                            const Names& others) {
-    constexpr float least = 0.25f, clearly = 2; // a neighbour may reach a little into its place
+    constexpr float touching = 0.01f, least = 0.25f, clearly = 2;
     const auto likenessOf = [&](const std::string& path) {
         const Geometry* const other = path.empty() ? nullptr : DataStorage::instance()->getGeometry(path);
         return other ? findLikeness(mesh.getExtents(), other->getExtents()) : 0;
     };
-    float greatest = std::max(least, clearly * likenessOf(ofSameName));
-    if (greatest >= 1)
+    const float ofName = likenessOf(ofSameName);
+    float greatest = std::max(least, clearly * ofName);
+    if (greatest >= 1 || (ofName > touching && isTurning(domain) == isTurning(ofSameName))) // it may have shrunk
         return ofSameName;
     std::string found = ofSameName;
     for (const std::string& path : others) {
