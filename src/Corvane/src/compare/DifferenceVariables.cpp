@@ -4,6 +4,7 @@
 #include "Corvane/src/compare/CurvedInterpolant.h"
 #include "Corvane/src/compare/SolidsInPlace.h"
 #include "Corvane/src/compare/SubtractedValues.h"
+#include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/compare/UnmovedBoundaries.h"
 #include "Corvane/src/regions/RegionUtilities.h"
@@ -124,25 +125,17 @@ Names getAvailableDomains(const std::string& alias) {
 // The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or
 // turned to other angles there.
 struct Sources {
-    std::string twin; // of the same name, the only one or the one in its place; "" when there is none
+    std::string twin; // of the same name, or the only one; "" when there is none
     Names others;
-    bool haveSameDomains = false; // the cases, by their names
 };
-
-// A part has no difference to the air that the other design has in its place: that would tell how hot the part is, not
-// how much hotter than there.
-bool areOfOneKind(const std::string& domain, const std::string& other) {
-    return PostGeometryVariableProvider::isSolid(domain) == PostGeometryVariableProvider::isSolid(other);
-}
 
 Sources getSourceDomains(const std::string& path) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     const std::string alias = comparedCaseAliasOfPath(domain);
     if (alias.empty())
         return {};
-    const Names own = getAvailableDomains(alias), theirs = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
-    Sources sources{"", SupplementaryGeometryUtilities::getAllDomainGeometryPaths(theirs, false),
-                    std::ranges::equal(own, theirs, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName)};
+    const Names theirs = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
+    Sources sources{"", SupplementaryGeometryUtilities::getAllDomainGeometryPaths(theirs, false)};
     if (const std::string same = mapPathToOtherComparedCase(domain); std::ranges::count(theirs, same) > 0)
         sources.twin = same;
     else if (theirs.size() == 1 &&
@@ -170,26 +163,6 @@ bool shareSpace(const Extents& one, const Extents& other) {
             return false;
     }
     return true;
-}
-
-bool fillSamePlace(const Extents& one, const Extents& other) {
-    const float margin = 0.01f * one.diagonal();
-    return (one.min - other.min).length() <= margin && (one.max - other.max).length() <= margin;
-}
-
-// The domain may have another name there. "" when none or several can be meant.
-std::string findInSamePlace(const std::string& domain, const Geometry& mesh, const Names& others) {
-    std::string found;
-    for (const std::string& path : others) {
-        const Geometry* const other = DataStorage::instance()->getGeometry(path);
-        if (!other || !fillSamePlace(mesh.getExtents(), other->getExtents()) || !areOfOneKind(domain, path) ||
-            SupplementaryGeometryUtilities::getInstance(domain) != SupplementaryGeometryUtilities::getInstance(path))
-            continue;
-        if (!found.empty())
-            return "";
-        found = path;
-    }
-    return found;
 }
 
 bool isSameMesh(const Geometry& one, const Geometry& other) {
@@ -354,25 +327,6 @@ std::unique_ptr<Geometry> makeCurved(const Geometry& part, const CurvedInterpola
     return curved;
 }
 
-// The mesh that tells how a domain or a copy of it moves: the results say so of domains only, and copies go along.
-const DomainGeometry* getMovingMesh(const std::string& path) {
-    return DataStorage::instance()->getDomainGeometry(
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
-}
-
-// Finds the domains that move as the twin does: only these can go on where it ends. A stator that touches the rim of a
-// rotor isn't among them.
-Names findThoseThatMoveLike(const std::string& twin, const Names& domains) {
-    std::vector<const DomainGeometry*> meshes{getMovingMesh(twin)};
-    std::ranges::transform(domains, std::back_inserter(meshes), getMovingMesh);
-    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, *OpenCases::getDI(twin, ""));
-    Names found;
-    for (size_t i = 0; i < domains.size(); ++i)
-        if (frames[i + 1] == 0)
-            found.push_back(domains[i]);
-    return found;
-}
-
 // The variable of an expression has only vertices. Where it is made of values in elements, this one has those, too.
 // Null for all other variables.
 std::unique_ptr<Variable> evaluateEverywhere(const Variable& atVertices, const std::string& name,
@@ -387,20 +341,26 @@ std::unique_ptr<Variable> evaluateEverywhere(const Variable& atVertices, const s
     return everywhere;
 }
 
-std::unique_ptr<Variable> evaluateAtNodes(const Interpolant& fromOthers, const std::string& formula, Geometry& mesh) {
-    const std::unique_ptr<Geometry> twin = makeTwinOfNodes(mesh, fromOthers.clone());
-    takeShape(mesh, *twin, formula);
-    const Variable* const values = twin->getVariable(formula);
+std::unique_ptr<Variable> evaluateAtNodes(const Interpolant& fromOthers, const std::string& formula, Geometry& mesh,
+                                          const std::string& twin) {
+    const std::unique_ptr<Geometry> there = makeTwinOfNodes(mesh, fromOthers.clone());
+    takeShape(mesh, *there, formula);
+    seeFromTwins({{twin}}, *there, formula);
+    const Variable* const values = there->getVariable(formula);
     return values ? values->clone() : nullptr;
 }
 
-std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::string& variable) {
+std::unique_ptr<Variable> import(const CurvedInterpolant* fromOthers, const std::string& variable,
+                                 const std::string& twin) {
     if (!fromOthers)
         return nullptr;
     std::vector<const Variable*> sources;
     for (const std::string& domain : fromOthers->getDomains())
         sources.push_back(DataStorage::instance()->getGeometry(domain)->getVariable(variable));
-    return fromOthers->interpolate(sources);
+    std::unique_ptr<Variable> values = fromOthers->interpolate(sources);
+    if (values && StationaryFrame::isSeenFromDomain(variable))
+        seeFromTwins({{twin}}, *fromOthers, fromOthers->getPoints(), *values);
+    return values;
 }
 
 // Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
@@ -526,11 +486,15 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         transfer.revisions.push_back(source.getRevision());
     };
     Sources sources = getSourceDomains(domain);
-    if (sources.twin.empty()) {
-        sources.twin = findInSamePlace(domain, mesh, sources.others);
-        std::erase(sources.others, sources.twin);
+    const Geometry* twin = sources.twin.empty() ? nullptr : DataStorage::instance()->getGeometry(sources.twin);
+    const Geometry* const ofSameName = twin;
+    if (const std::string inPlace = findTwinDomain(domain, mesh, sources.twin, sources.others);
+        inPlace != sources.twin && !(twin && isSameMesh(mesh, *twin))) {
+        std::ranges::replace(sources.others, inPlace, sources.twin);
+        std::erase(sources.others, "");
+        sources.twin = inPlace;
+        twin = DataStorage::instance()->getGeometry(inPlace);
     }
-    const Geometry* const twin = sources.twin.empty() ? nullptr : DataStorage::instance()->getGeometry(sources.twin);
     const auto known = transfers_.find(domain);
     if (twin) {
         add(sources.twin, *twin);
@@ -541,6 +505,8 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         if (isKnownPair)
             transfer.alike = known->second.alike;
         transfer.isKnown = transfer.isSameMesh;
+        if (ofSameName && ofSameName != twin) // may have a wall that has moved
+            transfer.revisions.push_back(ofSameName->getRevision());
     }
     Names others = transfer.isSameMesh ? Names() : sources.others;
     if (twin && !transfer.isSameMesh) { // also those beside a twin of another name: a joint may have moved
@@ -553,8 +519,8 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         const Geometry* other = DataStorage::instance()->getGeometry(path);
         return !other || !mayTell(mesh.getExtents(), other->getExtents()) || !areOfOneKind(domain, path);
     });
-    if (twin && sources.haveSameDomains && !others.empty())
-        others = findThoseThatMoveLike(sources.twin, others);
+    if (twin && !others.empty())
+        others = findThoseThatGoOn(domain, sources.twin, others, getAvailableDomains(comparedCaseAliasOfPath(domain)));
     for (const std::string& path : others)
         add(path, *DataStorage::instance()->getGeometry(path));
     if (known != transfers_.end()) {
@@ -589,9 +555,10 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     if (!std::exchange(transfer.isKnown, true))
         transfer.interpolant = findNodes({}, mesh->getVertices(), domain, transfer);
     progress.start("Values");
-    const std::unique_ptr<Variable> imported = transfer.interpolant && isFormula(variable)
-                                                   ? evaluateAtNodes(*transfer.interpolant, variable, *mesh)
-                                                   : import(transfer.interpolant.get(), variable);
+    const std::unique_ptr<Variable> imported =
+        transfer.interpolant && isFormula(variable)
+            ? evaluateAtNodes(*transfer.interpolant, variable, *mesh, transfer.getTwin())
+            : import(transfer.interpolant.get(), variable, transfer.getTwin());
     const std::string twin = transfer.isSameMesh ? transfer.sources.front() : "";
     const Variable* const other = twin.empty() ? imported.get() : store.getGeometry(twin)->getVariable(variable);
 
@@ -631,7 +598,7 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
         transfer.ofNodes = {nodes, findNodes(nodes, places, domain, transfer)};
     }
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
-    const std::unique_ptr<Variable> imported = import(transfer.ofNodes.way.get(), variable);
+    const std::unique_ptr<Variable> imported = import(transfer.ofNodes.way.get(), variable, transfer.getTwin());
     const size_t count = mesh->getVertices().size();
     const std::unique_ptr<Variable> other = imported ? spread(*imported, nodes, count) : nullptr;
     const Variable* const own = mesh->getVariable(variable);
@@ -753,9 +720,9 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
 // The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
 // straight line between those of the other one. Where hundreds of domains lie in a single one there, that would take
 // too long.
-std::unique_ptr<Interpolant> DifferenceVariables::findNodes(const std::vector<int>& nodes,
-                                                            const TripletYOLVector& places, const std::string& domain,
-                                                            Transfer& transfer) {
+std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vector<int>& nodes,
+                                                                  const TripletYOLVector& places,
+                                                                  const std::string& domain, Transfer& transfer) {
     constexpr size_t manyTimes = 30;
     std::unique_ptr<HybridInterpolant> way = findInOthers(places, transfer.sources, transfer.isFirstTwin);
     if (!way)
@@ -819,6 +786,13 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
     return curved;
 }
 
+Twins DifferenceVariables::findTwins(const Geometry& part) {
+    Twins twins{{}, part.getInterpolant()};
+    for (const std::string& domain : twins.toThem->getDomains())
+        twins.domains.push_back(getTransfer(domain, *DataStorage::instance()->getGeometry(domain)).getTwin());
+    return twins;
+}
+
 // What a boundary that has moved shares with the other one is no place in the meshes: there it may be outside, or in
 // the flow. So the twin lies where the other one is, and has its radius, area and normals. Null for those that lie
 // elsewhere, and on the same mesh.
@@ -848,8 +822,11 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
             takeShape(part, *curved, variable);
         }
     }
-    if (made)
+    if (made) {
         twin = made.get();
+        if (StationaryFrame::isSeenFromDomain(variable))
+            seeFromTwins(findTwins(part), *made, variable);
+    }
     if (!twin || !part.getVariable(variable, false, location))
         return false;
     const Variable* const theirs = twin->getVariable(variable, false, location);

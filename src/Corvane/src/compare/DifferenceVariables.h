@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/variables/VariableGenerator.h"
 #include "yol/DataHandling/TripletYOLVector.h"
@@ -13,6 +14,7 @@
 
 namespace yol {
 
+class CurvedInterpolant;
 class Geometry;
 class UnmovedBoundaries;
 class VariableZAQObject;
@@ -48,33 +50,36 @@ class DifferenceVariables {
     };
     struct LastNodes {
         std::vector<int> nodes; // of the domain
-        std::unique_ptr<Interpolant> way;
+        std::unique_ptr<CurvedInterpolant> way;
     };
     // How the values of the other case get to the vertices of a domain.
     struct Transfer {
-        Names sources;                                // domains of the other case
-        std::vector<uint64_t> revisions;              // of the domain's mesh and theirs
-        size_t nodeCount = 0;                         // of the domain
-        bool isFirstTwin = false;                     // it has the name of the domain
-        bool isSameMesh = false;                      // so the values of the one source serve as they are at vertices
-        std::optional<std::set<VarLocation>> alike{}; // then: where else they serve, too. Known when asked
-        bool isKnown = false;                         // for all vertices
-        std::unique_ptr<Interpolant> interpolant;     // then; null when the meshes lie apart
+        Names sources;                                  // domains of the other case
+        std::vector<uint64_t> revisions;                // of the domain's mesh and theirs
+        size_t nodeCount = 0;                           // of the domain
+        bool isFirstTwin = false;                       // of the sources
+        bool isSameMesh = false;                        // so the values of the one source serve as they are at vertices
+        std::optional<std::set<VarLocation>> alike{};   // then: where else they serve, too. Known when asked
+        bool isKnown = false;                           // for all vertices
+        std::unique_ptr<CurvedInterpolant> interpolant; // then; null when the meshes lie apart
         // By their names, with the points that they had.
         std::map<std::string, std::pair<TripletYOLVector, MovedBoundary>> ofBoundaries{};
         std::unique_ptr<UnmovedBoundaries> unmoved{}; // null until asked for
         LastNodes ofNodes{};                          // of a part of the domain
         LastSearch ofPlaces{};                        // points between nodes
+
+        std::string getTwin() const { return isFirstTwin ? sources.front() : ""; }
     };
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     static const std::set<VarLocation>& findAlike(Transfer& transfer, const Geometry& mesh);
     std::unique_ptr<Geometry> makeTwin(const Geometry& part, VarLocation location);
     std::unique_ptr<Geometry> makeTwinOfBoundary(const Geometry& part);
+    Twins findTwins(const Geometry& part);
     static const MovedBoundary& findBoundary(const Geometry& part, Transfer& transfer);
     static const UnmovedBoundaries& findUnmoved(const std::string& domain, Transfer& transfer);
     // No nodes: all of the domain.
-    static std::unique_ptr<Interpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
-                                                  const std::string& domain, Transfer& transfer);
+    static std::unique_ptr<CurvedInterpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
+                                                        const std::string& domain, Transfer& transfer);
     static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer);
     static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
                                                    const std::vector<Transfer*>& transfers);

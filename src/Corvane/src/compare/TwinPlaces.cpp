@@ -285,12 +285,19 @@ std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr
 }
 
 MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
-    std::vector<Geometry*> others, all = findPartsOfTwin(part);
-    for (const std::string& domain : domains)
+    const std::vector<Geometry*> all = findPartsOfTwin(part);
+    Names inOrder = domains;
+    if (const std::string ofSameName = mapPathToOtherComparedCase(part.getDomain());
+        std::ranges::find(all, domains.front(), &Geometry::getDomain) == all.end()) {
+        std::erase(inOrder, ofSameName);
+        inOrder.insert(inOrder.begin(), ofSameName);
+    }
+    std::vector<Geometry*> others;
+    for (const std::string& domain : inOrder)
         std::ranges::copy_if(all, std::back_inserter(others),
                              [&](const Geometry* other) { return other->getDomain() == domain; });
     const double area = part.getFaceAreas().getSum();
-    if (others.empty() || others.front()->getDomain() != domains.front() ||
+    if (others.empty() || others.front()->getDomain() != inOrder.front() ||
         (!isSameArea(area, others.front()->getFaceAreas().getSum()) &&
          !isSameArea(getArea(findParts(part.getName())), getArea(all)))) // the domains may meet elsewhere
         return {};

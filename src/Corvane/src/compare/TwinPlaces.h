@@ -31,7 +31,8 @@ struct MovedBoundary {
     std::vector<char> hasStayed{}; // by point: the wall goes through it there, too, as far as flat faces can tell
 };
 // Each point takes the nearest place that looks the same way, as a thin plate has two sides. The first of the domains
-// is that of the same name. Beyond its end the boundary may go on in the others.
+// is the twin, which may have left the wall to that of the same name, as thin layers do that move with it. Beyond its
+// end the boundary may go on in the others.
 MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains);
 // The same on other boundaries, for points that haven't moved: each takes the first that goes through it.
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const std::vector<Geometry*>& others);

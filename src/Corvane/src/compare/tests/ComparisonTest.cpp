@@ -379,6 +379,97 @@ TEST_F(Comparison, OfRingsThatTouchTakesNothingOfTheOtherRing) {
     }
 }
 
+// A rotor below a stator, the second run 10 K colder. Where their joint has moved, or each bears the other's name, a
+// place is compared with the same place. Where only the rotor has turned, the stator tells nothing of its rim.
+TEST_F(Comparison, OfRotorsAndStatorsIsThatOfTheirPlace) {
+    using namespace cgnsNodes;
+    const auto write = [&](const std::string& name, const std::array<std::string, 2>& blocks, double joint,
+                           double rotorAngle, double temperature, double statorIsHotterBy) {
+        Nodes zones;
+        for (const bool isRotor : {true, false}) {
+            Reals x, y, z, temperatures, u, v;
+            for (int node = 0; node < 7 * 3 * 5; ++node) {
+                const double angle = node % 7 * 0.1 + (isRotor ? rotorAngle : 0), r = 1 + node / 7 % 3 * 0.5,
+                             share = node / 21 * 0.25;
+                x.push_back(r * std::cos(angle));
+                y.push_back(r * std::sin(angle));
+                z.push_back(isRotor ? joint * share : joint + (2 - joint) * share);
+                temperatures.push_back(temperature + 50 * z.back() + (isRotor ? 0 : statorIsHotterBy));
+                u.push_back(-3 * y.back());
+                v.push_back(3 * x.back());
+            }
+            const Node rim{"Rim", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 3, 1, 7, 3, 5}}}};
+            Node block = with(zone(blocks[isRotor ? 0 : 1], {7, 3, 5, 6, 2, 4, 0, 0, 0},
+                                   {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                              {{"ZoneBC", "ZoneBC_t", {}, {rim}},
+                               solution("Flow", {array("Temperature", temperatures), array("VelocityX", u),
+                                                 array("VelocityY", v), array("VelocityZ", Reals(u.size(), 0))})});
+            if (isRotor)
+                block = with(block,
+                             {{"Turning",
+                               "RotatingCoordinates_t",
+                               {},
+                               {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 20})}}});
+            zones.push_back(block);
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    write("first", {"Low", "High"}, 1, 0, 310, 0);
+    write("moved", {"Low", "High"}, 1.3, 0, 300, 0);
+    write("swapped", {"High", "Low"}, 1, 0, 300, 0);
+    write("both", {"High", "Low"}, 0.8, 0, 300, 0);
+    write("plane", {"Low", "High"}, 1, 0, 310, 500);
+    write("turned", {"Low", "High"}, 1, 0.25, 300, 500);
+    write("turned and swapped", {"High", "Low"}, 1, 0.25, 300, 500);
+    run("PLANE:Cut\n Option = XY Plane\n Z = 1.1 [m]\nEND\n"
+        "USER SCALAR VARIABLE:Energy\n Expression = Velocity^2\nEND\n");
+    for (const auto& [first, second] : {std::pair("first", "moved"),
+                                        {"first", "swapped"},
+                                        {"first", "both"},
+                                        {"moved", "first"},
+                                        {"plane", "turned"},
+                                        {"plane", "turned and swapped"}}) {
+        compare(std::string("Case ") + first, std::string("Case ") + second);
+        const double difference = std::string(first) == "moved" ? -10 : 10;
+        for (const std::string place : {"Low", "High", "Rim", "Cut"})
+            for (const std::string function : {"minVal", "maxVal"})
+                for (const auto& [variable, answer, rounding] :
+                     {std::tuple("Temperature", difference, 0.01), {"Velocity v", 0., 0.05}, {"Energy", 0., 5.}})
+                    EXPECT_NEAR(evaluate(function + "(" + variable + ")@CASE:Difference." + place), answer, rounding)
+                        << function << " of " << variable << " at " << place << ", " << first << " and " << second;
+    }
+}
+
+// Thin layers of blocks move with the wall that they lie on: then another one lies in the place of the first.
+TEST_F(Comparison, OfAWallThatHasMovedWithLayersOfBlocksIsThatOfTheSamePointOfIt) {
+    using namespace cgnsNodes;
+    for (const auto& [name, floor] : {std::pair("before", 0.), {"after", -0.008}}) {
+        Nodes zones;
+        for (const int layer : {0, 1}) {
+            Reals x, y, z, temperature;
+            for (int node = 0; node < 27; ++node) {
+                x.push_back(node % 3);
+                y.push_back(node / 3 % 3);
+                z.push_back(floor + 0.01 * layer + 0.005 * (node / 9));
+                temperature.push_back(300 + 1000 * (z.back() - floor));
+            }
+            Nodes conditions;
+            if (layer == 0)
+                conditions = {{"Floor", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 3, 3, 1}}}}};
+            zones.push_back(
+                with(zone(layer == 0 ? "Film" : "Flow", {3, 3, 3, 2, 2, 2, 0, 0, 0},
+                          {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                     {{"ZoneBC", "ZoneBC_t", {}, conditions}, solution("Flow", {array("Temperature", temperature)})}));
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    compare("Case before", "Case after");
+    EXPECT_NEAR(evaluate("maxVal(abs(Temperature.Difference))@CASE:1.Floor"), 0, 0.01);
+    EXPECT_NEAR(evaluate("areaAve(Z)@CASE:Difference.Floor"), 0.008, 1e-5);
+}
+
 // A quarter of a shaft grows with its temperature, alike all along it or more at one end. Its faces are flat, and
 // another mesh has its nodes beside them.
 TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheSamePointOfIt) {

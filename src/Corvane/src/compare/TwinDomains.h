@@ -1,0 +1,35 @@
+#pragma once
+
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+#include <string>
+
+namespace yol {
+
+class Geometry;
+class Interpolant;
+class TripletYOLVector;
+class Variable;
+
+// Which domains of the other compared case have values for a domain of this one.
+
+// A part has no difference to the air that the other design has in its place: that would tell how hot the part is, not
+// how much hotter than there.
+bool areOfOneKind(const std::string& domain, const std::string& other);
+// The twin of a domain: the one of the same name, unless another one has taken its place there. "" for none.
+std::string findTwinDomain(const std::string& domain, const Geometry& mesh, const std::string& ofSameName,
+                           const Names& others);
+// Leaves out those that have no values for what lies beside the twin: a stator that touches the rim of a rotor tells
+// nothing of the rotor, unless their joint lies elsewhere than in this case. `own`: all domains of that.
+Names findThoseThatGoOn(const std::string& domain, const std::string& twin, const Names& others, const Names& own);
+// Each rotor sees a velocity from its own frame. These are for points that take values from beside their twins: there
+// a velocity becomes that seen from the twin, and what else the frame changes is undefined.
+struct Twins {
+    Names domains;                       // "" for none
+    const Interpolant* toThem = nullptr; // its domains stand in the order of the twins; null: there is but one
+};
+void seeFromTwins(const Twins& twins, const Interpolant& way, const TripletYOLVector& points, Variable& values);
+// The same for all that a variable of a place is made of.
+void seeFromTwins(const Twins& twins, Geometry& place, const std::string& variable);
+
+} // namespace yol
