@@ -37,12 +37,6 @@ struct DIJoints {
     std::vector<std::pair<std::string, int>> walls;
     // Domains in which nothing flows, with what tells their material; "" where nothing does.
     std::map<std::string, std::string> solids;
-
-    bool areOfOneMaterial(const std::string& domain, const std::string& other) const { // or both are fluids
-        const auto one = solids.find(domain), two = solids.find(other);
-        return one == two ||
-               (one != solids.end() && two != solids.end() && !one->second.empty() && one->second == two->second);
-    }
 };
 
 } // namespace trovdi

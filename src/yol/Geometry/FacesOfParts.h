@@ -22,6 +22,7 @@ class FacesOfParts : public Interpolant {
     void changeMeshes(const Rename& rename) override;
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
     const std::vector<std::unique_ptr<Interpolant>>& getParts() const { return parts_; }
+    const std::vector<int>& getFaces() const { return faces_; }
     bool hasAllFaces() const { return std::ranges::count(faces_, -1) == 0; }
 
   private:

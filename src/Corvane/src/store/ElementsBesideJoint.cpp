@@ -121,6 +121,47 @@ class ElementsBesideJoint::Mixture {
         convertOwn(false, values);
     }
 
+    // For the mixture of a velocity: see there. The density is in common with those that its own mixture has.
+    TripletYOLVector compareFlow(const Mixture& density) {
+        constexpr VarType type = VarType::Current;
+        const ElementInterpolant behind(variable_.getDomain(), joint_.getElements());
+        const std::vector<float> densities = readElements(density.variable_, type, behind);
+        std::vector<float> velocities = readElements(variable_, type, behind);
+        faces_ = joint_.findFaces(*meshes_[mesh_]);
+        convertOwn(true, velocities);
+        struct Change { // from the element behind the face to the mean
+            double density = 0;
+            TripletD velocity, flow;
+        };
+        std::vector<Change> changes(joint_.size());
+        for (const auto& [otherMesh, beyond] : ofMeshes_) {
+            if (!density.ofMeshes_.contains(otherMesh))
+                continue;
+            const std::vector<float> otherDensities = density.readBeyond(otherMesh, beyond, type),
+                                     otherVelocities = readBeyond(otherMesh, beyond, type);
+            for (size_t i = 0; i < std::min(otherDensities.size(), otherVelocities.size() / 3); ++i) {
+                const size_t face = beyond.faces[i];
+                const auto velocityIn = [](const std::vector<float>& xyz, size_t at) {
+                    return Triplet(xyz[3 * at], xyz[3 * at + 1], xyz[3 * at + 2]);
+                };
+                const Triplet own = velocityIn(velocities, face), other = velocityIn(otherVelocities, i);
+                if (!isDefined(densities[face]) || !isDefined(otherDensities[i]) || own.isUndefined() ||
+                    other.isUndefined())
+                    continue;
+                const double ofDensity = double(otherDensities[i]) - densities[face];
+                const TripletD ofVelocity = (TripletD(other) - TripletD(own)) * beyond.shares[i];
+                changes[face].density += ofDensity * beyond.shares[i];
+                changes[face].velocity += ofVelocity;
+                changes[face].flow += ofVelocity * ofDensity;
+            }
+        }
+        TripletYOLVector more(joint_.size());
+        std::ranges::transform(changes, more.begin(), [](const Change& change) {
+            return Triplet(change.flow - change.velocity * change.density);
+        });
+        return more;
+    }
+
   private:
     struct Beyond {
         std::vector<int> elements;
@@ -230,22 +271,36 @@ class ElementsBesideJoint::Mixture {
     std::vector<SurfaceMeans::Face> faces_;
 };
 
-void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
-    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
+template <class F>
+void ElementsBesideJoint::withMeshes(const std::string& domain, F use) {
+    TROVDIImp* results = OpenCases::getDI(domain, "");
     if (!results || !isCgns(*results))
         return;
     const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(*results);
-    const auto own = std::ranges::find(meshes, variable.getDomain(), &DomainGeometry::getName);
-    if (own == meshes.end())
-        return;
-    Mixture mixture(*this, variable, *results, meshes, size_t(own - meshes.begin()));
-    // One side may tell of the joint in several parts, and the other one in others.
-    const auto whole = addFaces(**own, mixture.findFaceSets());
-    if (!whole)
-        return mixture.mix(type, values);
-    std::vector<float> all;
-    whole->findSource(variable, type, all);
-    std::copy_n(all.begin(), values.size(), values.begin());
+    if (const auto own = std::ranges::find(meshes, domain, &DomainGeometry::getName); own != meshes.end())
+        use(*results, meshes, size_t(own - meshes.begin()));
+}
+
+void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
+    withMeshes(variable.getDomain(), [&](TROVDIImp& results, const auto& meshes, size_t own) {
+        Mixture mixture(*this, variable, results, meshes, own);
+        // One side may tell of the joint in several parts, and the other one in others.
+        const auto whole = addFaces(*meshes[own], mixture.findFaceSets());
+        if (!whole)
+            return mixture.mix(type, values);
+        std::vector<float> all;
+        whole->findSource(variable, type, all);
+        std::copy_n(all.begin(), values.size(), values.begin());
+    });
+}
+
+TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const Variable& velocity) const {
+    TripletYOLVector more(size());
+    withMeshes(velocity.getDomain(), [&](TROVDIImp& results, const auto& meshes, size_t own) {
+        more =
+            Mixture(*this, velocity, results, meshes, own).compareFlow(Mixture(*this, density, results, meshes, own));
+    });
+    return more;
 }
 
 } // namespace yol

@@ -14,9 +14,16 @@ class ElementsBesideJoint : public ElementsBesideBoundary {
     using ElementsBesideBoundary::ElementsBesideBoundary;
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsBesideJoint>(*this); }
 
+    // How much more flows through each face than the product of its density and velocity tells, in kg/(m^2 s) along
+    // each axis: the mean flow of the elements on both sides is another one where both change at once.
+    TripletYOLVector compareFlow(const Variable& density, const Variable& velocity) const;
+
   private:
     class Mixture;
 
+    // Calls use(results, meshes, position of the domain among them) where there may be others beyond the joint.
+    template <class F>
+    static void withMeshes(const std::string& domain, F use);
     void bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const override;
     // None when it has all faces in these sets.
     std::optional<ElementsBesideJoint> addFaces(const DomainGeometry& mesh, const std::set<int>& faceSets) const;

@@ -93,7 +93,8 @@ std::vector<HangingNode> shareNeighbours(std::vector<Found> found, const SharedV
 std::vector<HangingNode>
 findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
                  const std::vector<const DomainGeometry*>& meshes, const std::vector<SharedVertices::Pair>& pairs,
-                 const std::function<const SharedVertices&()>& findBlocks, const JointPassages& passages) {
+                 const std::function<const SharedVertices&()>& findBlocks,
+                 const std::function<bool(uint32_t, uint32_t)>& areAlike, const JointPassages& passages) {
     std::map<std::pair<uint32_t, uint32_t>, std::vector<int>> faceSets; // by the domains on both sides
     for (const Side& side : joints.sides)
         if (const auto own = numbers.find(side.domain), other = numbers.find(side.otherDomain);
@@ -131,7 +132,7 @@ findHangingNodes(const trovdi::DIJoints& joints, const std::map<std::string, uin
     std::vector<Found> all;
     for (const auto& [domains, own] : faceSets) {
         const auto [domain, neighbour] = domains;
-        const bool isOneMaterial = joints.areOfOneMaterial(meshes[domain]->getName(), meshes[neighbour]->getName());
+        const bool isOneMaterial = areAlike(domain, neighbour);
         const auto nodes = findOpenNodes(*meshes[domain], own, [&](int node) {
             const int64_t group = blocks.findGroup({domain, uint32_t(node)});
             const auto isBeyond = [&](const SharedVertices::Place& place) { return place.mesh == neighbour; };

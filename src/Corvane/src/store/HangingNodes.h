@@ -20,11 +20,13 @@ struct HangingNode {
 };
 
 // Those that aren't in `pairs`, but for the ones that the blocks on one side of a joint share, and for what is
-// stretched. `numbers`: of the domains among the meshes. `findBlocks` tells what these share, once it is needed.
+// stretched. `numbers`: of the domains among the meshes. `findBlocks` tells what these share, once it is needed, and
+// `areAlike` whether two meshes have all in common where they touch.
 std::vector<HangingNode> findHangingNodes(const trovdi::DIJoints&, const std::map<std::string, uint32_t>& numbers,
                                           const std::vector<const DomainGeometry*>& meshes,
                                           const std::vector<SharedVertices::Pair>& pairs,
                                           const std::function<const SharedVertices&()>& findBlocks,
+                                          const std::function<bool(uint32_t, uint32_t)>& areAlike,
                                           const JointPassages& passages);
 
 } // namespace yol

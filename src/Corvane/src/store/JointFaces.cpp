@@ -64,8 +64,6 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
     return faces;
 }
 
-using MeshPairs = JointPassages::MeshPairs;
-
 void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const SharedNodes& shared, const FaceSets& walls,
                    std::vector<std::vector<Contact>>& contacts) {
     std::vector<std::vector<Face>> ofMeshes(meshes.size());
@@ -100,21 +98,6 @@ std::pair<uint32_t, int> faceOf(const Contact& contact) {
     return {contact.element, contact.side};
 }
 
-// Which meshes have nodes in common, or some that lie between those of the other. One may touch itself.
-MeshPairs findTouching(const SharedNodes& shared) {
-    MeshPairs touching;
-    for (size_t group = 0; group < shared.size(); ++group)
-        for (const SharedNodes::Place& place : shared[group])
-            for (const SharedNodes::Place& other : shared[group])
-                if (place != other)
-                    touching.emplace(place.mesh, other.mesh);
-    for (const HangingNode& node : shared.getHanging()) {
-        touching.emplace(node.place.mesh, node.neighbour);
-        touching.emplace(node.neighbour, node.place.mesh);
-    }
-    return touching;
-}
-
 // Elements and sides, ascending.
 std::vector<std::pair<uint32_t, int>> listFaces(const DomainGeometry& mesh, const std::vector<int>& faceSets) {
     std::vector<std::pair<uint32_t, int>> faces;
@@ -142,12 +125,8 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
         return std::ranges::binary_search(faces->second, std::pair(element, side));
     };
     const JointPassages& passages = equalOnes.getPassages();
-    MeshPairs pairs = findTouching(shared);
-    for (const auto& [own, other] : passages.getJoined()) // copies may touch where these don't
-        if (joints.areOfOneMaterial(meshes[own]->getName(), meshes[other]->getName()))
-            pairs.emplace(own, other);
     std::vector<std::vector<Contact>> found(meshes.size());
-    for (const auto& [own, other] : pairs) {
+    for (const auto& [own, other] : shared.getJoined()) { // copies may touch where these don't
         const DomainGeometry &mesh = *meshes[own], &neighbour = *meshes[other];
         const auto here = setsBetween.find({mesh.getName(), neighbour.getName()}),
                    there = setsBetween.find({neighbour.getName(), mesh.getName()});

@@ -26,6 +26,7 @@ class JointFaces {
                                                   const std::shared_ptr<const SharedNodes>& shared,
                                                   const TROVDIImp& results);
     const JointPassages& getPassages() const { return *passages_; }
+    std::span<const Contact> getContacts(size_t mesh) const { return ofMeshes_[mesh]; }
     std::span<const Contact> getContacts(size_t mesh, uint32_t element, int side) const; // none of other faces
 
   private:

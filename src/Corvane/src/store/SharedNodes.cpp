@@ -428,21 +428,27 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
                                                         meshes.size());
         return *blocks;
     };
-    std::vector<HangingNode> hanging = findHangingNodes(joints, numbers, meshes, pairs, findBlocks, *passages);
+    const auto areAlike = [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) == Common::slopes; };
+    SharedNodes::Found found{pairs, findHangingNodes(joints, numbers, meshes, pairs, findBlocks, areAlike, *passages),
+                             passages->getJoined()};
     const std::vector<Place> closed =
-        hanging.empty() ? std::vector<Place>() : findClosedNodes(joints.sides, numbers, walls);
+        found.hanging.empty() ? std::vector<Place>() : findClosedNodes(joints.sides, numbers, walls);
     const auto isClosed = [&](const Place& place) { return std::ranges::binary_search(closed, place); };
     const auto isBehindWall = [&](const HangingNode& node) {
         return isClosed(node.place) || std::ranges::all_of(node.nodes, [&](uint32_t other) {
                    return isClosed({node.neighbour, other});
                });
     };
-    auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging, passages, blocks);
+    const auto share = [&](const SharedNodes::Found& found) {
+        return std::make_shared<const SharedNodes>(found, meshes.size(), passages, blocks);
+    };
+    auto shared = share(found);
     Kinds kinds;
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
     for (const Common kind : {Common::places, Common::heat, Common::values, Common::slopes}) {
         const auto isApart = [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) < kind; };
+        const auto areMeshesApart = [&](const auto& pair) { return isApart(pair.first, pair.second); };
         const auto isPairApart = [&](const Pair& pair) {
             return isApart(pair.first.mesh, pair.second.mesh) ||
                    (kind > Common::places &&
@@ -451,21 +457,21 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
         const auto isNodeApart = [&](const HangingNode& node) {
             return isApart(node.place.mesh, node.neighbour) || (kind > Common::places && isBehindWall(node));
         };
-        if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0)
-            shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging, passages, blocks);
+        if (std::erase_if(found.pairs, isPairApart) + std::erase_if(found.hanging, isNodeApart) +
+                std::erase_if(found.joined, areMeshesApart) >
+            0)
+            shared = share(found);
         kinds[{kind, false}] = kinds[{kind, true}] = shared;
         if (isInOneFrame)
             continue;
-        std::vector<Pair> pairsInFrame = pairs;
-        std::vector<HangingNode> hangingInFrame = hanging;
-        const size_t apart =
-            std::erase_if(pairsInFrame,
-                          [&](const Pair& pair) { return frames[pair.first.mesh] != frames[pair.second.mesh]; }) +
-            std::erase_if(hangingInFrame,
-                          [&](const HangingNode& node) { return frames[node.place.mesh] != frames[node.neighbour]; });
-        if (apart > 0)
-            kinds[{kind, true}] =
-                std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame, passages, blocks);
+        SharedNodes::Found inFrame = found;
+        const auto areInOther = [&](uint32_t a, uint32_t b) { return frames[a] != frames[b]; };
+        if (std::erase_if(inFrame.pairs, [&](const Pair& p) { return areInOther(p.first.mesh, p.second.mesh); }) +
+                std::erase_if(inFrame.hanging,
+                              [&](const HangingNode& node) { return areInOther(node.place.mesh, node.neighbour); }) +
+                std::erase_if(inFrame.joined, [&](const auto& p) { return areInOther(p.first, p.second); }) >
+            0)
+            kinds[{kind, true}] = share(inFrame);
     }
     return kinds;
 }

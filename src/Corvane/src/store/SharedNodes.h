@@ -12,10 +12,16 @@ class TROVDIImp;
 // The nodes that domains of a case have in common where they touch: values there come from the elements on all sides.
 class SharedNodes : public SharedVertices {
   public:
-    SharedNodes(const std::vector<Pair>& pairs, size_t meshCount, std::vector<HangingNode> hanging,
-                std::shared_ptr<const JointPassages> passages, std::shared_ptr<const SharedVertices> blocks)
-        : SharedVertices(pairs, meshCount), hanging_(std::move(hanging)), passages_(std::move(passages)),
-          blocks_(std::move(blocks)) {}
+    // What the domains have in common.
+    struct Found {
+        std::vector<Pair> pairs;
+        std::vector<HangingNode> hanging;
+        JointPassages::MeshPairs joined;
+    };
+    SharedNodes(const Found& found, size_t meshCount, std::shared_ptr<const JointPassages> passages,
+                std::shared_ptr<const SharedVertices> blocks)
+        : SharedVertices(found.pairs, meshCount), hanging_(found.hanging), joined_(found.joined),
+          passages_(std::move(passages)), blocks_(std::move(blocks)) {}
 
     // What the domains have in common there. Blocks of one fluid have all of it. Behind a wall only the places are the
     // same: nothing tells how the values change between the cells on both sides. Two solids have one temperature, but
@@ -41,6 +47,8 @@ class SharedNodes : public SharedVertices {
 
     // What lies beyond the joint shares none of them, unless no more than the places are shared.
     const std::vector<HangingNode>& getHanging() const { return hanging_; }
+    // Those that the results join from both sides, and that have something in common there.
+    const JointPassages::MeshPairs& getJoined() const { return joined_; }
     const std::shared_ptr<const JointPassages>& getPassages() const { return passages_; }
     // What the blocks on one side of a joint share; only where there are hanging nodes.
     const SharedVertices& getBlocks() const { return *blocks_; }
@@ -67,6 +75,7 @@ class SharedNodes : public SharedVertices {
 
   private:
     std::vector<HangingNode> hanging_;
+    JointPassages::MeshPairs joined_;
     std::shared_ptr<const JointPassages> passages_;
     std::shared_ptr<const SharedVertices> blocks_;
 };

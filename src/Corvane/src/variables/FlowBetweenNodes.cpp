@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/store/ElementsBesideJoint.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
@@ -12,6 +13,7 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -395,6 +397,42 @@ TripletYOLVector getFlowBetweenNodes(const Geometry& cut, const FlowVariables& n
             more[i] = flows.compare(i, scratch);
     });
     return more;
+}
+
+static TripletYOLVector getFlowThroughJoints(const Interpolant& toFaces, const FlowVariables& names) {
+    if (const auto* whole = dynamic_cast<const FacesOfParts*>(&toFaces)) {
+        std::vector<Triplet> ofParts;
+        bool isAnyJoint = false;
+        for (const auto& part : whole->getParts()) {
+            const TripletYOLVector more = getFlowThroughJoints(*part, names);
+            isAnyJoint |= !more.empty();
+            ofParts.insert(ofParts.end(), more.begin(), more.end());
+            ofParts.resize(ofParts.size() + part->size() - more.size());
+        }
+        TripletYOLVector more(isAnyJoint ? whole->size() : 0);
+        for (size_t i = 0; i < more.size(); ++i)
+            if (const int face = whole->getFaces()[i]; face >= 0)
+                more[i] = ofParts[size_t(face)];
+        return more;
+    }
+    const auto* joint = dynamic_cast<const ElementsBesideJoint*>(&toFaces);
+    if (!joint)
+        return {};
+    std::vector<std::string> domains = joint->getDomains();
+    const std::vector<const GeomTransformer*> turns =
+        Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
+    const Sources sources(names, domains.front());
+    if (!sources.density || !sources.velocity || !sources.velocity->isVector())
+        return {};
+    TripletYOLVector more = joint->compareFlow(*sources.density, *sources.velocity);
+    if (!turns.empty() && turns.front())
+        turns.front()->transformDirections(more);
+    return more;
+}
+
+TripletYOLVector getFlowThroughJoints(const Geometry& surface, const FlowVariables& names) {
+    const std::vector<Interpolant*> toFaces = surface.getFaceInterpolants();
+    return toFaces.empty() ? TripletYOLVector() : getFlowThroughJoints(*toFaces.front(), names);
 }
 
 } // namespace yol

@@ -21,4 +21,8 @@ struct FlowVariables {
 // density and volume fraction are constant. Empty for points that aren't made of a mesh's nodes.
 TripletYOLVector getFlowBetweenNodes(const Geometry& cut, const FlowVariables& names);
 
+// The same for the faces of boundaries: those of a joint have the means of the elements on both sides. Empty where no
+// face lies on one. Results with joints have no volume fractions.
+TripletYOLVector getFlowThroughJoints(const Geometry& surface, const FlowVariables& names);
+
 } // namespace yol

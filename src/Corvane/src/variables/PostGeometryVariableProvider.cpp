@@ -235,7 +235,7 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     FloatYOLVectorConcrete flow(areas.size(), isWall ? 0 : UNDEFINED);
     if (!isWall) {
         const TripletYOLVector between =
-            place == VarLocation::Vertex ? getFlowBetweenNodes(geometry, names) : TripletYOLVector();
+            place == VarLocation::Vertex ? getFlowBetweenNodes(geometry, names) : getFlowThroughJoints(geometry, names);
         // Making one variable may replace another: all are made before the first is read.
         PointsOfGeometry values(geometry, place);
         for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
@@ -252,7 +252,8 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         const FloatYOLVector& rho = density->getFloatValues(which);
         const TripletYOLVector& speed = velocity->getTripletValues(which);
         const FloatYOLVector* share = fraction ? &fraction->getFloatValues(which) : nullptr;
-        if (rho.size() != flow.size() || speed.size() != flow.size() || (share && share->size() != flow.size()))
+        if (rho.size() != flow.size() || speed.size() != flow.size() || (share && share->size() != flow.size()) ||
+            (!between.empty() && between.size() != flow.size()))
             throw internal::error(SystemMsg("Data consistency failure."));
         bool isKnown = false;
         for (size_t i = 0; i < flow.size(); ++i) {

@@ -460,6 +460,49 @@ TEST_F(CgnsBlocks, KeepTheDensitiesOfALiquidAndAGasApart) {
     }
 }
 
+TEST_F(CgnsBlocks, PassOnTheirFlowWhereTheDensityJumps) {
+    struct Fluid {
+        double density, speed;
+    };
+    struct Way {
+        const char* name;
+        Fluid first, second;
+        bool isOneFluid = true;
+    };
+    for (const auto& [name, first, second, isOneFluid] : {Way{"a flame", {4, 15}, {1, 60}},
+                                                          {"a liquid that boils", {1000, 1}, {20, 50}},
+                                                          {"water pushes air", {1000, 5}, {1, 5}, false},
+                                                          {"wind over a pond", {1000, 0}, {1, 0}, false}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones(); // which share 4 m^2 at x = 2
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (const auto& [density, speed] = side == 0 ? first : second; part.label == "FlowSolution_t")
+                    part.children = {location("CellCenter"),
+                                     array("Density", Reals(8, density)),
+                                     array("Pressure", Reals(8, 100)),
+                                     array("VelocityX", Reals(8, speed)),
+                                     array("VelocityY", Reals(8, side == 0 ? 0 : 7)),
+                                     array("VelocityZ", Reals(8, 0))};
+        const std::string path = folder + "jump.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path +
+            "\nPLANE:Before\n  Option = YZ Plane\n  X = 1.9 [m]\nEND\n"
+            "ISO CLIP:Half\n  Location List = Block 1 to Block 2\n  ISO CLIP LIMITER:Below\n    Variable = Y\n"
+            "    Value = 1 [m]\n    Visibility Filter = Less Than\n  END\nEND\n");
+        const double flow = 4 * first.density * first.speed, otherFlow = 4 * second.density * second.speed;
+        const double mean = (first.density + second.density) / 2;
+        EXPECT_NEAR(calculate("massFlow", "Before"), -flow, 1e-5 * flow);
+        EXPECT_NEAR(calculate("massFlow", "Block 1 to Block 2"), -flow, 1e-5 * flow);
+        EXPECT_NEAR(calculate("massFlow", "Block 2 to Block 1"), otherFlow, 1e-5 * flow);
+        EXPECT_NEAR(calculate("massFlow", "Half"), -flow / 2, 1e-5 * flow);
+        EXPECT_NEAR(calculate("force_x", "Block 1 to Block 2"), 400 + flow * (first.speed + second.speed) / 2,
+                    1e-5 * (400 + flow * second.speed));
+        EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Density"), isOneFluid ? mean : first.density, 1e-3);
+        EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Density"), isOneFluid ? mean : second.density, 1e-3);
+    }
+}
+
 // Some writers give solids a pressure, or all that a flow has, as zeros or with the pressure of their surroundings.
 TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
     using Fields = std::vector<std::pair<const char*, double>>;
