@@ -2,6 +2,7 @@
 
 #include "ogl/core/FaceList.h"
 #include "ogl/core/Limited.h"
+#include "yol/DataHandling/triangulate.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
@@ -241,15 +242,17 @@ void cutIntoTriangles(const FaceList& faces, std::span<const int32_t> corners, s
     out.triangleFaces.resize(offsets.back());
     yol::parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
         size_t at = offsets[begin / grain];
-        std::vector<Vec3f> points;
+        std::vector<yol::Triplet> points;
         std::vector<std::array<uint32_t, 3>> cut;
         for (size_t face = begin; face < end; ++face) {
             const auto polygon = faces[face];
             const size_t first = faces.start(face) + 1;
             points.clear();
-            for (const int32_t v : polygon)
-                points.push_back(positions[static_cast<size_t>(v)]);
-            triangulate(points, cut);
+            for (const int32_t v : polygon) {
+                const Vec3f p = positions[static_cast<size_t>(v)];
+                points.emplace_back(p.x, p.y, p.z);
+            }
+            yol::triangulate(points, cut);
             for (const auto& triangle : cut) {
                 for (size_t i = 0; i < 3; ++i)
                     out.triangles[3 * at + i] = static_cast<uint32_t>(corners[first + triangle[i]]);
@@ -257,13 +260,6 @@ void cutIntoTriangles(const FaceList& faces, std::span<const int32_t> corners, s
             }
         }
     });
-}
-
-Vec3f areaNormal(std::span<const Vec3f> p) {
-    Vec3f normal;
-    for (size_t i = 2; i < p.size(); ++i)
-        normal = normal + cross(p[i - 1] - p[0], p[i] - p[0]);
-    return normal;
 }
 
 } // namespace
@@ -274,51 +270,6 @@ CreaseNormals creaseNormals(const FaceList& faces, std::span<const int32_t> entr
     std::vector<int32_t> corners;
     smooth.make(numVertices, corners, entries);
     return {std::move(smooth.normals), std::move(smooth.originals), std::move(corners)};
-}
-
-bool isConvex(std::span<const Vec3f> p) {
-    const Vec3f normal = areaNormal(p);
-    for (size_t i = 0; i < p.size(); ++i) {
-        const Vec3f a = p[i], b = p[(i + 1) % p.size()], c = p[(i + 2) % p.size()];
-        if (dot(cross(b - a, c - b), normal) < 0)
-            return false;
-    }
-    return true;
-}
-
-void triangulate(std::span<const Vec3f> p, std::vector<std::array<uint32_t, 3>>& triangles) {
-    triangles.clear();
-    const auto n = static_cast<uint32_t>(p.size());
-    if (n < 3)
-        return;
-    if (n == 3 || n > 1000 || isConvex(p)) {
-        for (uint32_t i = 2; i < n; ++i)
-            triangles.push_back({0, i - 1, i});
-        return;
-    }
-    // Ears: corners that bend outwards and whose triangle holds no other corner.
-    const Vec3f normal = areaNormal(p);
-    std::vector<uint32_t> ring(n);
-    std::iota(ring.begin(), ring.end(), 0u);
-    const auto side = [&](Vec3f a, Vec3f b, Vec3f c) { return dot(cross(b - a, c - a), normal); };
-    const auto isEar = [&](size_t i) {
-        const size_t m = ring.size();
-        const uint32_t a = ring[(i + m - 1) % m], b = ring[i], c = ring[(i + 1) % m];
-        return side(p[a], p[b], p[c]) > 0 && std::ranges::none_of(ring, [&](uint32_t q) {
-                   return q != a && q != b && q != c && side(p[a], p[b], p[q]) >= 0 && side(p[b], p[c], p[q]) >= 0 &&
-                          side(p[c], p[a], p[q]) >= 0;
-               });
-    };
-    while (ring.size() > 3) {
-        size_t ear = 0;
-        while (ear < ring.size() && !isEar(ear))
-            ++ear;
-        ear = ear < ring.size() ? ear : 0; // a polygon that crosses itself: any cut will do
-        const size_t m = ring.size();
-        triangles.push_back({ring[(ear + m - 1) % m], ring[ear], ring[(ear + 1) % m]});
-        ring.erase(ring.begin() + static_cast<std::ptrdiff_t>(ear));
-    }
-    triangles.push_back({ring[0], ring[1], ring[2]});
 }
 
 namespace {

@@ -62,7 +62,3 @@ struct CreaseNormals {
 };
 CreaseNormals creaseNormals(const FaceList&, std::span<const int32_t> entries, std::span<const Vec3f> faceNormals,
                             size_t numVertices, float creaseAngle, std::span<const Vec3f> given = {});
-
-bool isConvex(std::span<const Vec3f> corners);
-// Cuts a polygon into triangles of its corner numbers, concave ones correctly.
-void triangulate(std::span<const Vec3f> corners, std::vector<std::array<uint32_t, 3>>& triangles);

@@ -6,6 +6,7 @@
 #include "ogl/core/gltf/Exporter.h"
 #include "ogl/core/Graphics.h"
 #include "ogl/core/MeshBuilder.h"
+#include "yol/DataHandling/triangulate.h"
 
 #include <numeric>
 
@@ -33,24 +34,25 @@ struct Elements {
     size_t ownerOf(size_t i) const { return owners.empty() ? i : owners[i]; }
 };
 
-// Convex faces become fans around their last corner. `corners` is laid out as the list of faces.
+// Flat, convex faces become fans around their last corner. `corners` is laid out as the list of faces.
 void triangulateFaces(const FaceList& faces, std::span<const int32_t> corners, std::span<const Vec3f> positions,
                       Elements& triangles) {
-    std::vector<Vec3f> points;
+    std::vector<yol::Triplet> points;
     std::vector<std::array<uint32_t, 3>> cut;
     triangles.vertices.reserve(3 * faces.size());
     for (size_t face = 0; face < faces.size(); ++face) {
         const auto n = static_cast<uint32_t>(faces[face].size());
         points.clear();
-        if (n > 3)
-            for (const int32_t vertex : faces[face])
-                points.push_back(positions[static_cast<size_t>(vertex)]);
+        for (const int32_t vertex : faces[face]) {
+            const Vec3f p = positions[static_cast<size_t>(vertex)];
+            points.emplace_back(p.x, p.y, p.z);
+        }
         cut.clear();
-        if (isConvex(points)) {
+        if (yol::isFan(points)) {
             for (uint32_t k = n; k >= 3; --k)
                 cut.push_back({n - 1, k - 3, k - 2});
         } else {
-            triangulate(points, cut);
+            yol::triangulate(points, cut);
         }
         for (const auto& triangle : cut) {
             for (const uint32_t corner : triangle)

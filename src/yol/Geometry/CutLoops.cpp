@@ -2,6 +2,7 @@
 
 #include "ShapeTables.h"
 #include "yol/DataHandling/forSides.h"
+#include "yol/DataHandling/triangulate.h"
 
 #include <limits>
 #include <numeric>
@@ -183,8 +184,29 @@ void addTriangles(std::span<const Crossing> loop, const std::vector<TripletD>& p
     }
 }
 
+// Gives false for a loop that may stay in one piece.
+bool splitBent(std::span<const Crossing> loop, const std::vector<TripletD>& places, CutLoops& result) {
+    constexpr size_t mostOfFace = 6; // corners; those of larger loops are shared out as if these were flat
+    thread_local std::vector<Triplet> corners;
+    thread_local std::vector<std::array<uint32_t, 3>> triangles;
+    if (loop.size() <= mostOfFace)
+        return false;
+    corners.clear();
+    for (const TripletD& place : places)
+        corners.emplace_back(place);
+    if (isFlat(corners))
+        return false;
+    triangulate(corners, triangles);
+    for (const auto& triangle : triangles) {
+        for (const uint32_t corner : triangle)
+            result.corners.push_back(loop[corner]);
+        result.sizes.push_back(3);
+    }
+    return true;
+}
+
 template <class PlaceOf>
-void splitWhereNotConvex(const PlaceOf& placeOf, CutLoops& loops) {
+void splitWhereNeeded(const PlaceOf& placeOf, CutLoops& loops) {
     constexpr double slightly = 1e-5;
     thread_local std::vector<TripletD> places;
     thread_local CutLoops result;
@@ -210,6 +232,8 @@ void splitWhereNotConvex(const PlaceOf& placeOf, CutLoops& loops) {
             addTriangles(loop, places, normal, result);
             continue;
         }
+        if (splitBent(loop, places, result))
+            continue;
         result.corners.insert(result.corners.end(), loop.begin(), loop.end());
         result.sizes.push_back(size);
     }
@@ -251,7 +275,7 @@ void findCutLoops(const Shape& element, const TripletYOLVector& vertices, const 
     if (!isClosed(steps))
         findSteps(WholeFaces(faces, placeOfNode).get(), isInside, placeOfCrossing, steps);
     joinSteps(steps, loops);
-    splitWhereNotConvex(placeOfCrossing, loops);
+    splitWhereNeeded(placeOfCrossing, loops);
 }
 
 const std::vector<CutLoops>& getCutTable(ShapeType type) {

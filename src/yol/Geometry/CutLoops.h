@@ -36,7 +36,7 @@ using PlaceOfEdge = std::function<TripletD(const CutEdge&)>; // where the surfac
 
 // The loops of an element whose local node i is inside when isInside[i] is not 0, in place of what the list held.
 // Polyhedra need not be convex, as at the edge of a step: there the places of the crossings tell how they belong
-// together, and a loop that isn't convex comes in triangles.
+// together, and a loop that isn't convex, or is large and bent, comes in triangles.
 void findCutLoops(const Shape& element, const TripletYOLVector& vertices, const uint8_t* isInside,
                   const PlaceOfEdge& placeOf, CutLoops& loops);
 

@@ -1,5 +1,6 @@
 #include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/exchange/ExportUnits.h"
+#include "yol/DataHandling/triangulate.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
@@ -13,7 +14,7 @@ namespace yol {
 
 namespace {
 
-// Faces become fans of triangles around their first corner. Readers take the normals from the order of the corners.
+// Readers take the normals from the order of the corners.
 class FacetWriter {
   public:
     explicit FacetWriter(const ZAQObject& settings)
@@ -24,21 +25,35 @@ class FacetWriter {
     void write(ExportFile& file, const ShapeSet& faces, const TripletYOLVector& vertices) const {
         if (faces.getType() == ShapeType::Polygon)
             return file.writeItems(faces.size(), [&](std::string& text, size_t face) {
-                for (size_t i = 0; i + 2 < faces.getVertices(face).size(); ++i)
-                    addFacet(text, vertices, faces.getVertices(face), i);
+                for (const Triangle& triangle : cut(faces.getVertices(face), vertices))
+                    addFacet(text, vertices, faces.getVertices(face), triangle);
             });
         file.writeItems(faces.size() * static_cast<size_t>(std::max(faces.getNumVertices() - 2, 0)),
                         [&](std::string& text, size_t i) {
-                            addFacet(text, vertices, faces.getVertices(i % faces.size()), i / faces.size());
+                            const std::span<const int> face = faces.getVertices(i % faces.size());
+                            addFacet(text, vertices, face, cut(face, vertices)[i / faces.size()]);
                         });
     }
 
   private:
-    void addFacet(std::string& text, const TripletYOLVector& vertices, std::span<const int> face, size_t i) const {
+    using Triangle = std::array<uint32_t, 3>; // corners of a face
+
+    static const std::vector<Triangle>& cut(std::span<const int> face, const TripletYOLVector& vertices) {
+        thread_local std::vector<Triplet> corners;
+        thread_local std::vector<Triangle> triangles;
+        corners.clear();
+        for (const int vertex : face)
+            corners.push_back(vertices[vertex]);
+        triangulate(corners, triangles);
+        return triangles;
+    }
+
+    void addFacet(std::string& text, const TripletYOLVector& vertices, std::span<const int> face,
+                  const Triangle& triangle) const {
         text += normalLine_;
         text += "outer loop\n";
-        for (const int corner : {face[0], face[i + 1], face[i + 2]})
-            addPoint(text, "vertex", vertices[corner]);
+        for (const uint32_t corner : triangle)
+            addPoint(text, "vertex", vertices[face[corner]]);
         text += "endloop\nendfacet\n";
     }
 

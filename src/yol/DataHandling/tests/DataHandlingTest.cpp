@@ -1,5 +1,6 @@
 #include "yol/DataHandling/ParametricCurve.h"
 #include "yol/DataHandling/TensorEigenizer.h"
+#include "yol/DataHandling/triangulate.h"
 #include "yol/DataHandling/YOLMatrix4.h"
 #include "yol/Exception/Exceptions.h"
 
@@ -126,4 +127,33 @@ TEST(ParametricCurve, ReadsAtEqualStepsOfX) {
     ASSERT_EQ(out.size(), 5u);
     for (size_t i = 0; i < 5; ++i)
         expectNear(out[i], {float(i), float(10 * i), 0});
+}
+
+TEST(Triangulate, TrianglesKeepToAFaceThatIsBentOrConcave) {
+    const float root = std::sqrt(2.f);
+    const struct {
+        const char* name;
+        std::vector<Triplet> corners;
+        float area;
+    } cases[] = {
+        {"flat", {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {1, 1, 0}, {0, 1, 0}}, 2},
+        {"bent", {{0, 0, 1}, {1, 0, 0}, {2, 0, 1}, {2, 1, 1}, {1, 1, 0}, {0, 1, 1}}, 2 * root},
+        {"bent, from another corner on", {{1, 0, 0}, {2, 0, 1}, {2, 1, 1}, {1, 1, 0}, {0, 1, 1}, {0, 0, 1}}, 2 * root},
+        {"bent and wide", {{0, 0, 1}, {1, 0, 0}, {2, 0, 1}, {2, 9, 1}, {1, 9, 0}, {0, 9, 1}}, 18 * root},
+        {"bent and tapered", {{0, 0, 1}, {1, .1f, 0}, {2, .2f, 1}, {2, 1.8f, 1}, {1, 1.9f, 0}, {0, 2, 1}}, 3.6f * root},
+        {"bent twice",
+         {{0, 0, 0}, {1, 0, 1}, {2, 0, 1}, {3, 0, 0}, {3, 1, 0}, {2, 1, 1}, {1, 1, 1}, {0, 1, 0}},
+         1 + 2 * root},
+        {"concave", {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {1, 1, 0}, {1, 2, 0}, {0, 2, 0}}, 3},
+    };
+    for (const auto& [name, corners, area] : cases) {
+        EXPECT_EQ(isFan(corners), std::string(name) == "flat") << name;
+        std::vector<std::array<uint32_t, 3>> triangles;
+        triangulate(corners, triangles);
+        EXPECT_EQ(triangles.size(), corners.size() - 2) << name;
+        float sum = 0;
+        for (const auto& [a, b, c] : triangles)
+            sum += (corners[b] - corners[a]).cross(corners[c] - corners[a]).length() / 2;
+        EXPECT_NEAR(sum, area, 1e-5) << name;
+    }
 }

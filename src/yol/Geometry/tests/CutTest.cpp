@@ -399,3 +399,22 @@ TEST(Cut, ACellBesideSmallerOnesIsCutAsAWhole) {
         EXPECT_LT((centre - Triplet(1, 1, 1)).length(), 1e-6f) << "whatever sides its nodes lie on";
     }
 }
+
+// Between smaller neighbours it has nodes within its sides.
+TEST(Cut, AnIsosurfaceBendsWithinACell) {
+    Geometry cell;
+    FloatYOLVectorConcrete heights;
+    for (const float z : {0.f, 1.f})
+        for (const auto& [x, y] : {std::pair(0, 0), {1, 0}, {2, 0}, {3, 0}, {3, 1}, {2, 1}, {1, 1}, {0, 1}}) {
+            cell.getVertices().push_back(Triplet(float(x), float(y), z));
+            heights.push_back(z - (x % 3 == 0 ? 0.25f : 0.75f));
+        }
+    makeColumn((*cell.addElementSet(0, ShapeType::Polyhedron, 1))[0], {0, 1, 2, 3, 4, 5, 6, 7}, 8);
+    const ScalarVariable variable(std::move(heights), VarType::System);
+    Geometry surface;
+    GeometryIntersector::intersectWithGeometry(&surface, domain, &cell, &variable, VarType::Current, 0);
+    double area = 0;
+    for (size_t face = 0; face < surface.getFaceAreas().size(); ++face)
+        area += surface.getFaceAreas()[face];
+    EXPECT_NEAR(area, 1 + 2 * std::sqrt(1.25), 1e-5);
+}

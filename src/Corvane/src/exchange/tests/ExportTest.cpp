@@ -217,6 +217,16 @@ TEST_F(Export, StlHasAllFacesOfTheFirstLocation) {
     EXPECT_NEAR(evaluate("area()@out"), 10, 1e-4);
 }
 
+TEST_F(Export, StlKeepsToAFaceThatBends) {
+    std::ofstream(folder + "bent.csv")
+        << "[Data]\nX [ m ], Y [ m ], Z [ m ]\n0, 0, 1\n1, 0, 0\n2, 0, 1\n2, 1, 1\n1, 1, 0\n0, 1, 1\n\n[Faces]\n"
+           "0, 1, 2, 3, 4, 5\n";
+    run("> import type=Generic, filename=" + folder + "bent.csv\n");
+    write("Export Type = STL\nLocation List = bent");
+    run("> import type=STL, file units=m, filename=" + folder + "out\n");
+    EXPECT_NEAR(evaluate("area()@out"), 2 * std::sqrt(2), 1e-5);
+}
+
 TEST_F(Export, TellsThatASolidHoldsTheFacesOfTwoCases) {
     load("duct.res", writeDuct, "", 64);
     makeObliquePlane();
