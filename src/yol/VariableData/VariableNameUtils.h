@@ -10,6 +10,8 @@ namespace yol {
 struct VariableNameUtils {
     // Appends part to name, the separator between them when both hold something.
     static void addSuffix(std::string& name, const std::string& part, const std::string& separator);
+    // Does it tell where a point lies, whatever flows there? Coordinates do, those of a machine, and directions in it.
+    static bool isPlace(const std::string& name);
     // What to tell the user when there is no variable of this name: `otherwise`, unless the name belongs to the
     // coordinates of a turbomachine, which exist once its components are known, or to the components of vectors along
     // them, which are made when asked for. `known`: the variables that there are.
