@@ -55,6 +55,17 @@ bool VariableNameUtils::isPlace(const std::string& name) {
     return isCoordinate(name) || std::ranges::find(otherPlaces, name) != std::end(otherPlaces);
 }
 
+std::string VariableNameUtils::getActionsFor(const std::string& name) {
+    constexpr std::string_view ofAxis[] = {"Radius",           "Theta",           "Axial Distance", "Axial Direction",
+                                           "Radial Direction", "Theta Direction", " Axial",         " Radial",
+                                           " Circumferential", " Meridional"};
+    if (!isCoordinate(name) && !isComponent(name))
+        return "";
+    const bool needsAxis = std::ranges::any_of(ofAxis, [&](std::string_view ending) { return name.ends_with(ending); });
+    const std::string first = needsAxis ? "'> turbo setup_cyl'" : "'> turbo init'";
+    return isComponent(name) ? first + ", '> turbo more_vars'" : first;
+}
+
 UserMsg VariableNameUtils::describeMissing(const std::string& name, const UserMsg& otherwise,
                                            const std::vector<std::string>& known) {
     const bool isTurbo = std::ranges::find(known, "Span") != known.end();

@@ -17,6 +17,8 @@ struct VariableNameUtils {
     // them, which are made when asked for. `known`: the variables that there are.
     static UserMsg describeMissing(const std::string& name, const UserMsg& otherwise,
                                    const std::vector<std::string>& known = {});
+    // The actions that make such a variable, as a message shows them; empty for all others.
+    static std::string getActionsFor(const std::string& name);
 };
 
 } // namespace yol
