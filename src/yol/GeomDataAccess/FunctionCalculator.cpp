@@ -23,6 +23,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/DerivedDimensions.h"
 #include "yol/VariableData/PlaceQuantities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -386,13 +387,14 @@ UserMsg describeAbsent(const std::string& name, const LocatorCall& call) {
         for (const char* source : {"Density", "Velocity"})
             if (!info->variableExists(fluid + source, "") && !info->variableExists(source, ""))
                 lacking.emplace_back(source);
-    return lacking.empty() ? UserMsg("'%1' has no values on '%2', which '%3' needs.")
-                                 .arg(name)
-                                 .arg(call.location)
-                                 .arg(call.function)
-                           : UserMsg("'%1' needs variables that the results don't have: %2.")
-                                 .arg(call.function)
-                                 .arg(StringUtilities::vectorToString(lacking, ", "));
+    if (!lacking.empty())
+        return UserMsg("'%1' needs variables that the results don't have: %2.")
+            .arg(call.function)
+            .arg(StringUtilities::vectorToString(lacking, ", "));
+    const std::string actions = VariableNameUtils::getActionsFor(name);
+    const UserMsg absent =
+        UserMsg("'%1' has no values on '%2', which '%3' needs.").arg(name).arg(call.location).arg(call.function);
+    return actions.empty() ? absent : UserMsg("%1 It is made by %2.").arg(absent).arg(actions);
 }
 
 // What passes both ways leaves no more than the rounding of its numbers, and nothing can be divided by that.

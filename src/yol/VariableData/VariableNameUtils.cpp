@@ -36,6 +36,9 @@ bool isCoordinate(std::string_view name) {
     return std::ranges::find(turboNames, name) != std::end(turboNames);
 }
 
+constexpr std::string_view otherPlaces[] = {
+    "X", "Y", "Z", "BA Streamwise Location", "Linear BA Streamwise Location", "TurbulentDistance"};
+
 bool isComponent(std::string_view name) {
     return std::ranges::any_of(turboComponents, [&](std::string_view component) { return name.ends_with(component); });
 }
@@ -46,6 +49,21 @@ void VariableNameUtils::addSuffix(std::string& name, const std::string& part, co
     if (!name.empty() && !part.empty())
         name += separator;
     name += part;
+}
+
+bool VariableNameUtils::isPlace(const std::string& name) {
+    return isCoordinate(name) || std::ranges::find(otherPlaces, name) != std::end(otherPlaces);
+}
+
+std::string VariableNameUtils::getActionsFor(const std::string& name) {
+    constexpr std::string_view ofAxis[] = {"Radius",           "Theta",           "Axial Distance", "Axial Direction",
+                                           "Radial Direction", "Theta Direction", " Axial",         " Radial",
+                                           " Circumferential", " Meridional"};
+    if (!isCoordinate(name) && !isComponent(name))
+        return "";
+    const bool needsAxis = std::ranges::any_of(ofAxis, [&](std::string_view ending) { return name.ends_with(ending); });
+    const std::string first = needsAxis ? "'> turbo setup_cyl'" : "'> turbo init'";
+    return isComponent(name) ? first + ", '> turbo more_vars'" : first;
 }
 
 UserMsg VariableNameUtils::describeMissing(const std::string& name, const UserMsg& otherwise,

@@ -10,11 +10,15 @@ namespace yol {
 struct VariableNameUtils {
     // Appends part to name, the separator between them when both hold something.
     static void addSuffix(std::string& name, const std::string& part, const std::string& separator);
+    // Does it tell where a point lies, whatever flows there? Coordinates do, those of a machine, and directions in it.
+    static bool isPlace(const std::string& name);
     // What to tell the user when there is no variable of this name: `otherwise`, unless the name belongs to the
     // coordinates of a turbomachine, which exist once its components are known, or to the components of vectors along
     // them, which are made when asked for. `known`: the variables that there are.
     static UserMsg describeMissing(const std::string& name, const UserMsg& otherwise,
                                    const std::vector<std::string>& known = {});
+    // The actions that make such a variable, as a message shows them; empty for all others.
+    static std::string getActionsFor(const std::string& name);
 };
 
 } // namespace yol

@@ -32,7 +32,7 @@ class LineFailures {
 // a warning. They throw for settings of the chart that make no sense, and Interrupt when the user stops them.
 
 XYDataStorage calcXYChart(const std::vector<ChartSeriesZAQObject*>&, LineFailures&);
-// Profiles from hub to shroud stand upright: the place is on the Y axis, and what cases differ in on the X axis.
+// Many profiles stand upright: the place is on the Y axis, and what cases differ in on the X axis.
 bool isUprightProfile(const ChartSeriesZAQObject&);
 
 // Loads the timesteps one by one. However it ends, each case is at its old timestep again.

@@ -228,14 +228,10 @@ SeriesData calcXYSeries(const ChartSeriesZAQObject& series, LineFailures& failur
 } // namespace
 
 bool isUprightProfile(const ChartSeriesZAQObject& series) {
-    static const std::set<std::string> spanwise = {"Span Normalized", "Span", "Radius"};
-    static const std::set<std::string> otherPlaces = {
-        "X",       "Y",        "Z",        "Axial Distance",  "Theta", "Streamwise Location",
-        "M Prime", "M Length", chartCount, streamwiseFraction};
     const std::string x = series.getSetting("Chart X Variable");
     return series.isRegular() && !series.getChart().isTimeChart() &&
-           spanwise.contains(series.getSetting("Chart Y Variable")) && !spanwise.contains(x) &&
-           !otherPlaces.contains(x);
+           isMadeOfPlaces(series.getSetting("Chart Y Variable")) && x != chartCount && x != streamwiseFraction &&
+           !isMadeOfPlaces(x);
 }
 
 XYDataStorage calcXYChart(const std::vector<ChartSeriesZAQObject*>& wanted, LineFailures& failures) {

@@ -61,6 +61,31 @@ ParamMap getTurboSettings(const ZAQObject& object) {
     return settings;
 }
 
+// What the editor of the axis and the actions for coordinates round it say of every domain, whatever it is.
+bool isOfAllDomains(const std::string& parameter) {
+    static const std::set<std::string> names = {"Axis From File",
+                                                "Rotation Axis Type",
+                                                "Principal Axis",
+                                                "Rotation Axis From",
+                                                "Rotation Axis To",
+                                                "Coord Frame",
+                                                "Axis",
+                                                "Is Zero Theta Point Defined",
+                                                "Zero Theta Point",
+                                                "Do Cylindrical Initialization",
+                                                "Create Additional Turbo Variables"};
+    return names.contains(parameter);
+}
+
+void setValues(ZAQObject& object, const ParamMap& values) {
+    for (const auto& [name, value] : values)
+        try {
+            object.setValue(name, value);
+        } catch (const Error& error) { // it named something that the new results don't have
+            ErrorReporter::instance().reportError({error, errorType::warning});
+        }
+}
+
 constexpr const char* visibilityList = "Object Visibility List";
 constexpr const char* instances = "Number of Data Instances";
 
@@ -168,26 +193,59 @@ void CaseSettings::giveBack(const std::string& oldCase, const std::string& newCa
     const std::string before = partOfCase(oldCase), after = partOfCase(newCase);
     const auto rename = [&](const std::string& text) { return StringUtilities::replaceSubstring(text, before, after); };
     for (const auto& [oldPath, choices] : objects_)
-        if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(rename(oldPath)))
-            for (const auto& [name, value] : findFitting(oldPath, *object, rename))
-                try {
-                    object->setValue(name, value);
-                } catch (const Error& error) { // it named something that the new results don't have
-                    ErrorReporter::instance().reportError({error, errorType::warning});
-                }
+        if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(rename(oldPath))) {
+            if (choices.contains(instances) && !liesAlike(oldPath, *object)) // sums are those of one passage again
+                warnOfOtherMachine(*object, choices.at(instances));
+            setValues(*object, findFitting(oldPath, *object, rename));
+        }
     for (const auto& [path, settings] : turboVariables_)
         if (!VariableUtilities::findVariableObject(ZAQPath(path).getLastName()))
             for (ZAQObject& object = CaseObjects::getOrCreate(path); const auto& [name, value] : settings)
                 object.setValue(name, value);
 }
 
-ParamMap CaseSettings::findFitting(const std::string& oldPath, const ZAQObject& object, const Rename& rename) const {
+void CaseSettings::shareMachine(const std::string& loadedCase, const std::string& newCase) const {
+    const std::string before = partOfCase(loadedCase), after = partOfCase(newCase);
+    const auto rename = [&](const std::string& text) { return StringUtilities::replaceSubstring(text, before, after); };
+    std::string first;
+    ParamMap common; // to all domains of the loaded case: holds for those that only the new one has
+    for (const auto& [path, unused] : domains_)
+        if (path.starts_with(before)) {
+            const auto found = objects_.find(path);
+            const ParamMap choices = found == objects_.end() ? ParamMap() : found->second;
+            if (first.empty())
+                common = choices;
+            std::erase_if(common, [&](const auto& each) { return findIn(choices, each.first, "") != each.second; });
+            first = path;
+        }
+    for (ZAQObject* domain : CaseObjects::findCase(newCase)->getChildObjectsByType("DOMAIN")) {
+        const std::string twin = before + domain->getPath().substr(after.size());
+        const bool hasTwin = domains_.contains(twin);
+        ParamMap shared = findFitting(hasTwin ? twin : first, *domain, rename);
+        domain->visitParameters([&](const ParameterFacets& facets, const std::string&) {
+            const bool isShared = isOfAllDomains(facets.name) ? hasTwin || common.contains(facets.name)
+                                                              : hasTwin && facets.event == "turbo";
+            if (!isShared)
+                shared.erase(facets.name);
+        });
+        setValues(*domain, shared);
+    }
+}
+
+bool CaseSettings::liesAlike(const std::string& oldPath, const ZAQObject& object) const {
     const auto domain = domains_.find(oldPath);
-    const bool isDomain = domain != domains_.end();
+    return domain == domains_.end() || domain->second.told.empty() ||
+           (repeatAlike(domain->second.told, getTold(object)) && haveEqualPitch(domain->second.periodicAngle, object));
+}
+
+ParamMap CaseSettings::findFitting(const std::string& oldPath, const ZAQObject& object, const Rename& rename) const {
+    const auto known = objects_.find(oldPath);
+    if (known == objects_.end())
+        return {};
+    const auto domain = domains_.find(oldPath);
+    const bool isDomain = domain != domains_.end(), isSameMachine = liesAlike(oldPath, object);
     const ParamMap told = isDomain ? domain->second.told : ParamMap();
-    const bool isSameMachine =
-        told.empty() || (repeatAlike(told, getTold(object)) && haveEqualPitch(domain->second.periodicAngle, object));
-    const ParamMap& choices = objects_.at(oldPath);
+    const ParamMap& choices = known->second;
     ParamMap fitting;
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
         const bool isToldAsBefore =
@@ -195,8 +253,6 @@ ParamMap CaseSettings::findFitting(const std::string& oldPath, const ZAQObject& 
         if (isToldAsBefore && (isSameMachine || !liesAroundAxis(facets)) && choices.contains(facets.name))
             fitting[facets.name] = rename(choices.at(facets.name));
     });
-    if (!isSameMachine && choices.contains(instances)) // sums are those of one passage again
-        warnOfOtherMachine(object, choices.at(instances));
     return fitting;
 }
 

@@ -27,6 +27,10 @@ class CaseSettings {
     // the new objects stays.
     void giveBack(const std::string& oldCase, const std::string& newCase) const;
 
+    // A case has come beside a loaded one. What the user has asked of that one's machine he wants of both: coordinates
+    // round an axis, which is his where the new results tell no other, turbo components and velocities along them.
+    void shareMachine(const std::string& loadedCase, const std::string& newCase) const;
+
     // The case is loaded again. Its options come first: the results are read by them. One that was there all the time
     // has its own.
     void giveBackOptions(const std::string& newCase) const;
@@ -54,6 +58,7 @@ class CaseSettings {
         float periodicAngle = 0;
     };
     using Rename = std::function<std::string(const std::string&)>; // from the old case to the new one
+    bool liesAlike(const std::string& oldPath, const ZAQObject& object) const;
     ParamMap findFitting(const std::string& oldPath, const ZAQObject& object, const Rename& rename) const;
 
     ObjectMap objects_;                     // by path: the parameters that differ from their defaults

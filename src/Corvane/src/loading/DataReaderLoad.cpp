@@ -316,6 +316,8 @@ const std::string& DataReader::CaseLoad::getReplaced() const {
 void DataReader::CaseLoad::takeOverSettings(const TROVDIImp& results) const {
     const std::string& predecessor = plan_.isNewCase ? getReplaced() : plan_.caseName; // whose settings it has
     before_.giveBackSettings(predecessor, plan_.caseName);
+    if (plan_.isNewCase && plan_.appends && !reader_.isRestoring_)
+        before_.shareMachine(plan_.caseName);
     const bool isSuccessor = plan_.isNewCase && before_.getCases().empty() && CaseObjects::getCases().size() == 1;
     if (areBackAgain())
         reader_.unloaded_.at(plan_.fileName).giveBackUnloaded(plan_.caseName);

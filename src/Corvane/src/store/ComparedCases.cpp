@@ -7,6 +7,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -22,23 +23,41 @@ const ZAQObject* findVariable(std::string name) {
     return ZAQCoreAPI::instance()->toValidatedPath(name) ? ObjectDB::instance()->getObjectByPath(name) : nullptr;
 }
 
-// onTheWay: the names that have led here, since a formula may name itself.
-bool isMadeOfDifferences(const std::string& name, std::set<std::string> onTheWay) {
-    if (name.find(differenceMark) != std::string::npos)
-        return true;
+// The variables whose values make its own. What no object is called is a formula itself.
+std::set<std::string> findSources(const std::string& name) {
     const ZAQObject* object = findVariable(name);
+    if (!object)
+        return ExpressionEvaluator::getVariablesUsed(name, false, "");
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
-    if (!object || !info || !onTheWay.insert(name).second)
-        return false;
     std::set<std::string> sources =
-        ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(name), false, name);
+        ExpressionEvaluator::getVariablesUsed(info ? info->getVariableExpressions(name) : Names(), false, name);
     const std::string recipe = object->getValue("Recipe");
     for (const auto& [kind, parameter] : {std::pair{"Vector Component", "Variable"},
                                           {"Gradient", "Variable to Gradient"},
                                           {"Frozen Copy", "Variable to Copy"}})
         if (recipe == kind)
             sources.insert(object->getValue(parameter));
-    std::erase_if(sources, [](const std::string& source) { return source == "X" || source == "Y" || source == "Z"; });
+    if (!object->getValue("Related Object").empty()) // an average round the axis
+        sources.insert(object->getValue("Variable"));
+    return sources;
+}
+
+// onTheWay: the names that have led here, since a formula may name itself.
+bool isMadeOfPlaces(const std::string& name, std::set<std::string> onTheWay) {
+    if (VariableNameUtils::isPlace(name))
+        return true;
+    const std::set<std::string> sources = findSources(name);
+    return !sources.empty() && onTheWay.insert(name).second &&
+           std::ranges::all_of(sources, [&](const std::string& source) { return isMadeOfPlaces(source, onTheWay); });
+}
+
+bool isMadeOfDifferences(const std::string& name, std::set<std::string> onTheWay) {
+    if (name.find(differenceMark) != std::string::npos)
+        return true;
+    if (!findVariable(name) || !onTheWay.insert(name).second)
+        return false;
+    std::set<std::string> sources = findSources(name);
+    std::erase_if(sources, [](const std::string& source) { return isMadeOfPlaces(source, {}); });
     return !sources.empty() && std::ranges::all_of(sources, [&](const std::string& source) {
         return isMadeOfDifferences(source, onTheWay);
     });
@@ -132,6 +151,10 @@ std::string caseLabelWithTime(const std::string& caseName, bool asAlias, bool wi
 }
 
 // --- Variables
+
+bool isMadeOfPlaces(const std::string& variable) {
+    return isMadeOfPlaces(variable, {});
+}
 
 bool isMadeOfDifferences(const std::string& variable) {
     return isMadeOfDifferences(variable, {});

@@ -34,6 +34,8 @@ std::string caseLabelWithTime(const std::string& caseName, bool asAlias, bool wi
 
 // --- Variables. While the mode is on, those with values in domains have a difference: case 1 minus case 2
 
+// Such as "Z", "Radius" and formulas of such: values of which none comes from the flow.
+bool isMadeOfPlaces(const std::string& variable);
 // Such as "Pressure.Difference" and formulas of such. Both cases have the same values of it, so it stands for itself.
 bool isMadeOfDifferences(const std::string& variable);
 std::string differenceVariableName(const std::string& variable); // "Velocity.Difference X" for "Velocity u"

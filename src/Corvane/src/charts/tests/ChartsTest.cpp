@@ -369,6 +369,47 @@ TEST_F(ChartsTest, ProfilesFromHubToShroudDifferAtEqualSpans) {
         EXPECT_NEAR(pressures["Difference"].at(i), pressures["Case:1"].at(i) - pressures["Case:2"].at(i), 0.01);
 }
 
+TEST_F(ChartsTest, ProfilesDifferAtEqualPlacesWhicheverAxisTheseAreOn) {
+    load("duct.res", writeDuct);
+    load("pump.res", writePump, ", multifile=append");
+    const auto variable = [](const std::string& name, const std::string& formula) {
+        return block("USER SCALAR VARIABLE: " + name, "Recipe = Expression; Expression = " + formula);
+    };
+    run(centre + variable("Share", "X/2 [m]") + variable("Percent", "100*Share") + variable("Load", "Share*Pressure") +
+        block("USER VECTOR VARIABLE: Way",
+              "Recipe = Expression; X Expression = 2*X; Y Expression = Y; Z Expression = Z") +
+        block("DATA READER:", "",
+              block("CASE COMPARISON:", "Case Name 1 = Case duct; Case Name 2 = Case pump; Mode Is Active = On; "
+                                        "Absolute Value of Difference = Off")));
+    const auto show = [](const std::string& x, const std::string& y) {
+        chart("Chart Type = XY; Default Chart X Variable = " + x + "; Default Chart Y Variable = " + y,
+              "Location = Centre");
+    };
+    const struct {
+        const char *x, *y;
+        bool isUpright;
+    } charts[] = {{"X", "Pressure", false},    {"Share", "Pressure", false},  {"Pressure", "X", true},
+                  {"Pressure", "Share", true}, {"Pressure", "Percent", true}, {"Pressure", "Way X", true},
+                  {"Pressure", "X/3", true}};
+    for (const auto& [x, y, isUpright] : charts) {
+        SCOPED_TRACE(std::string(y) + " over " + x);
+        show(x, y);
+        Numbers places = numbers(isUpright ? "Line Y Data" : "Line X Data");
+        places.resize(5); // the pump ends in the middle of the duct
+        EXPECT_EQ(numbers(isUpright ? "Line Y Data" : "Line X Data", 3), places);
+        const Numbers differences = numbers(isUpright ? "Line X Data" : "Line Y Data", 3);
+        ASSERT_EQ(differences.size(), places.size());
+        for (size_t i = 0; i < places.size(); ++i)
+            EXPECT_NEAR(differences[i], 9 * 0.25 * double(i) - 10, 1e-3);
+    }
+    show("X", "Share"); // of one place over another both cases have the same
+    EXPECT_EQ(numbers("Line Y Data", 3), Numbers(9, 0));
+    show("Pressure", "Load"); // which is no place: what both have at equal pressures
+    EXPECT_GT(numbers("Line X Data", 3).size(), 1u);
+    for (const double pressure : numbers("Line X Data", 3))
+        EXPECT_NEAR(pressure, 111, 1.001);
+}
+
 TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {
     load("duct.res", writeDuct);
     run(centre);

@@ -976,6 +976,56 @@ TEST_F(CgnsMachines, KeepTheirAxisUnderTheStateOfAnother) {
     }
 }
 
+// What the user has asked of the first machine holds for the second, too. Where its file tells an axis, that counts.
+TEST_F(CgnsMachines, GetTheCoordinatesOfTheOneThatTheyComeBeside) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    MachineAsCgns machine;
+    machine.write(folder + "first.cgns", caseName);
+    machine.write(folder + "second.cgns", caseName);
+    machine.blockOf = [](const MachineAsCgns::Element& element) { return "New " + element.domain; };
+    machine.write(folder + "renamed.cgns", caseName);
+    machine.blockOf = MachineAsCgns().blockOf;
+    machine.speeds = {{"Rotor", 100}};
+    machine.write(folder + "turning.cgns", caseName);
+
+    const std::string y = "Rotation Axis Type = Principal Axis; Principal Axis = Y; Axis From File = Custom";
+    const struct {
+        std::string second, actions, choice, axis;
+    } cases[] = {{"second", "> turbo setup_cyl\n> turbo more_vars\n", "", "Z"},
+                 {"second", "> turbo setup_cyl\n> turbo more_vars\n", y, "Y"},
+                 {"renamed", "> turbo setup_cyl\n> turbo more_vars\n", y, "Y"},
+                 {"turning", "> turbo setup_cyl\n> turbo more_vars\n", y, "Z"},
+                 {"second", "> turbo init\n> turbo more_vars\n", "", "Z"},
+                 {"second", "", "", ""}};
+    for (const auto& [second, actions, choice, axis] : cases) {
+        SCOPED_TRACE(actions + second + " " + choice);
+        run("> close\n> load filename=" + folder + "first.cgns\n" + actions);
+        caseName = "Case first";
+        for (const char* name : {"Rotor", "Stator"})
+            if (!choice.empty())
+                setDomain(name, choice);
+        run("> load filename=" + folder + second + ".cgns, multifile=append\n");
+        warnings.clear(); // of units that the file leaves out, and of the axis
+        const std::string rotor =
+            "/DATA READER/CASE:Case " + second + "/DOMAIN:" + (second == "renamed" ? "New " : "") + "Rotor";
+        if (axis.empty()) {
+            EXPECT_FALSE(exists("/SCALAR VARIABLE:Radius"));
+            continue;
+        }
+        const std::vector<float> radii = scalar("Radius", rotor), x = scalar("X", rotor),
+                                 other = scalar(axis == "Y" ? "Z" : "Y", rotor);
+        ASSERT_FALSE(radii.empty());
+        for (size_t i = 0; i < radii.size(); ++i)
+            ASSERT_NEAR(radii[i], std::hypot(x[i], other[i]), 1e-5);
+        EXPECT_EQ(scalar("Velocity Radial", rotor).size(), radii.size());
+        EXPECT_EQ(value(rotor, "Domain Type"), actions.starts_with("> turbo init") ? "Turbo Component" : "Normal");
+    }
+    run("> turbo setup_cyl, case=Case first\n");
+    warnings.clear();
+    evaluate("volumeAve(Radius)@CASE:second.Rotor");
+    EXPECT_TRUE(wasTold("It is made by '> turbo setup_cyl'."));
+}
+
 TEST_F(CgnsMachines, RepeatTheirPassageRoundTheAxisOfItsWalls) {
     loadMachine("annulus", resultswriter::writeAnnulus);
     MachineAsCgns machine;
