@@ -688,15 +688,12 @@ const MovedBoundary& DifferenceVariables::findBoundary(const Geometry& part, Tra
 const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& domain, Transfer& transfer) {
     if (transfer.unmoved)
         return *transfer.unmoved;
-    DataStorage& store = *DataStorage::instance();
-    std::vector<Geometry*> parts = store.getDomainBoundaryGeometries(domain), others;
+    std::vector<Geometry*> parts = DataStorage::instance()->getDomainBoundaryGeometries(domain);
     if (!PostGeometryVariableProvider::isSolid(domain)) // a flow goes on through other boundaries
         std::erase_if(parts, [](const Geometry* part) {
             const ZAQObject* const boundary = ObjectDB::instance()->getObjectByPath(part->getName());
             return !boundary || !RegionUtilities::isWall(*boundary);
         });
-    for (const std::string& source : transfer.sources)
-        std::ranges::copy(store.getDomainBoundaryGeometries(source), std::back_inserter(others));
     std::vector<UnmovedBoundaries::Boundary> found;
     std::list<MovedBoundary> ofOtherNames;
     for (const Geometry* part : parts) {
@@ -708,10 +705,7 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
                 found.push_back({nodes, &there});
                 continue;
             }
-        std::vector<Geometry*> near;
-        std::ranges::copy_if(others, std::back_inserter(near),
-                             [&](const Geometry* other) { return overlap(part->getExtents(), other->getExtents()); });
-        found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, near))});
+        found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, transfer.sources))});
     }
     transfer.unmoved = std::make_unique<UnmovedBoundaries>(found, transfer.nodeCount);
     return *transfer.unmoved;
