@@ -3,8 +3,10 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "io/samples/BlockMesh.h"
 #include "io/samples/CgnsDuct.h"
 #include "io/samples/HalfDuct.h"
+#include "io/samples/Variables.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Units/Quantity.h"
@@ -847,6 +849,40 @@ TEST_F(Comparison, OnABoundaryIsTheDifferenceOfWhatBothHaveThere) {
             EXPECT_NEAR(evaluate("minVal(Pressure)@CASE:Difference." + end), 0, 1e-3) << first;
             EXPECT_NEAR(evaluate("maxVal(Pressure)@CASE:Difference." + end), 0, 1e-3) << first;
         }
+    }
+}
+
+// A channel becomes wider. On the faces of its walls it is 100 K warmer than in the cells beside them.
+TEST_F(Comparison, OfAWallWithValuesOnItsFacesIsThatOfTheWall) {
+    using namespace resultswriter;
+    const auto write = [&](const std::string& name, double width, float wall) {
+        BlockMesh mesh;
+        mesh.cells = {8, 8, 8};
+        mesh.position = [width](double i, double j, double k) {
+            return Position{2 * i, width * (j - 0.5), width * (k - 0.5)};
+        };
+        mesh.surface = [](BlockMesh::Side side, int, int, int) { return side <= BlockMesh::iHigh ? "ends" : "walls"; };
+        Model model;
+        model.zones = {mesh.makeZone("Duct", {"body"})};
+        model.boundaries = {{"Ends", "Duct", "OPEN", {"ends"}}, {"Walls", "Duct", "WALL", {"walls"}}};
+        ResultsWriter results(folder + name + ".res", std::move(model));
+        results.setSetting("Results Kind", "5");
+        results.addTimestep({1});
+        const Zone& zone = results.model().zones[0];
+        results.writeValues(variables::temperature, 0, "ES1", 1,
+                            std::vector<float>(size_t(zone.elementSets[0].size()), wall - 100));
+        for (size_t i = 0; i < zone.surfaces.size(); ++i)
+            results.writeValues(variables::temperature, 0, "FS" + std::to_string(i + 1), 1,
+                                std::vector<float>(zone.surfaces[i].faces.size(),
+                                                   zone.surfaces[i].name == "walls" ? wall : wall - 100));
+        results.close();
+        run("> load filename=" + folder + name + ".res, multifile=append\n");
+    };
+    write("narrow", 1, 400);
+    write("wide", 1.1, 410);
+    for (const bool isBack : {false, true}) {
+        compare(isBack ? "Case wide" : "Case narrow", isBack ? "Case narrow" : "Case wide");
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@CASE:Difference.Walls"), isBack ? 10 : -10, 1e-3);
     }
 }
 
