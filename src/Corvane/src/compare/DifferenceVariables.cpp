@@ -617,14 +617,16 @@ bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& p
     if (!part.hasFaceData() && std::ranges::none_of(others, &Geometry::hasFaceData))
         return false;
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
-    const SurfaceMapping mapping(part.getVertices(), others, {.usesLayer = true, .layerTolerance = -25});
+    const MovedBoundary* const there = findMoved(part);
+    const SurfaceMapping mapping(there ? there->places : part.getVertices(), others,
+                                 {.usesLayer = true, .layerTolerance = -25});
     std::vector<const Variable*> sources;
     for (const std::string& domain : mapping.interpolant.getDomains()) {
         const auto other = std::ranges::find(others, domain, &Geometry::getDomain);
         sources.push_back(other == others.end() ? nullptr : (*other)->getVariable(variable));
     }
     const std::unique_ptr<Variable> theirs = mapping.interpolant.interpolate(sources);
-    const Variable* const own = theirs ? part.getVariable(variable) : nullptr;
+    const Variable* const own = theirs || there ? part.getVariable(variable) : nullptr;
     if (!own)
         return false;
     std::unique_ptr<Variable> difference =
@@ -688,15 +690,12 @@ const MovedBoundary& DifferenceVariables::findBoundary(const Geometry& part, Tra
 const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& domain, Transfer& transfer) {
     if (transfer.unmoved)
         return *transfer.unmoved;
-    DataStorage& store = *DataStorage::instance();
-    std::vector<Geometry*> parts = store.getDomainBoundaryGeometries(domain), others;
+    std::vector<Geometry*> parts = DataStorage::instance()->getDomainBoundaryGeometries(domain);
     if (!PostGeometryVariableProvider::isSolid(domain)) // a flow goes on through other boundaries
         std::erase_if(parts, [](const Geometry* part) {
             const ZAQObject* const boundary = ObjectDB::instance()->getObjectByPath(part->getName());
             return !boundary || !RegionUtilities::isWall(*boundary);
         });
-    for (const std::string& source : transfer.sources)
-        std::ranges::copy(store.getDomainBoundaryGeometries(source), std::back_inserter(others));
     std::vector<UnmovedBoundaries::Boundary> found;
     std::list<MovedBoundary> ofOtherNames;
     for (const Geometry* part : parts) {
@@ -708,10 +707,7 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
                 found.push_back({nodes, &there});
                 continue;
             }
-        std::vector<Geometry*> near;
-        std::ranges::copy_if(others, std::back_inserter(near),
-                             [&](const Geometry* other) { return overlap(part->getExtents(), other->getExtents()); });
-        found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, near))});
+        found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, transfer.sources))});
     }
     transfer.unmoved = std::make_unique<UnmovedBoundaries>(found, transfer.nodeCount);
     return *transfer.unmoved;
@@ -793,18 +789,23 @@ Twins DifferenceVariables::findTwins(const Geometry& part) {
     return twins;
 }
 
-// What a boundary that has moved shares with the other one is no place in the meshes: there it may be outside, or in
-// the flow. So the twin lies where the other one is, and has its radius, area and normals. Null for those that lie
-// elsewhere, and on the same mesh.
-std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry& part) {
-    const Geometry* const mesh = part.hasFaceData() ? nullptr : DataStorage::instance()->getGeometry(part.getDomain());
+// Null for those that are compared at the same place in space, and on the same mesh.
+const MovedBoundary* DifferenceVariables::findMoved(const Geometry& part) {
+    const Geometry* const mesh = DataStorage::instance()->getGeometry(part.getDomain());
     if (!mesh || comparedCaseAliasOfPath(part.getName()).empty())
         return nullptr;
     Transfer& transfer = getTransfer(part.getDomain(), *mesh);
     if (!transfer.isFirstTwin || transfer.isSameMesh)
         return nullptr;
     const MovedBoundary& there = findBoundary(part, transfer);
-    return there.way ? makeTwinOfMoved(part, there) : nullptr;
+    return there.way ? &there : nullptr;
+}
+
+// What a boundary that has moved shares with the other one is no place in the meshes: there it may be outside, or in
+// the flow. So the twin lies where the other one is, and has its radius, area and normals.
+std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry& part) {
+    const MovedBoundary* const there = part.hasFaceData() ? nullptr : findMoved(part);
+    return there ? makeTwinOfMoved(part, *there) : nullptr;
 }
 
 // From the values that both cases have there themselves.

@@ -73,6 +73,7 @@ class DifferenceVariables {
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     static const std::set<VarLocation>& findAlike(Transfer& transfer, const Geometry& mesh);
     std::unique_ptr<Geometry> makeTwin(const Geometry& part, VarLocation location);
+    const MovedBoundary* findMoved(const Geometry& part);
     std::unique_ptr<Geometry> makeTwinOfBoundary(const Geometry& part);
     Twins findTwins(const Geometry& part);
     static const MovedBoundary& findBoundary(const Geometry& part, Transfer& transfer);
@@ -86,7 +87,7 @@ class DifferenceVariables {
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);
-    static bool computeOnBoundary(const std::string& name, Geometry& part);
+    bool computeOnBoundary(const std::string& name, Geometry& part);
     void makeObject(const VariableZAQObject& source);
 
     std::map<std::string, Transfer> transfers_; // by domain

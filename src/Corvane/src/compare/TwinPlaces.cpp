@@ -4,6 +4,8 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/variables/GeometryInfo.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/ElementInterpolant.h"
@@ -182,11 +184,44 @@ float findCutOff(const Wall& wall, const Shape& face) {
     return unsure * turns / 2 / 8;
 }
 
-// The first wall counts, and where it ends a nearer one. Or the first that goes through the point, if they are others.
-MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, bool areOfOne) {
-    constexpr float farthest = 0.02f; // of the boundary
-    constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
-    constexpr float rounding = 1e-6f; // of the boundary
+// Whether a place on a wall that has changed its shape stands for a point of this one. It doesn't beyond an end of the
+// wall, nor where the floor or the next fin is seen because this fin is gone: these stand for themselves.
+bool standsFor(const Geometry& wall, const Shape& face, const Triplet& place, const Geometry& part,
+               const Triplet& point, bool isBeside) {
+    constexpr float rounding = 1.01f, little = 0.25f, gap = 1.f / 16;
+    const Triplet way = place - point;
+    Triplet normal, back, nearest;
+    std::vector<float> weights;
+    const auto isOnPart = [&](const Triplet& at, float reach, Triplet& there) {
+        return part.findNearestFaceAgainst(-normal, reach, at, there, weights).isValid();
+    };
+    if (!face.getNormal(wall.getVertices(), normal) || !isOnPart(place, rounding * way.length(), back) ||
+        std::abs(way.dot(normal)) > 2 * (place - back).length() + little * way.length())
+        return false;
+    const Triplet along = point - back;
+    if (along.length() > little * way.length())
+        for (const float share : {0.25f, 0.5f, 0.75f})
+            if (!isOnPart(back + along * share, gap * along.length(), nearest))
+                return false;
+    const auto turnsTo = [&](const Triplet& direction) { // at an edge
+        const float here = 1e-5f * wall.getExtents().diagonal();
+        return wall.findNearestFaceAgainst(-direction, here, place, nearest, weights).isValid();
+    };
+    const Triplet outwards = way * (1 / way.length());
+    return !isBeside || turnsTo(outwards) || turnsTo(-outwards);
+}
+
+// What the first walls are to the boundary, by their number. The others are only those that a point may lie on.
+struct SameWalls {
+    size_t count;
+    bool haveOtherShape = false;
+};
+
+// The first of the same walls counts, and where it ends a nearer one. Of others the first that goes through the point.
+MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const SameWalls& same) {
+    constexpr float farthest = 0.02f, farthestOfOtherShape = 0.1f; // of the boundary
+    constexpr float nearer = 0.99f;                                // where two domains meet, each keeps its own end
+    constexpr float rounding = 1e-6f;                              // of the boundary
     const TripletYOLVector &points = part.getVertices(), looks = findLooks(part);
     const float size = part.getExtents().diagonal();
     MovedBoundary found;
@@ -204,8 +239,11 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
         Triplet place;
         std::vector<float> weights;
         for (size_t i = begin; i < end; ++i) {
-            float reach = farthest * size;
+            float reach = (same.haveOtherShape ? farthestOfOtherShape : farthest) * size;
             for (size_t w = 0; w < walls.size(); ++w) {
+                const bool isSame = w < same.count;
+                if (!isSame)
+                    reach = std::min(reach, farthest * size);
                 const Wall& wall = *walls[w];
                 const Geometry& surface = *wall.surface;
                 if (!isNear(points[i], surface.getExtents(), reach))
@@ -213,15 +251,20 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                 const Shape face = surface.findNearestFaceAgainst(-looks[i], reach, points[i], place, weights).shape;
                 if (!face)
                     continue;
-                places[i] = {w, face, weights};
-                onWall[i] = place + findBulge(surface, face, place, weights, wall.bends);
                 const Triplet way = place - points[i];
                 const bool isBeside = isBesideEnd(surface, face, way, looks[i]);
-                found.hasStayed[i] =
+                const bool hasStayed =
                     !isBeside && std::abs(way.dot(looks[i])) <= rounding * size + findCutOff(wall, face);
-                if (areOfOne ? !isBeside : found.hasStayed[i])
+                if (same.haveOtherShape && !hasStayed &&
+                    (!isSame || (isBeside && way.length() > farthest * size) ||
+                     !standsFor(surface, face, place, part, points[i], isBeside)))
+                    continue;
+                places[i] = {w, face, weights};
+                onWall[i] = place + findBulge(surface, face, place, weights, wall.bends);
+                found.hasStayed[i] = hasStayed;
+                if (isSame ? !isBeside : hasStayed)
                     break;
-                if (areOfOne)
+                if (isSame)
                     reach = nearer * way.length();
             }
         }
@@ -233,6 +276,24 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
     for (const Place& place : places)
         way->push(place.wall, place.face, place.weights);
     found.way = std::move(way);
+    return found;
+}
+
+// Also the side of a part, and that of a flow along it.
+bool isWall(const Geometry& part) {
+    const auto isSolid = [](const Geometry* side) { return PostGeometryVariableProvider::isSolid(side->getDomain()); };
+    const std::vector<Geometry*> sides = findParts(part.getName());
+    const auto own = std::ranges::find(sides, part.getDomain(), &Geometry::getDomain);
+    return own != sides.end() &&
+           (std::ranges::any_of(sides, isSolid) ||
+            (PostGeometryVariableProvider::isWallSurface(**own) && !GeometryInfo::isPlaneOfSymmetry(**own)));
+}
+
+std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domains) {
+    std::vector<Geometry*> found;
+    for (const std::string& domain : domains)
+        std::ranges::copy_if(DataStorage::instance()->getDomainBoundaryGeometries(domain), std::back_inserter(found),
+                             [&](const Geometry* other) { return overlap(part.getExtents(), other->getExtents()); });
     return found;
 }
 
@@ -296,20 +357,30 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
     for (const std::string& domain : inOrder)
         std::ranges::copy_if(all, std::back_inserter(others),
                              [&](const Geometry* other) { return other->getDomain() == domain; });
-    const double area = part.getFaceAreas().getSum();
-    if (others.empty() || others.front()->getDomain() != inOrder.front() ||
-        (!isSameArea(area, others.front()->getFaceAreas().getSum()) &&
-         !isSameArea(getArea(findParts(part.getName())), getArea(all)))) // the domains may meet elsewhere
+    if (others.empty() || others.front()->getDomain() != inOrder.front())
         return {};
-    MovedBoundary found = findOn(findWalls(others), part, true);
-    double missing = 0;
-    for (size_t i = 0; i < part.getVertices().size(); ++i)
-        missing += found.way->getDomainNumber(i) >= 0 ? 0 : part.getVertexAreas()[i];
-    return missing > ofOtherShape * area ? MovedBoundary() : std::move(found);
+    const double area = part.getFaceAreas().getSum();
+    if (isSameArea(area, others.front()->getFaceAreas().getSum()) ||
+        isSameArea(getArea(findParts(part.getName())), getArea(all))) { // the domains may meet elsewhere
+        MovedBoundary found = findOn(findWalls(others), part, {others.size()});
+        double missing = 0;
+        for (size_t i = 0; i < part.getVertices().size(); ++i)
+            missing += found.way->getDomainNumber(i) >= 0 ? 0 : part.getVertexAreas()[i];
+        if (missing <= ofOtherShape * area)
+            return found;
+    }
+    if (!isWall(part))
+        return {};
+    std::vector<const Wall*> walls = findWalls(others);
+    const size_t ofSameName = walls.size();
+    std::ranges::copy_if(findWalls(findBoundariesAt(part, domains)), std::back_inserter(walls),
+                         [&](const Wall* wall) { return std::ranges::find(all, wall->surface) == all.end(); });
+    part.getFaceTree(); // before many threads ask
+    return findOn(walls, part, {ofSameName, true});
 }
 
-MovedBoundary findOnOtherBoundaries(const Geometry& part, const std::vector<Geometry*>& others) {
-    return findOn(findWalls(others), part, false);
+MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains) {
+    return findOn(findWalls(findBoundariesAt(part, domains)), part, {0});
 }
 
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there) {

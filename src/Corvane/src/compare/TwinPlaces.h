@@ -25,17 +25,18 @@ std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant
 std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr<Interpolant> toOthers);
 // Where the points of a boundary are in the other case, in which it may have moved a little.
 struct MovedBoundary {
-    std::shared_ptr<const BoundaryInterpolant> way; // null when it has another shape there, or is farther away
-    // On the wall, which may be round where its faces are flat. Undefined for the few points that have none there.
+    std::shared_ptr<const BoundaryInterpolant> way; // null when it is compared at the same place in space
+    // On the wall, which may be round where its faces are flat. Undefined for the points that have none there.
     TripletYOLVector places{};
     std::vector<char> hasStayed{}; // by point: the wall goes through it there, too, as far as flat faces can tell
 };
 // Each point takes the nearest place that looks the same way, as a thin plate has two sides. The first of the domains
 // is the twin, which may have left the wall to that of the same name, as thin layers do that move with it. Beyond its
-// end the boundary may go on in the others.
+// end the boundary may go on in the others. A wall may have another shape there. Then only the points of what both have
+// take a place, and those on a wall of another name.
 MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains);
-// The same on other boundaries, for points that haven't moved: each takes the first that goes through it.
-MovedBoundary findOnOtherBoundaries(const Geometry& part, const std::vector<Geometry*>& others);
+// The same on all their boundaries, for points that haven't moved: each takes the first that goes through it.
+MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains);
 // The boundary as it stands there. It has areas and normals of its own.
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there);
 // The twin of a domain, for its nodes alone.

@@ -3,8 +3,10 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "io/samples/BlockMesh.h"
 #include "io/samples/CgnsDuct.h"
 #include "io/samples/HalfDuct.h"
+#include "io/samples/Variables.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Units/Quantity.h"
@@ -678,7 +680,8 @@ TEST_F(Comparison, OfABentWallThatEndsAtARoundJointIsThatOfTheWall) {
 }
 
 // Whatever some of its points do: the end of a shoulder slides along itself, the faces at a sharp edge look elsewhere
-// than the edge, a wall goes on in another block, and a fin is gone. The flow beside the walls is 100 K colder.
+// than the edge, a wall goes on in another block, and a fin is gone. Or a rib is smaller, a wall ends earlier, and of
+// two fins one is gone: only what isn't there has no difference. The flow beside the walls is 100 K colder.
 TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheWholeWall) {
     using namespace cgnsNodes;
     using Line = std::vector<std::array<double, 2>>;
@@ -721,6 +724,29 @@ TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheWholeWall) {
                                         {{0, 0}, {0.5, 0}, {0.5, 0.008}, {0.502, 0.008}, {0.502, 0}, {1, 0}},
                                         {{0, 1}, {0.45, 1}, {0.49, 1}, {0.51, 1}, {0.55, 1}, {1, 1}}}},
                              plain = {{"Wall", {{0, 0}, {0.5, 0}, {1, 0}}, {{0, 1}, {0.5, 1}, {1, 1}}}};
+    const auto ribbed = [](double halfWidth, double height) {
+        const double from = 0.5 - halfWidth, to = 0.5 + halfWidth;
+        return std::vector<Block>{{"Wall",
+                                   {{0, 0}, {from, 0}, {from, height}, {to, height}, {to, 0}, {1, 0}},
+                                   {{0, 1}, {0.3, 1}, {0.4, 1}, {0.6, 1}, {0.7, 1}, {1, 1}}}};
+    };
+    const auto withFins = [](int count) {
+        Block block{"Wall", {{0, 0}}, {{0, 1}}};
+        for (int fin = 0; fin < count; ++fin)
+            for (const auto& [x, y] : {std::pair(0., 0.), {0., 0.05}, {0.02, 0.05}, {0.02, 0.}}) {
+                block.wall.push_back({0.5 + 0.07 * fin + x, y});
+                block.beside.push_back({0.1 * double(block.wall.size()), 1});
+            }
+        block.wall.push_back({1, 0});
+        block.beside.push_back({1, 1});
+        return std::vector<Block>{block};
+    };
+    const auto until = [](const Line& ends) {
+        Block block{"Wall", ends, ends};
+        for (auto& point : block.beside)
+            point[1] = 1;
+        return std::vector<Block>{block};
+    };
     const auto split = [](double at) {
         return std::vector<Block>{{"Wall", {{0, 0}, {at, 0}}, {{0, 1}, {at, 1}}},
                                   {"Wall", {{at, 0}, {2, 0}}, {{at, 1}, {2, 1}}}};
@@ -729,11 +755,16 @@ TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheWholeWall) {
         std::string name;
         std::vector<Block> before, after;
         double x, y;
+        double missing = 0; // of the area of the wall before
     };
-    for (const auto& [name, before, after, x, y] : {Pair{"shoulder", shoulder, shoulder, 0.015, 0},
-                                                    {"wedge", wedge, wedge, 0, 0.02},
-                                                    {"split", split(1), split(0.8), 0, 0.01},
-                                                    {"finned", finned, plain, 0, 0.01}}) {
+    for (const auto& [name, before, after, x, y, missing] :
+         {Pair{"shoulder", shoulder, shoulder, 0.015, 0},
+          {"wedge", wedge, wedge, 0, 0.02},
+          {"split", split(1), split(0.8), 0, 0.01},
+          {"finned", finned, plain, 0, 0.01},
+          {"ribbed", ribbed(0.1, 0.2), ribbed(0.08, 0.17), 0, 0},
+          {"long", until({{0, 0}, {0.5, 0}, {0.7, 0}, {1, 0}}), until({{0, 0}, {0.6, 0}, {0.7, 0}}), 0, 0.01, 0.15},
+          {"fins", withFins(2), withFins(1), 0, 0, 0.07 / 1.2}}) {
         write(name, before, 0, 0, 0);
         write(name + " moved", after, x, y, 10);
         for (const bool isBack : {false, true}) {
@@ -742,6 +773,8 @@ TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheWholeWall) {
                 EXPECT_NEAR(evaluate(std::string(function) + "(Temperature)@CASE:Difference.Wall"), isBack ? 10 : -10,
                             1e-3)
                     << function << ", " << name;
+            const double covered = evaluate("areaInt(Temperature)@CASE:Difference.Wall") / (isBack ? 10 : -10);
+            EXPECT_NEAR(covered / evaluate("area()@CASE:1.Wall"), isBack ? 1 : 1 - missing, 0.01) << name;
         }
     }
 }
@@ -816,6 +849,40 @@ TEST_F(Comparison, OnABoundaryIsTheDifferenceOfWhatBothHaveThere) {
             EXPECT_NEAR(evaluate("minVal(Pressure)@CASE:Difference." + end), 0, 1e-3) << first;
             EXPECT_NEAR(evaluate("maxVal(Pressure)@CASE:Difference." + end), 0, 1e-3) << first;
         }
+    }
+}
+
+// A channel becomes wider. On the faces of its walls it is 100 K warmer than in the cells beside them.
+TEST_F(Comparison, OfAWallWithValuesOnItsFacesIsThatOfTheWall) {
+    using namespace resultswriter;
+    const auto write = [&](const std::string& name, double width, float wall) {
+        BlockMesh mesh;
+        mesh.cells = {8, 8, 8};
+        mesh.position = [width](double i, double j, double k) {
+            return Position{2 * i, width * (j - 0.5), width * (k - 0.5)};
+        };
+        mesh.surface = [](BlockMesh::Side side, int, int, int) { return side <= BlockMesh::iHigh ? "ends" : "walls"; };
+        Model model;
+        model.zones = {mesh.makeZone("Duct", {"body"})};
+        model.boundaries = {{"Ends", "Duct", "OPEN", {"ends"}}, {"Walls", "Duct", "WALL", {"walls"}}};
+        ResultsWriter results(folder + name + ".res", std::move(model));
+        results.setSetting("Results Kind", "5");
+        results.addTimestep({1});
+        const Zone& zone = results.model().zones[0];
+        results.writeValues(variables::temperature, 0, "ES1", 1,
+                            std::vector<float>(size_t(zone.elementSets[0].size()), wall - 100));
+        for (size_t i = 0; i < zone.surfaces.size(); ++i)
+            results.writeValues(variables::temperature, 0, "FS" + std::to_string(i + 1), 1,
+                                std::vector<float>(zone.surfaces[i].faces.size(),
+                                                   zone.surfaces[i].name == "walls" ? wall : wall - 100));
+        results.close();
+        run("> load filename=" + folder + name + ".res, multifile=append\n");
+    };
+    write("narrow", 1, 400);
+    write("wide", 1.1, 410);
+    for (const bool isBack : {false, true}) {
+        compare(isBack ? "Case wide" : "Case narrow", isBack ? "Case narrow" : "Case wide");
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@CASE:Difference.Walls"), isBack ? 10 : -10, 1e-3);
     }
 }
 
