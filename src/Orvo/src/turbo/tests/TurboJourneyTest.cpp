@@ -57,8 +57,7 @@ TEST(Turbo, ChartsShowTheKnownPressuresOfTheAnnulus) {
     EXPECT_NEAR(user.evaluate("maxVal(Pressure)@Rotor"), 2000, 1);
 
     user.send("> load filename=" + user.makeResults("annulus-pump") + ", multifile=append\n");
-    const std::vector<Chart::Line> ofCases =
-        applyChart(user.press("Initialize All Components").select("Inlet to Outlet"));
+    const std::vector<Chart::Line> ofCases = applyChart(user.select("Inlet to Outlet"));
     ASSERT_EQ(ofCases.size(), 2u);
     expectConstant(ofCases[0].y, 1556);
     expectConstant(ofCases[1].y, 6000);
