@@ -10,6 +10,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacePolygon.h"
 
@@ -208,9 +209,23 @@ FloatYOLVectorConcrete getTemperatureOfStructure(const HeatPlace& place) {
     return getTemperatures(place, takeTemperaturesOfMetal);
 }
 
+// Whether a variable is a formula with the temperature at the wall, or with another such formula.
+bool isMadeOfTemperature(const std::string& variable) {
+    const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(
+        Geometry::getGeometryInfo()->getVariableExpressions(variable), false, variable);
+    return std::ranges::any_of(used, [&](const std::string& name) {
+        return name == "Temperature" || name.ends_with(".Temperature") ||
+               (name != variable && isMadeOfTemperature(name));
+    });
+}
+
+// A formula for the film tells the heat together with the temperature that it takes.
 FloatYOLVectorConcrete getHeatFluxOfFilm(const HeatPlace& place) {
+    const bool isFormula =
+        isMadeOfTemperature("Wall Heat Transfer Coefficient") || isMadeOfTemperature("Wall Adjacent Temperature");
     const Convection film = getConvectionAtWall(place.geometry);
-    const FloatYOLVectorConcrete wall = getTemperatures(place, takeTemperaturesUnderFilm);
+    const FloatYOLVectorConcrete wall =
+        isFormula ? getAtWall("Temperature", place.geometry) : getTemperatures(place, takeTemperaturesUnderFilm);
     FloatYOLVectorConcrete flux(wall.size(), UNDEFINED);
     for (size_t i = 0; i < flux.size(); ++i)
         if (isDefined(wall[i]) && isDefined(film.temperatures[i]) && isDefined(film.coefficients[i]))

@@ -407,6 +407,11 @@ TEST_F(LoadsOnOwnSides, CoefficientsBelongToTheTemperatureOfTheMetal) {
     const std::map<int, double> fluxes = writeLoads("Element Heat Flux");
     EXPECT_NEAR(fluxes.at(2), 20000, 1);
     EXPECT_NEAR(fluxes.at(3), 5000, 1);
+
+    // A formula for the coefficient tells the heat together with the temperature in it.
+    define("Wall Heat Transfer Coefficient", "20000 [W m^-2] / (Temperature - Wall Adjacent Temperature)");
+    expect("On\nVORYN Reference Temperature = 330 [K]", 1000, 4000);
+    EXPECT_NEAR(writeLoads("Element Heat Flux").at(2), 20000, 1);
 }
 
 // Under a fluid of 400 K the wall has 350 K, so no coefficient tells the heat that flows into the fluid. Both ways
