@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/structure/MetalBehind.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
@@ -9,6 +10,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacePolygon.h"
 
@@ -187,9 +189,43 @@ Convection getConvectionAtWall(Geometry& geometry) {
     return {getAtWall("Wall Heat Transfer Coefficient", geometry), getAtWall("Wall Adjacent Temperature", geometry)};
 }
 
+// At the nodes as at the vertices of the boundary's parts, where these have any.
+FloatYOLVectorConcrete getTemperatures(const HeatPlace& place, FloatYOLVectorConcrete (*take)(Geometry& wall)) {
+    if (&place.geometry != &place.surface)
+        return take(place.geometry);
+    FloatYOLVectorConcrete atNodes = getAtWall("Temperature", place.geometry);
+    std::vector<std::unique_ptr<Variable>> ofParts;
+    const std::unique_ptr<Variable> mapped =
+        place.surface.map([&](Geometry& part) { return ofParts.emplace_back(toVariable(take(part))).get(); });
+    if (const FloatYOLVector* values = GeomVariableUtils::getScalars(mapped.get(), VarType::Current))
+        for (size_t i = 0; i < atNodes.size(); ++i)
+            if (isDefined((*values)[i]))
+                atNodes[i] = (*values)[i];
+    return atNodes;
+}
+
+// What the structural solver multiplies a coefficient with, less the temperature of the fluid.
+FloatYOLVectorConcrete getTemperatureOfStructure(const HeatPlace& place) {
+    return getTemperatures(place, takeTemperaturesOfMetal);
+}
+
+// Whether a variable is a formula with the temperature at the wall, or with another such formula.
+bool isMadeOfTemperature(const std::string& variable) {
+    const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(
+        Geometry::getGeometryInfo()->getVariableExpressions(variable), false, variable);
+    return std::ranges::any_of(used, [&](const std::string& name) {
+        return name == "Temperature" || name.ends_with(".Temperature") ||
+               (name != variable && isMadeOfTemperature(name));
+    });
+}
+
+// A formula for the film tells the heat together with the temperature that it takes.
 FloatYOLVectorConcrete getHeatFluxOfFilm(const HeatPlace& place) {
+    const bool isFormula =
+        isMadeOfTemperature("Wall Heat Transfer Coefficient") || isMadeOfTemperature("Wall Adjacent Temperature");
     const Convection film = getConvectionAtWall(place.geometry);
-    const FloatYOLVectorConcrete wall = getAtWall("Temperature", place.geometry);
+    const FloatYOLVectorConcrete wall =
+        isFormula ? getAtWall("Temperature", place.geometry) : getTemperatures(place, takeTemperaturesUnderFilm);
     FloatYOLVectorConcrete flux(wall.size(), UNDEFINED);
     for (size_t i = 0; i < flux.size(); ++i)
         if (isDefined(wall[i]) && isDefined(film.temperatures[i]) && isDefined(film.coefficients[i]))
@@ -250,7 +286,7 @@ bool hasReference() {
 
 Convection calculateConvection(const HeatPlace& place) {
     if (hasReference())
-        return referConvection(getHeatFluxOfBoundary(place), getAtWall("Temperature", place.geometry));
+        return referConvection(getHeatFluxOfBoundary(place), getTemperatureOfStructure(place));
     return getConvectionAtWall(place.geometry);
 }
 
@@ -403,7 +439,7 @@ Convection calculateElementConvection(VorynGeometry& surface) {
     const auto averageAtWall = [&](const char* name) {
         return average([=](const HeatPlace& place) { return getAtWall(name, place.geometry); });
     };
-    const FloatYOLVectorConcrete wall = averageAtWall("Temperature");
+    const FloatYOLVectorConcrete wall = average(getTemperatureOfStructure);
     if (hasReference())
         return referConvection(average(getHeatFluxOfBoundary), wall);
     // The mean temperature of the fluid would give another heat, where that changes together with the coefficient.

@@ -344,6 +344,76 @@ TEST_F(LoadsOnOwnSides, AFilmTellsTheHeatForAnyReferenceTemperature) {
     EXPECT_FALSE(wasWarned("cannot be made conservative"));
 }
 
+// 20 kW/m^2 flow out of metal of 350 K into water. Its cells have 335 K, and the metal lies under half of its floor.
+TEST_F(LoadsOnOwnSides, CoefficientsBelongToTheTemperatureOfTheMetal) {
+    const auto makeBox = [](const std::string& name, cgnsNodes::BlockGrid::Index cells, double height, double kelvin) {
+        cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}, .cells = cells};
+        grid.pressure = [=](double, double, double) { return kelvin; };
+        grid.lift = [=](double, double) { return height; };
+        cgnsNodes::Node box = grid.makeZones().front();
+        box.name = name;
+        for (cgnsNodes::Node& part : box.children)
+            for (size_t i = 0; i < part.children.size(); ++i)
+                if (part.children[i].name == "Pressure") {
+                    if (name == "Water")
+                        part.children.push_back(part.children[i]);
+                    part.children[i].name = "Temperature";
+                    break;
+                }
+        return box;
+    };
+    cgnsNodes::writeFile(
+        folder + "joint.cgns",
+        {cgnsNodes::base("Base", 3, {makeBox("Water", {4, 2, 2}, 0, 335), makeBox("Metal", {2, 2, 2}, -2, 350)})});
+    run("> load filename=" + folder + "joint.cgns\n");
+    const auto define = [](const std::string& name, const std::string& value) {
+        run("USER SCALAR VARIABLE:" + name + "\n  Expression = " + value + "\nEND\n");
+    };
+    const auto choose = [&](const std::string& wall, const std::string& domain, double height) {
+        run("SURFACE GROUP:Side\n  Location List = " + wall + "\n  Domain List = " + domain + "\nEND\n");
+        importModel("Side", 4, 2, [=](int i, int j) { return Place{double(i), double(j), height}; });
+    };
+    const auto expect = [&](const std::string& reference, double onMetal, double beside) {
+        SCOPED_TRACE(reference);
+        const std::string film =
+            write("VORYN Export Data = Element Convection\nVORYN Specify Reference Temperature = " + reference);
+        size_t count = 0;
+        for (const std::string& line : StringUtilities::stringToVector(film, '\n'))
+            if (const Names fields = StringUtilities::stringToVector(line, ',');
+                fields.size() > 5 && fields[4] == "1") {
+                const bool isOnMetal = (std::stoi(fields[1]) - 1) % 4 < 2;
+                EXPECT_NEAR(std::stod(fields[5]), isOnMetal ? onMetal : beside, 0.1) << fields[1];
+                ++count;
+            }
+        EXPECT_EQ(count, beside > 0 ? 8u : 4u);
+    };
+    define("HeatFlux", "20000 [W m^-2]");
+    choose("Low Z", "Water", 0);
+    expect("On\nVORYN Reference Temperature = 330 [K]", 1000, 4000);
+    EXPECT_NEAR(evaluate("maxVal(Wall Heat Transfer Coefficient on Model)@Model"), 4000, 0.1);
+    EXPECT_NEAR(evaluate("minVal(Wall Heat Transfer Coefficient on Model)@Model"), 1000, 0.1);
+    choose("High Z", "Water", 2);
+    expect("On", 4000, 4000);
+    choose("High Z", "Metal", 0);
+    expect("On", 1000, 0);
+
+    // The same heat by a film of the results, which knows no more of the wall.
+    run("> delete HeatFlux\n");
+    define("Wall Heat Transfer Coefficient", "1000 [W m^-2 K^-1]");
+    define("Wall Adjacent Temperature", "330 [K]");
+    choose("Low Z", "Water", 0);
+    expect("Off", 1000, 1000);
+    expect("On\nVORYN Reference Temperature = 300 [K]", 20000 / 50.0, 5000 / 35.0);
+    const std::map<int, double> fluxes = writeLoads("Element Heat Flux");
+    EXPECT_NEAR(fluxes.at(2), 20000, 1);
+    EXPECT_NEAR(fluxes.at(3), 5000, 1);
+
+    // A formula for the coefficient tells the heat together with the temperature in it.
+    define("Wall Heat Transfer Coefficient", "20000 [W m^-2] / (Temperature - Wall Adjacent Temperature)");
+    expect("On\nVORYN Reference Temperature = 330 [K]", 1000, 4000);
+    EXPECT_NEAR(writeLoads("Element Heat Flux").at(2), 20000, 1);
+}
+
 // Under a fluid of 400 K the wall has 350 K, so no coefficient tells the heat that flows into the fluid. Both ways
 // together it may be nothing.
 TEST_F(LoadsOnOwnSides, HeatFlowsInAndOut) {

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "yol/DataHandling/FloatYOLVector.h"
+
+namespace yol {
+
+class Geometry;
+
+// The temperatures at the vertices of a wall, as a structural solver finds them on its own surface: where metal lies
+// behind the wall of a fluid, those of the metal. The fluid's may be that of a coat, or of the cells beside the wall.
+FloatYOLVectorConcrete takeTemperaturesOfMetal(Geometry& wall);
+
+// Those that the fluid touches: its own where the results have them at the wall, else the same.
+FloatYOLVectorConcrete takeTemperaturesUnderFilm(Geometry& wall);
+
+} // namespace yol
