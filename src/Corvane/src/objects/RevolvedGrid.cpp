@@ -344,23 +344,52 @@ std::vector<double> findFurtherLines(const std::vector<double>& given, const std
     return lines;
 }
 
+RevolvedGrid::CurvePoint findPointAt(const RevolvedGrid::Curve& rows, const std::vector<double>& ways, double way) {
+    const auto next = std::upper_bound(ways.begin() + 1, ways.end() - 1, way);
+    const size_t row = size_t(next - ways.begin());
+    const RevolvedGrid::CurvePoint &a = rows[row - 1], &b = rows[row];
+    const double share = (way - ways[row - 1]) / (ways[row] - ways[row - 1]);
+    return {std::lerp(a.along, b.along, share), std::lerp(a.radius, b.radius, share),
+            std::lerp(a.theta, b.theta, share)};
+}
+
 RevolvedGrid::Curve addRows(const RevolvedGrid::Curve& rows, const std::vector<double>& ways,
                             const std::vector<double>& further) {
     RevolvedGrid::Curve all{rows[0]};
     auto way = further.begin();
     for (size_t row = 1; row < rows.size(); ++row) {
-        const RevolvedGrid::CurvePoint &a = rows[row - 1], &b = rows[row];
-        for (; way != further.end() && *way < ways[row]; ++way) {
-            const double share = (*way - ways[row - 1]) / (ways[row] - ways[row - 1]);
-            all.push_back({std::lerp(a.along, b.along, share), std::lerp(a.radius, b.radius, share),
-                           std::lerp(a.theta, b.theta, share)});
-        }
-        all.push_back(b);
+        for (; way != further.end() && *way < ways[row]; ++way)
+            all.push_back(findPointAt(rows, ways, *way));
+        all.push_back(rows[row]);
     }
     return all;
 }
 
-void fitGrid(RevolvedGrid& grid, const MetElements& met, const std::vector<const Geometry*>& meshes) {
+// So little beside a mesh a row would count to it, and the surface end only there. It moves to the end of the mesh.
+RevolvedGrid::Curve moveToEnds(const RevolvedGrid::Curve& rows, const std::vector<Stretch>& meshes, double reach) {
+    const std::vector<double> ways = findWays(rows);
+    std::vector<double> places = ways;
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        constexpr double ofGap = 0.4, hair = 1e-3; // a row between two meshes stays there
+        const double from = meshes[i].from(), to = meshes[i].to(), within = std::min(0.1 * reach, hair * (to - from));
+        const double before = i > 0 ? std::min(reach, ofGap * (from - meshes[i - 1].to())) : reach;
+        const double behind = i + 1 < meshes.size() ? std::min(reach, ofGap * (meshes[i + 1].from() - to)) : reach;
+        for (double& place : places)
+            if (place > from - before && place < from + within)
+                place = from;
+            else if (place > to - within && place < to + behind)
+                place = to;
+    }
+    RevolvedGrid::Curve moved;
+    for (size_t row = 0; row < rows.size(); ++row)
+        if (places[row] == ways[row] && (row == 0 || places[row - 1] == ways[row - 1]))
+            moved.push_back(rows[row]);
+        else if (row == 0 || places[row] != places[row - 1])
+            moved.push_back(findPointAt(rows, ways, places[row]));
+    return moved.size() > 1 ? moved : rows;
+}
+
+void fitGrid(RevolvedGrid& grid, const MetElements& met, const std::vector<const Geometry*>& meshes, bool areFirst) {
     if (met.around().empty())
         return;
     RevolvedGrid finer = grid;
@@ -383,16 +412,22 @@ void fitGrid(RevolvedGrid& grid, const MetElements& met, const std::vector<const
         isWhole = inside->getDomainNumber(i) >= 0;
     if (isWhole)
         grid.rows = addRows(grid.rows, ways, findFurtherLines(ways, onCurve, ways.back(), true, forLayer));
-    else
+    else {
+        float size = 0;
+        for (const Geometry* mesh : meshes)
+            size = std::max(size, mesh->getExtents().diagonal());
+        if (areFirst)
+            finer.rows = moveToEnds(finer.rows, onCurve, 1.1e-5 * size);
         grid = std::move(finer);
+    }
 }
 
 } // namespace
 
-void fitGrids(std::vector<RevolvedGrid>& grids, const std::vector<const Geometry*>& meshes) {
+void fitGrids(std::vector<RevolvedGrid>& grids, const std::vector<const Geometry*>& meshes, bool areFirst) {
     const std::vector<MetElements> met = findMetElements(grids, meshes);
     for (size_t i = 0; i < grids.size(); ++i)
-        fitGrid(grids[i], met[i], meshes);
+        fitGrid(grids[i], met[i], meshes, areFirst);
 }
 
 } // namespace yol

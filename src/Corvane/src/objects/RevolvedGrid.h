@@ -29,7 +29,7 @@ struct RevolvedGrid {
 
 // For grids about one axis. A thin gap, the flow along a wall or a narrow sector may lie between the lines of a grid.
 // It gets further rows, as close as the layers of the meshes are in each place, and where its surface leaves them,
-// further columns, too.
-void fitGrids(std::vector<RevolvedGrid>& grids, const std::vector<const Geometry*>& meshes);
+// further columns, too. Rows that lie a hair beside the first meshes move to their ends.
+void fitGrids(std::vector<RevolvedGrid>& grids, const std::vector<const Geometry*>& meshes, bool areFirst);
 
 } // namespace yol

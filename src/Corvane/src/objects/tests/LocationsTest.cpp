@@ -649,6 +649,38 @@ TEST_F(Cavity, HasItsThinLayersOnACylinderWithFewPoints) {
     }
 }
 
+// The air between two discs with a radius of 1 m that are 1 mm apart.
+std::string writeClearance(const std::string& fileName, int64_t) {
+    using namespace resultswriter;
+    BlockMesh mesh;
+    mesh.cells = {4, 90, 8};
+    mesh.position = [](double i, double j, double k) {
+        const double radius = 0.5 + i / 2, angle = 2 * pi * j;
+        return Position{radius * std::cos(angle), radius * std::sin(angle), 1e-3 * k};
+    };
+    mesh.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
+    Model model;
+    model.zones = {mesh.makeZone("Air", {"body"})};
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1});
+    results.close();
+    return "";
+}
+
+using Clearance = EngineFixture;
+
+TEST_F(Clearance, EndsACylinderHoweverNearItsPointsLie) {
+    load("clearance.res", writeClearance, "", 0);
+    for (const double beyond : {2e-5, 2.5e-4, 1e-3, 0.02})
+        for (const int points : {10, 200, 500}) {
+            run("SURFACE OF REVOLUTION:Drum\n  Theta Points = 90\n  Meridional Points = " + std::to_string(points) +
+                "\n  Meridional Point 1 = " + std::to_string(-beyond) +
+                ", 0.8\n  Meridional Point 2 = " + std::to_string(1e-3 + beyond) + ", 0.8\nEND\n");
+            const double right = 2 * pi * 0.8 * 1e-3;
+            EXPECT_NEAR(evaluate("area()@Drum"), right, 0.005 * right) << beyond << " with " << points;
+        }
+}
+
 // Oil between two plates of 30 by 30 mm. It is 0.2 mm thick, and half of that at the far end.
 std::string writeWedge(const std::string& fileName, int64_t) {
     using namespace resultswriter;
