@@ -14,11 +14,10 @@ namespace {
 
 constexpr double circle = 2 * std::numbers::pi;
 
-// What elements take up of the curve, counted in its points, or of the angles.
+// What an element takes up of the curve, as a length, or of the angles.
 struct Interval {
     double from, to;
-    double sizes; // of all elements in it: how far one goes until the next begins
-    size_t elements = 1;
+    double size; // how far one goes until the next element begins
 };
 using Intervals = std::vector<Interval>;
 
@@ -33,6 +32,17 @@ struct Range {
         return std::max(a, b) >= min - reach && std::min(a, b) <= max + reach;
     }
 };
+
+// How far it is to each point of a curve.
+std::vector<double> findWays(const RevolvedGrid::Curve& curve) {
+    std::vector<double> ways{0};
+    for (size_t i = 1; i < curve.size(); ++i) {
+        const RevolvedGrid::CurvePoint &a = curve[i - 1], &b = curve[i];
+        const double round = (a.radius + b.radius) / 2 * (b.theta - a.theta);
+        ways.push_back(ways.back() + std::hypot(b.along - a.along, b.radius - a.radius, round));
+    }
+    return ways;
+}
 
 // As the axis sees it.
 struct Element {
@@ -60,7 +70,7 @@ struct Nodes {
 // The elements through which the surface of a grid passes.
 class MetElements {
   public:
-    explicit MetElements(const RevolvedGrid& grid) : grid_(grid) {
+    explicit MetElements(const RevolvedGrid& grid) : grid_(grid), ways_(findWays(grid.rows)) {
         for (const auto& [along, radius, theta] : grid.rows) {
             along_.add(along);
             radii_.add(radius);
@@ -88,13 +98,15 @@ class MetElements {
         const size_t row = std::min(size_t(part.min), grid_.rows.size() - 2);
         const double width = angles.max - angles.min;
         const auto [onCurve, around] = findSizes(element, nodes.vertices, row, first + angles.min + width / 2);
-        onCurve_.push_back({part.min, part.max, takeSmaller(onCurve, part.max - part.min)});
+        const double from = findWayTo(part.min), to = findWayTo(part.max);
+        onCurve_.push_back({from, to, takeSmaller(onCurve, to - from)});
         if (width > std::numbers::pi) // the axis passes through it
             addAngles(0, circle, circle);
         else
             addAngles(first - grid_.from - grid_.rows[row].theta + angles.min, width, takeSmaller(around, width));
     }
 
+    const std::vector<double>& getWays() const { return ways_; } // to the rows of the grid
     const Intervals& onCurve() const { return onCurve_; }
     const Intervals& around() const { return around_; }
 
@@ -144,7 +156,12 @@ class MetElements {
 
     static double takeSmaller(double way, double whole) { return way > 0 ? std::min(way, whole) : whole; }
 
-    // How far the next layer is, on the curve, counted in its points, and around.
+    double findWayTo(double place) const {
+        const size_t row = std::min(size_t(place), ways_.size() - 2);
+        return std::lerp(ways_[row], ways_[row + 1], place - double(row));
+    }
+
+    // How far the next layer is, on the curve and around.
     std::pair<double, double> findSizes(const Element& element, const TripletYOLVector& vertices, size_t row,
                                         double theta) const {
         const RotationAxis& axis = grid_.axis;
@@ -153,8 +170,8 @@ class MetElements {
         const RevolvedGrid::CurvePoint &first = grid_.rows[row], &last = grid_.rows[row + 1];
         const TripletD piece = ahead * (last.along - first.along) + outwards * (last.radius - first.radius) +
                                around * (first.radius * (last.theta - first.theta));
-        const double length = piece.length(), radius = (element.radii.min + element.radii.max) / 2;
-        return {findWayThrough(element.shape, vertices, piece / length) / length,
+        const double radius = (element.radii.min + element.radii.max) / 2;
+        return {findWayThrough(element.shape, vertices, piece / piece.length()),
                 findWayThrough(element.shape, vertices, around) / radius};
     }
 
@@ -166,7 +183,8 @@ class MetElements {
     }
 
     const RevolvedGrid& grid_;
-    Range along_, radii_; // of the curve
+    std::vector<double> ways_; // to its rows
+    Range along_, radii_;      // of the curve
     Intervals onCurve_, around_;
     std::vector<Seen> seen_; // kept from element to element
 };
@@ -200,116 +218,216 @@ std::vector<MetElements> findMetElements(const std::vector<RevolvedGrid>& grids,
     return all;
 }
 
-// Those that touch become one. So do too many.
-Intervals merge(Intervals all, double range) {
-    constexpr int most = 500;
-    std::ranges::sort(all, {}, [](const Interval& each) { return std::pair(each.from, each.to); });
-    Intervals merged;
-    for (const Interval& next : all)
-        if (merged.empty() || next.from > merged.back().to + range / most)
-            merged.push_back(next);
-        else {
-            Interval& last = merged.back();
-            last.to = std::max(last.to, next.to);
-            last.sizes += next.sizes;
-            last.elements += next.elements;
-        }
-    return merged;
-}
+// Elements without a gap between them.
+struct Stretch {
+    struct Place {
+        double at, layers; // up to there
+    };
+    std::vector<Place> places;
 
-double countLayers(const Interval& met) {
-    return met.from < met.to ? std::round((met.to - met.from) * double(met.elements) / met.sizes) : 0;
+    double from() const { return places.front().at; }
+    double to() const { return places.back().at; }
+    bool isOnlyTouched() const { return places.back().layers == 0; }
+    double countLayers() const { return std::round(places.back().layers); }
+
+    // Places that leave as many layers between them, however thick these are; the first and last are its ends.
+    std::vector<double> divide(int parts) const {
+        std::vector<double> cuts{from()};
+        size_t next = 1;
+        for (int i = 1; i < parts; ++i) {
+            const double layers = places.back().layers * i / parts;
+            while (places[next].layers < layers)
+                ++next;
+            const Place &a = places[next - 1], &b = places[next];
+            cuts.push_back(std::lerp(a.at, b.at, (layers - a.layers) / (b.layers - a.layers)));
+        }
+        cuts.push_back(to());
+        return cuts;
+    }
+};
+
+// Very small gaps are none: there may be too many.
+std::vector<Stretch> join(const Intervals& all, double range) {
+    constexpr int most = 500;
+    constexpr double thinnest = 1e-9;
+    struct End {
+        double at;
+        int elements;   // more from there on
+        double density; // of their layers
+    };
+    std::vector<End> ends;
+    for (const auto& [from, to, size] : all) {
+        const double density = 1 / std::max(size, thinnest * range);
+        ends.push_back({from, 1, density});
+        ends.push_back({to, -1, -density});
+    }
+    std::ranges::sort(ends, {}, [](const End& end) { return std::pair(end.at, -end.elements); });
+    std::vector<Stretch> stretches;
+    int elements = 0;
+    double density = 0;
+    for (const End& end : ends) {
+        if (stretches.empty() || (elements == 0 && end.at > stretches.back().to() + range / most))
+            stretches.push_back({{{end.at, 0}}});
+        else if (const auto [at, layers] = stretches.back().places.back(); end.at > at)
+            stretches.back().places.push_back(
+                {end.at, layers + (elements > 0 ? (end.at - at) * density / elements : 0)});
+        elements += end.elements;
+        density = elements > 0 ? density + end.density : 0;
+    }
+    return stretches;
 }
 
 constexpr double mostLines = 200; // in one interval
 
 // Slanted elements don't have their nodes on the lines, so one for each layer would miss some of what lies between.
 // Where hundreds of meshes make a large grid, that takes too long.
-int chooseLinesForLayer(const Intervals& onCurve, const Intervals& around) {
+int chooseLinesForLayer(const std::vector<Stretch>& onCurve, const std::vector<Stretch>& around) {
     constexpr double large = 20000;
     double size = 1;
-    for (const Intervals* each : {&onCurve, &around}) {
+    for (const std::vector<Stretch>* each : {&onCurve, &around}) {
         double lines = 0;
-        for (const Interval& met : *each)
-            lines += std::min(countLayers(met), mostLines);
+        for (const Stretch& met : *each)
+            lines += std::min(met.countLayers(), mostLines);
         size *= lines;
     }
     return size > large ? 1 : 2;
 }
 
+// Whether there are lines as close as that on both sides of a place.
+bool isBetween(const std::vector<double>& lines, double place, double apart) {
+    const auto next = std::ranges::upper_bound(lines, place);
+    return next != lines.begin() && next != lines.end() && *next - *std::prev(next) <= apart;
+}
+
 // One between two meshes, and a first and last one within each: at its very end, rounding would decide. None beside
-// those that are there: faces without a width have no sound normals.
-std::vector<double> addLines(std::vector<double> lines, const Intervals& merged, double range, bool isClosed,
-                             int forLayer) {
+// those that are there: faces without a width have no sound normals. A mesh that takes up all of an endless range has
+// no ends, and needs none where each layer has one.
+std::vector<double> findFurtherLines(const std::vector<double>& given, const std::vector<Stretch>& stretches,
+                                     double range, bool isEndless, int forLayer) {
     constexpr double fewest = 4, hair = 0.01, sliver = 0.1;
-    const std::vector<double> given = lines;
+    const double least = 5e-5 * range;
+    std::vector<double> lines;
     const auto add = [&](double place, double apart) {
+        apart = std::max(apart, least);
         const auto next = std::ranges::lower_bound(given, place - apart);
-        if (next == given.end() || *next > place + apart)
+        const bool isFree = next == given.end() || *next > place + apart;
+        if (isFree)
             lines.push_back(place);
+        return isFree;
     };
     double last = 0; // end of a mesh
-    for (const Interval& met : merged) {
-        const auto [from, to] = std::pair(met.from, met.to);
-        if (from == to) // only touched
+    for (const Stretch& met : stretches) {
+        if (met.isOnlyTouched())
             continue;
-        const double parts = std::clamp(forLayer * countLayers(met), fewest, mostLines);
+        const auto [from, to] = std::pair(met.from(), met.to());
+        const int parts = int(std::clamp(forLayer * met.countLayers(), fewest, mostLines));
         const double part = (to - from) / parts;
-        if (!isClosed || to - from < range - hair * part) {
+        const bool hasEnds = !isEndless || to - from < range - hair * part;
+        if (hasEnds) {
             if (from - last > hair * part)
                 add((last + from) / 2, hair * part / 2);
-            add(from + hair * part, hair * part / 2);
-            add(to - hair * part, hair * part / 2);
+            for (const auto& [end, inwards] : {std::pair(from, 1), {to, -1}})
+                if (!add(end + inwards * hair * part, hair * part / 2)) // one is there that may count as outside
+                    add(end + inwards * std::min(1.5 * least, part / 2), least);
         }
-        for (int i = 1; i < int(parts); ++i)
-            add(from + i * part, sliver * part);
+        const std::vector<double> cuts = met.divide(parts);
+        for (size_t i = 1; i + 1 < cuts.size(); ++i) {
+            const double apart = std::min(cuts[i] - cuts[i - 1], cuts[i + 1] - cuts[i]);
+            if (hasEnds || !isBetween(given, cuts[i], forLayer * apart))
+                add(cuts[i], sliver * apart);
+        }
         last = to;
     }
     std::ranges::sort(lines);
-    const auto repeated = std::ranges::unique(lines, [&](double a, double b) { return b - a < 5e-5 * range; });
+    const auto repeated = std::ranges::unique(lines, [&](double a, double b) { return b - a < least; });
     lines.erase(repeated.begin(), repeated.end());
     return lines;
 }
 
-void fitGrid(RevolvedGrid& grid, const MetElements& met, const std::vector<const Geometry*>& meshes) {
+RevolvedGrid::CurvePoint findPointAt(const RevolvedGrid::Curve& rows, const std::vector<double>& ways, double way) {
+    const auto next = std::upper_bound(ways.begin() + 1, ways.end() - 1, way);
+    const size_t row = size_t(next - ways.begin());
+    const RevolvedGrid::CurvePoint &a = rows[row - 1], &b = rows[row];
+    const double share = (way - ways[row - 1]) / (ways[row] - ways[row - 1]);
+    return {std::lerp(a.along, b.along, share), std::lerp(a.radius, b.radius, share),
+            std::lerp(a.theta, b.theta, share)};
+}
+
+RevolvedGrid::Curve addRows(const RevolvedGrid::Curve& rows, const std::vector<double>& ways,
+                            const std::vector<double>& further) {
+    RevolvedGrid::Curve all{rows[0]};
+    auto way = further.begin();
+    for (size_t row = 1; row < rows.size(); ++row) {
+        for (; way != further.end() && *way < ways[row]; ++way)
+            all.push_back(findPointAt(rows, ways, *way));
+        all.push_back(rows[row]);
+    }
+    return all;
+}
+
+// So little beside a mesh a row would count to it, and the surface end only there. It moves to the end of the mesh.
+RevolvedGrid::Curve moveToEnds(const RevolvedGrid::Curve& rows, const std::vector<Stretch>& meshes, double reach) {
+    const std::vector<double> ways = findWays(rows);
+    std::vector<double> places = ways;
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        constexpr double ofGap = 0.4, hair = 1e-3; // a row between two meshes stays there
+        const double from = meshes[i].from(), to = meshes[i].to(), within = std::min(0.1 * reach, hair * (to - from));
+        const double before = i > 0 ? std::min(reach, ofGap * (from - meshes[i - 1].to())) : reach;
+        const double behind = i + 1 < meshes.size() ? std::min(reach, ofGap * (meshes[i + 1].from() - to)) : reach;
+        for (double& place : places)
+            if (place > from - before && place < from + within)
+                place = from;
+            else if (place > to - within && place < to + behind)
+                place = to;
+    }
+    RevolvedGrid::Curve moved;
+    for (size_t row = 0; row < rows.size(); ++row)
+        if (places[row] == ways[row] && (row == 0 || places[row - 1] == ways[row - 1]))
+            moved.push_back(rows[row]);
+        else if (row == 0 || places[row] != places[row - 1])
+            moved.push_back(findPointAt(rows, ways, places[row]));
+    return moved.size() > 1 ? moved : rows;
+}
+
+void fitGrid(RevolvedGrid& grid, const MetElements& met, const std::vector<const Geometry*>& meshes, bool areFirst) {
     if (met.around().empty())
         return;
-    const RevolvedGrid::Curve& rows = grid.rows;
     RevolvedGrid finer = grid;
-    const Intervals onCurve = merge(met.onCurve(), double(rows.size() - 1)), around = merge(met.around(), grid.range);
+    const std::vector<double>& ways = met.getWays();
+    const std::vector<Stretch> onCurve = join(met.onCurve(), ways.back()), around = join(met.around(), grid.range);
     const int forLayer = chooseLinesForLayer(onCurve, around);
-    finer.angles = addLines(grid.angles, around, grid.range, grid.isClosed, forLayer);
+    std::ranges::copy(findFurtherLines(grid.angles, around, grid.range, grid.isClosed, forLayer),
+                      std::back_inserter(finer.angles));
+    std::ranges::sort(finer.angles);
     if (grid.isClosed && finer.angles.back() > grid.range * (1 - 1e-6))
         finer.angles.pop_back();
-    std::vector<double> places;
-    for (size_t row = 0; row < rows.size(); ++row)
-        places.push_back(double(row));
-    finer.rows.clear();
-    for (const double place : addLines(places, onCurve, double(rows.size() - 1), false, forLayer)) {
-        const size_t row = std::min(size_t(place), rows.size() - 2);
-        const RevolvedGrid::CurvePoint &a = rows[row], &b = rows[row + 1];
-        const double share = place - double(row);
-        finer.rows.push_back({std::lerp(a.along, b.along, share), std::lerp(a.radius, b.radius, share),
-                              std::lerp(a.theta, b.theta, share)});
-    }
+    finer.rows = addRows(grid.rows, ways, findFurtherLines(ways, onCurve, ways.back(), false, forLayer));
     TripletYOLVector points;
     for (size_t row = 0; row < finer.rows.size(); ++row)
         for (size_t column = 0; column < finer.angles.size(); ++column)
             points.push_back(finer.pointAt(row, column));
     const auto inside = ExternalInterpolant::make(points, meshes);
-    for (size_t i = 0; i < points.size(); ++i)
-        if (!inside || inside->getDomainNumber(i) < 0) {
-            grid = std::move(finer);
-            return;
-        }
+    bool isWhole = inside != nullptr;
+    for (size_t i = 0; isWhole && i < points.size(); ++i)
+        isWhole = inside->getDomainNumber(i) >= 0;
+    if (isWhole)
+        grid.rows = addRows(grid.rows, ways, findFurtherLines(ways, onCurve, ways.back(), true, forLayer));
+    else {
+        float size = 0;
+        for (const Geometry* mesh : meshes)
+            size = std::max(size, mesh->getExtents().diagonal());
+        if (areFirst)
+            finer.rows = moveToEnds(finer.rows, onCurve, 1.1e-5 * size);
+        grid = std::move(finer);
+    }
 }
 
 } // namespace
 
-void fitGrids(std::vector<RevolvedGrid>& grids, const std::vector<const Geometry*>& meshes) {
+void fitGrids(std::vector<RevolvedGrid>& grids, const std::vector<const Geometry*>& meshes, bool areFirst) {
     const std::vector<MetElements> met = findMetElements(grids, meshes);
     for (size_t i = 0; i < grids.size(); ++i)
-        fitGrid(grids[i], met[i], meshes);
+        fitGrid(grids[i], met[i], meshes, areFirst);
 }
 
 } // namespace yol

@@ -27,8 +27,9 @@ struct RevolvedGrid {
     }
 };
 
-// For grids about one axis. A thin gap or a narrow sector may lie between the lines of a grid. Where its surface leaves
-// the meshes, it gets further lines, as close as their elements. One that lies in them as a whole stays as it is.
-void fitGrids(std::vector<RevolvedGrid>& grids, const std::vector<const Geometry*>& meshes);
+// For grids about one axis. A thin gap, the flow along a wall or a narrow sector may lie between the lines of a grid.
+// It gets further rows, as close as the layers of the meshes are in each place, and where its surface leaves them,
+// further columns, too. Rows that lie a hair beside the first meshes move to their ends.
+void fitGrids(std::vector<RevolvedGrid>& grids, const std::vector<const Geometry*>& meshes, bool areFirst);
 
 } // namespace yol

@@ -195,8 +195,8 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
         for (const Curve& curve : ofCase)
             for (Curve& smooth : isInPieces ? splitAtCorners(curve) : std::vector<Curve>{curve})
                 grids.push_back({axis, std::move(smooth), angles, from, range, isClosed});
-        fitGrids(grids, fluids); // a hole through a solid is like a gap
-        fitGrids(grids, solids);
+        fitGrids(grids, fluids, true); // a hole through a solid is like a gap
+        fitGrids(grids, solids, fluids.empty());
         auto whole = std::make_unique<SurfaceGroupGeometry>();
         for (RevolvedGrid& grid : grids) {
             SurfaceGroupGeometry ofGrid; // there may be many parts, and adding one to all takes longer each time

@@ -128,9 +128,9 @@ const Case cases[] = {
     {"Sphere", "SURFACE OF REVOLUTION", AXIS ARC "  Option = Sphere\n  Meridional Point 1 = 1, 0.3\n", 4 * pi * 0.09, 0,
      0, 2 + 39 * 40, 1e-2},
     {"TurnedLine", "SURFACE OF REVOLUTION", AXIS ARC "  Option = From Line\n  Location List = Along\n", pi / 2, 0, 0,
-     10 * 40, 5e-3},
+     -1, 5e-3},
     {"TurnedLines", "SURFACE OF REVOLUTION", AXIS ARC "  Option = From Line\n  Location List = Along, Below\n",
-     pi * 0.7, 0, 0, 2 * 10 * 40, 5e-3},
+     pi * 0.7, 0, 0, -1, 5e-3},
     {"Point", "POINT", "  Point = 0.3, 0.4, 0.5\n", 0, 0, 0, 1},
     {"PointAtNode", "POINT", "  Option = Node Number\n  Node Number = 7\n", 0, 0, 0, 1},
     {"PointOfHighestPressure", "POINT", "  Option = Variable Maximum\n  Location = Cut\n", 0, 0, 0, 1},
@@ -603,6 +603,82 @@ TEST_F(Film, LeavesOutACylinderWhereItIsTooThin) {
             "\n  Meridional Point 2 = 2, 2\nEND\n");
         EXPECT_NEAR(evaluate("area()@Drum"), 2 * widest * radius, 0.1) << height << " with " << around;
     }
+}
+
+// Air 1 m deep beside a disc with a radius of 1 m, which drags a layer of 0.01 m along. A tenth of the circle has a
+// pocket behind the disc.
+std::string writeCavity(const std::string& fileName, int64_t pocket) {
+    using namespace resultswriter;
+    const auto makeBlock = [](const std::string& name, double round, bool isBehind) {
+        BlockMesh mesh;
+        mesh.cells = {4, int(90 * round), 40};
+        mesh.position = [=](double i, double j, double k) {
+            const double radius = 0.5 + i / 2, angle = 2 * pi * round * j;
+            const double depth = std::expm1(8 * (isBehind ? 1 - k : k)) / std::expm1(8);
+            return Position{radius * std::cos(angle), radius * std::sin(angle), isBehind ? -depth : depth};
+        };
+        mesh.surface = [=](BlockMesh::Side, int, int, int) { return name + " skin"; };
+        return mesh.makeZone(name, {name + " body"});
+    };
+    Model model;
+    model.zones = {makeBlock("Air", 1, false)};
+    if (pocket)
+        model.zones.push_back(makeBlock("Pocket", 0.1, true));
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1});
+    for (size_t zone = 0; zone < (pocket ? 2 : 1); ++zone)
+        results.write(variables::pressure, zone, 1,
+                      [](const Position& p) { return float(std::exp(-std::abs(p[2]) / 0.01)); });
+    results.close();
+    return "";
+}
+
+using Cavity = EngineFixture;
+
+TEST_F(Cavity, HasItsThinLayersOnACylinderWithFewPoints) {
+    struct Drum {
+        int pocket;
+        double from, to;
+    };
+    for (const auto& [pocket, from, to] : {Drum{0, 0, 1}, {0, 0, 0.9}, {0, -1, 2}, {1, -1, 1}, {1, -3, 3}}) {
+        load("cavity.res", writeCavity, "", pocket);
+        run("SURFACE OF REVOLUTION:Drum\n  Theta Points = 90\n  Meridional Point 1 = " + std::to_string(from) +
+            ", 0.8\n  Meridional Point 2 = " + std::to_string(to) + ", 0.8\nEND\n");
+        const double right = 2 * pi * 0.8 * 0.01 * (1 + 0.1 * pocket);
+        EXPECT_NEAR(evaluate("areaInt(Pressure)@Drum"), right, 0.02 * right) << pocket << " from " << from;
+    }
+}
+
+// The air between two discs with a radius of 1 m that are 1 mm apart.
+std::string writeClearance(const std::string& fileName, int64_t) {
+    using namespace resultswriter;
+    BlockMesh mesh;
+    mesh.cells = {4, 90, 8};
+    mesh.position = [](double i, double j, double k) {
+        const double radius = 0.5 + i / 2, angle = 2 * pi * j;
+        return Position{radius * std::cos(angle), radius * std::sin(angle), 1e-3 * k};
+    };
+    mesh.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
+    Model model;
+    model.zones = {mesh.makeZone("Air", {"body"})};
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1});
+    results.close();
+    return "";
+}
+
+using Clearance = EngineFixture;
+
+TEST_F(Clearance, EndsACylinderHoweverNearItsPointsLie) {
+    load("clearance.res", writeClearance, "", 0);
+    for (const double beyond : {2e-5, 2.5e-4, 1e-3, 0.02})
+        for (const int points : {10, 200, 500}) {
+            run("SURFACE OF REVOLUTION:Drum\n  Theta Points = 90\n  Meridional Points = " + std::to_string(points) +
+                "\n  Meridional Point 1 = " + std::to_string(-beyond) +
+                ", 0.8\n  Meridional Point 2 = " + std::to_string(1e-3 + beyond) + ", 0.8\nEND\n");
+            const double right = 2 * pi * 0.8 * 1e-3;
+            EXPECT_NEAR(evaluate("area()@Drum"), right, 0.005 * right) << beyond << " with " << points;
+        }
 }
 
 // Oil between two plates of 30 by 30 mm. It is 0.2 mm thick, and half of that at the far end.

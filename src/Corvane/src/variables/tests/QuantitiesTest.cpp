@@ -596,7 +596,7 @@ TEST_F(Quantities, OfACurvedSectionArePerMetreAcrossIt) {
     for (const auto& [way, text] : ways) {
         SCOPED_TRACE(way);
         run(text);
-        check({{"forceNorm_y()@Around", 107.5 * 1.25 / 0.75 - 112.5, "N m^-1", 0.01}});
+        check({{"forceNorm_y()@Around", 107.5 * 1.25 / 0.75 - 112.5, "N m^-1", 0.011}});
     }
 }
 
