@@ -621,7 +621,18 @@ std::vector<size_t> TROVDIImpCgns::findSheets(const CgnsZone& zone, const trovdi
 }
 
 void TROVDIImpCgns::partSheets(const std::string& domain, const CgnsZone& zone, trovdi::DIDomainGeometry& mesh) {
-    const std::vector<size_t> sheets = findSheets(zone, mesh);
+    const auto getKnown = [&]() -> std::optional<std::vector<size_t>> { // the same at all timesteps
+        const std::lock_guard guard(mutex_);
+        if (!sheetVertices_.contains(domain))
+            return std::nullopt;
+        std::vector<size_t> known;
+        for (const auto& [path, patch] : sheets_)
+            if (path == domain)
+                known.push_back(patch);
+        return known;
+    };
+    const std::optional<std::vector<size_t>> known = getKnown();
+    const std::vector<size_t> sheets = known ? *known : findSheets(zone, mesh);
     std::vector<char> areWalls;
     for (const CgnsZone::Patch& patch : zone.patches)
         areWalls.push_back(patch.isWall());
