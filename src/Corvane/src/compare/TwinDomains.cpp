@@ -96,19 +96,20 @@ std::set<std::string> findOtherFrames(const std::string& twin, const Names& doma
     return found;
 }
 
-// What a variable is made of in the results that each domain's own frame sees.
-void findSources(const std::string& variable, std::set<std::string>& found) {
-    if (!StationaryFrame::isSeenFromDomain(variable))
+// What a variable is made of in the results that each domain's own frame sees. `seen`: the names that have been looked
+// at, since a formula may name itself.
+void findSources(const std::string& variable, std::set<std::string>& seen, std::set<std::string>& found) {
+    if (!seen.insert(variable).second || !StationaryFrame::isSeenFromDomain(variable))
         return;
     const ZAQObject* const object = DataStorage::instance()->getVariableObject(variable);
     if (object && object->getValue("Recipe") == "Vector Component")
-        findSources(object->getValue("Variable"), found);
+        findSources(object->getValue("Variable"), seen, found);
     else if (!isFormula(variable))
         found.insert(variable);
     else
         for (const std::string& used : ExpressionEvaluator::getVariablesUsed(
                  Geometry::getGeometryInfo()->getVariableExpressions(variable), false, variable))
-            findSources(used, found);
+            findSources(used, seen, found);
 }
 
 } // namespace
@@ -207,8 +208,8 @@ void seeFromTwins(const Twins& twins, const Interpolant& way, const TripletYOLVe
 }
 
 void seeFromTwins(const Twins& twins, Geometry& place, const std::string& variable) {
-    std::set<std::string> sources;
-    findSources(variable, sources);
+    std::set<std::string> seen, sources;
+    findSources(variable, seen, sources);
     for (const std::string& source : sources)
         if (const Variable* const values = place.getVariable(source)) {
             std::unique_ptr<Variable> seen = values->clone();
