@@ -1,9 +1,9 @@
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
-#include "yol/DataInterfaceBase/ElementFaces.h"
 #include "yol/DataInterfaceCGNS/CgnsOrientation.h"
 #include "yol/DataInterfaceCGNS/CgnsPatches.h"
+#include "yol/DataInterfaceCGNS/forElementFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -266,9 +266,10 @@ static TripletD findCentreOfVolume(const trovdi::DIElementSet& elements, size_t 
                                    const std::vector<float>& coordinates, const TripletD& mean) {
     TripletD sum;
     double volume = 0;
-    const auto addFace = [&](size_t count, auto vertexAt) {
+    forEachFace(elements, element, [&](int, std::span<const int> face) {
+        const size_t count = face.size();
         const auto cornerAt = [&](size_t corner) {
-            const float* place = &coordinates[size_t(vertexAt(corner % count) - 1) * 3];
+            const float* place = &coordinates[size_t(face[corner % count] - 1) * 3];
             return TripletD(place[0], place[1], place[2]) - mean;
         };
         TripletD middle;
@@ -280,18 +281,7 @@ static TripletD findCentreOfVolume(const trovdi::DIElementSet& elements, size_t 
             sum += (middle + corner + next) * (size / 4);
             volume += size;
         }
-    };
-    for (int f = 1; f <= trovdi::faceCount(elements.shapeType); ++f) {
-        const std::span<const uint16_t> nodes = trovdi::faceNodes(elements.shapeType, f);
-        const int* const vertices = &elements.connectivity[element * size_t(elements.stride)];
-        addFace(nodes.size(), [&](size_t corner) { return vertices[nodes[corner]]; });
-    }
-    const auto [faces, firstFace] = elements.elementFaces.empty() ? std::pair(0, 0) : elements.elementFaces[element];
-    for (int f = firstFace; f < firstFace + faces; ++f) {
-        const auto [count, first] = elements.faceRecords[size_t(elements.faceSlots[size_t(f)])];
-        addFace(size_t(count),
-                [&, first = first](size_t corner) { return elements.vertexSlots[size_t(first) + corner]; });
-    }
+    });
     return volume > 0 ? mean + sum * (1 / volume) : mean;
 }
 

@@ -10,9 +10,9 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 
 namespace yol {
 
@@ -211,12 +211,8 @@ FloatYOLVectorConcrete getTemperatureOfStructure(const HeatPlace& place) {
 
 // Whether a variable is a formula with the temperature at the wall, or with another such formula.
 bool isMadeOfTemperature(const std::string& variable) {
-    const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(
-        Geometry::getGeometryInfo()->getVariableExpressions(variable), false, variable);
-    return std::ranges::any_of(used, [&](const std::string& name) {
-        return name == "Temperature" || name.ends_with(".Temperature") ||
-               (name != variable && isMadeOfTemperature(name));
-    });
+    return PointsOfGeometry::isMadeOf(
+        variable, [](const std::string& name) { return name == "Temperature" || name.ends_with(".Temperature"); });
 }
 
 // A formula for the film tells the heat together with the temperature that it takes.

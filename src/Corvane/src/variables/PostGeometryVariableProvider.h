@@ -17,7 +17,7 @@ class PostGeometryVariableProvider : public GeometryVariableProviderIF {
 
     // Nothing flows through it: a wall, a clip of walls, or a surface that lies on them.
     static bool isWallSurface(Geometry& geometry);
-    // The same for each point of an iso clip of walls and other surfaces. Empty for all that is of one kind.
+    // The same for each point of what lies on walls and on other surfaces. Empty where all is of one kind.
     static std::vector<char> findPointsOnWalls(Geometry& geometry, VarLocation location);
     // Which part of each point of a surface, or of a line on boundaries, lies on planes of symmetry, from 0 to 1.
     // Nothing rubs there, whatever the cells behind them have. Empty for none.

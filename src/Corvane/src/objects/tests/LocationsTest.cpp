@@ -658,13 +658,7 @@ std::string writeClearance(const std::string& fileName, int64_t) {
         const double radius = 0.5 + i / 2, angle = 2 * pi * j;
         return Position{radius * std::cos(angle), radius * std::sin(angle), 1e-3 * k};
     };
-    mesh.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
-    Model model;
-    model.zones = {mesh.makeZone("Air", {"body"})};
-    ResultsWriter results(fileName, std::move(model));
-    results.addTimestep({1});
-    results.close();
-    return "";
+    return writeAtRest(fileName, mesh, "Air");
 }
 
 using Clearance = EngineFixture;
