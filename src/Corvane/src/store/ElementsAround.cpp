@@ -8,6 +8,18 @@
 
 namespace yol {
 
+ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> isWanted) {
+    ScratchList<char> all = makeScratchList(isWanted.size(), char(0));
+    for (const ShapeSet* set : mesh.getElementSets())
+        parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (std::ranges::any_of(set->getVertices(i), [&](int node) { return isWanted[size_t(node)] != 0; }))
+                    for (const int node : set->getVertices(i))
+                        std::atomic_ref(all[size_t(node)]).store(1, std::memory_order_relaxed);
+        });
+    return all;
+}
+
 ElementsAround::ElementsAround(const Geometry& mesh, std::span<const char> isWanted) : all_(mesh) {
     constexpr size_t grain = 1 << 14;
     std::vector<std::vector<Shape>> blocks; // of the few that touch them

@@ -23,6 +23,9 @@ inline TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertic
                                                        : element.findWayToCentreOfVolume(vertices, from);
 }
 
+// Marks all nodes of the elements that have a marked one.
+ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> nodes);
+
 // The numbers of the elements that touch each of a few nodes.
 class ElementsAround {
   public:

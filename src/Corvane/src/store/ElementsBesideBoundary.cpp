@@ -2,10 +2,12 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/OuterFaces.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -17,6 +19,10 @@ namespace yol {
 Interpolant::Source ElementsBesideBoundary::findSource(const Variable& variable, VarType type,
                                                        std::vector<float>& memory) const {
     const size_t components = variable.isVector() ? 3 : 1;
+    if (const SetValues onFaces(variable, VarLocation::Face, OuterFaces::setName); onFaces.size() > 0) {
+        readFaces(variable, onFaces, memory);
+        return {memory.data(), components, size()};
+    }
     std::vector<float> none;
     const Source behind = ElementsBehindFaces::findSource(variable, type, none);
     if (behind.size == 0)
@@ -25,6 +31,18 @@ Interpolant::Source ElementsBesideBoundary::findSource(const Variable& variable,
     ElementsBehindFaces::gather({behind}, int(components), memory.data());
     bringToFaces(variable, type, memory);
     return {memory.data(), components, size()};
+}
+
+void ElementsBesideBoundary::readFaces(const Variable& variable, const SetValues& onFaces,
+                                       std::vector<float>& values) const {
+    const size_t components = variable.isVector() ? 3 : 1;
+    values.assign(size() * components, UNDEFINED);
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
+    const OuterFaces& faces = OuterFaces::of(*mesh);
+    for (size_t i = 0; i < size(); ++i)
+        if (const size_t face = faces.find({uint32_t(getElements()[i]), getPlaces()[i].side}); onFaces.has(face))
+            for (size_t c = 0; c < components; ++c)
+                values[i * components + c] = onFaces[face][c];
 }
 
 void ElementsBesideBoundary::gather(const std::vector<Source>& sources, int components, float* out) const {

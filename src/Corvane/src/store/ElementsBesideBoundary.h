@@ -8,6 +8,7 @@
 namespace yol {
 
 class DomainGeometry;
+class SetValues;
 class SharedNodes;
 class TROVDIImp;
 
@@ -39,6 +40,7 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
   private:
     using Meshes = std::vector<const DomainGeometry*>;
     using ElementsOfDomains = std::vector<std::pair<std::string, std::vector<int>>>;
+    void readFaces(const Variable& variable, const SetValues& onFaces, std::vector<float>& values) const;
     struct Surface {
         std::optional<SurfaceMeans> means; // none when all have their values at their middles
         ElementsOfDomains next;            // those behind the faces that follow the own ones there

@@ -365,21 +365,6 @@ void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, 
     }
 }
 
-// Also one that the user has made, and that of a file that tells no units, or none for it.
-bool isTemperature(const std::string& variable, const TROVDIImp& results) {
-    const auto info = results.getVariableInfoMap().find(variable);
-    const bool isInFile = info != results.getVariableInfoMap().end();
-    const GenericZAQObject* object = isInFile ? nullptr : DataStorage::instance()->getVariableObject(variable);
-    if (!isInFile && !object)
-        return false;
-    const UnitDimensions dimensions = isInFile
-                                          ? UnitDimensions(info->second.dimensions)
-                                          : UnitsConverter::instance().dimsFromUnits(object->getValue("Base Units"));
-    UnitDimensions kelvin;
-    kelvin.setValue(UnitDimensions::TEMPERATURE, 1);
-    return dimensions.isDimensionless() ? variable.find("emperature") != std::string::npos : dimensions == kelvin;
-}
-
 // Pairs between the blocks of a row: the results tell them node by node, as they can't where rows turn.
 template <class F>
 std::vector<Pair> findWithinRows(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
@@ -491,6 +476,20 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
         known.get({getRevisions(meshes), unlikeFluids}, [&] { return findKinds(meshes, results, unlikeFluids); });
     const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});
     return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable) ? inOneFrame : inAll;
+}
+
+bool SharedNodes::isTemperature(const std::string& variable, const TROVDIImp& results) {
+    const auto info = results.getVariableInfoMap().find(variable);
+    const bool isInFile = info != results.getVariableInfoMap().end();
+    const GenericZAQObject* object = isInFile ? nullptr : DataStorage::instance()->getVariableObject(variable);
+    if (!isInFile && !object)
+        return false;
+    const UnitDimensions dimensions = isInFile
+                                          ? UnitDimensions(info->second.dimensions)
+                                          : UnitsConverter::instance().dimsFromUnits(object->getValue("Base Units"));
+    UnitDimensions kelvin;
+    kelvin.setValue(UnitDimensions::TEMPERATURE, 1);
+    return dimensions.isDimensionless() ? variable.find("emperature") != std::string::npos : dimensions == kelvin;
 }
 
 std::vector<const DomainGeometry*> SharedNodes::findMeshes(const TROVDIImp& results) {

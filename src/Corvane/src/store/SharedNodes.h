@@ -35,6 +35,9 @@ class SharedNodes : public SharedVertices {
     static std::shared_ptr<const SharedNodes> find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
                                                    const std::string& variable, Common common);
 
+    // Also one that the user has made, and that of a file that tells no units, or none for it.
+    static bool isTemperature(const std::string& variable, const TROVDIImp& results);
+
     // All domains of the case that are there.
     static std::vector<const DomainGeometry*> findMeshes(const TROVDIImp& results);
 

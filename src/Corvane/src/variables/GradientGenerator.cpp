@@ -9,6 +9,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/variables/CellBalances.h"
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/JointRims.h"
@@ -143,6 +144,13 @@ void extendFromVertices(TripletYOLVector& gradients, const FloatYOLVector& value
     findSides(mesh, joints, MeshSides::Values::atVertices)->extend(gradients, mesh, read);
 }
 
+// Gives the value in an element; undefined where there is none.
+auto readElements(const Variable& variable, const DomainGeometry& mesh, size_t component = 0) {
+    return [values = ElementValues(variable, mesh), component](const Shape& element) {
+        return values.has(element) ? values[element][component] : UNDEFINED;
+    };
+}
+
 // What a gradient is made of in one domain: values in the elements, or else at the vertices.
 struct Source {
     Source(const std::string& variable, DomainGeometry& domain, TROVDIImp& results) : mesh(&domain) {
@@ -183,11 +191,7 @@ struct Source {
             yol::collectSamples(*inElements, component, *mesh, results, joints);
     }
 
-    // Gives the value in an element; undefined where there is none.
-    auto readElements() const {
-        return [values = ElementValues(*inElements, *mesh), place = size_t(std::max(component, 0))](
-                   const Shape& element) { return values.has(element) ? values[element][place] : UNDEFINED; };
-    }
+    auto readElements() const { return yol::readElements(*inElements, *mesh, size_t(std::max(component, 0))); }
 
     // Gives what the same flow has behind a side, turned, in each element. No turn: in the domain itself.
     auto readTurned(const std::optional<Turn>& turn, TROVDIImp& results) const {
@@ -745,9 +749,45 @@ calculateThree(const std::vector<Components>& sources, const std::vector<DomainG
     return gradients;
 }
 
+// Those that belong to one variable.
+struct Gradients {
+    std::vector<TripletYOLVector> atVertices, onFaces; // of the domains; the faces of OuterFaces, or none
+};
+
+// In solids the balances of the cells tell what flows through the sides.
+void balanceSolids(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                   const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results,
+                   Gradients& gradients) {
+    if (!joints.getNodes() || !SharedNodes::isTemperature(name, results))
+        return;
+    const std::map<std::string, std::string> known = results.getJoints().solids;
+    std::vector<const DomainGeometry*> solids(meshes.size());
+    std::vector<CellBalances::Solid> values(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        const std::string& domain = meshes[i]->getName();
+        if (!sources[i] || !sources[i]->isInElementsAlone() || !known.contains(domain))
+            continue;
+        const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", domain);
+        solids[i] = meshes[i];
+        values[i] = {sources[i]->readElements(), {}, &gradients.atVertices[i]};
+        if (conductivity && !conductivity->getElementSetNames().empty())
+            values[i].conductivityIn = readElements(*conductivity, *meshes[i]);
+    }
+    if (std::ranges::count(solids, nullptr) == int64_t(solids.size()))
+        return;
+    using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
+    using Key = std::pair<Nodes, std::vector<const DomainGeometry*>>;
+    auto& kept = getKept<LastUsed<Key, std::shared_ptr<const CellBalances>>>(meshes);
+    const auto& balances = kept.get({joints.getNodes(), solids}, [&] {
+        const auto contacts = JointFaces::find({meshes.begin(), meshes.end()}, joints.getNodes(), results);
+        return std::make_shared<const CellBalances>(solids, *contacts);
+    });
+    gradients.onFaces = balances->extend(values);
+}
+
 // The gradients of a variable in those domains that need them and have it.
-std::vector<TripletYOLVector> calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
-                                                const std::vector<bool>& isNeeded, TROVDIImp& results) {
+Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                            const std::vector<bool>& isNeeded, TROVDIImp& results) {
     std::vector<std::unique_ptr<Source>> sources(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i) {
         if (isNeeded[i])
@@ -798,12 +838,16 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
     if (const auto periodic = isUsualMethod ? findPeriodicCopies(meshes, sources, joints, results) : nullptr)
         calculateAtPeriodicSides(*periodic, sources, results, gradients);
     completePlates(name, meshes, sources, joints, results, gradients);
-    return gradients;
+    Gradients all{std::move(gradients), std::vector<TripletYOLVector>(meshes.size())};
+    if (isUsualMethod)
+        balanceSolids(name, meshes, sources, joints, results, all);
+    return all;
 }
 
 // Empty gradients belong to domains that have theirs, or have none.
-void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
-                   std::vector<TripletYOLVector>& gradients, TROVDIImp& results) {
+void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes, Gradients made,
+                   TROVDIImp& results) {
+    std::vector<TripletYOLVector>& gradients = made.atVertices;
     if (mayTouch(results)) {
         std::vector<SharedNodes::Values> values(meshes.size());
         for (size_t i = 0; i < meshes.size(); ++i) {
@@ -818,10 +862,14 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
         }
         SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::slopes)->unite(values);
     }
-    for (size_t i = 0; i < meshes.size(); ++i)
-        if (!gradients[i].empty())
-            VariableUtilities::storeGenerated(
-                name, meshes[i]->getName(), std::make_unique<VectorVariable>(std::move(gradients[i]), VarType::System));
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        if (gradients[i].empty())
+            continue;
+        auto variable = std::make_unique<VectorVariable>(std::move(gradients[i]), VarType::System);
+        if (i < made.onFaces.size() && !made.onFaces[i].empty())
+            variable->editFaceValues(OuterFaces::setName) = std::move(made.onFaces[i]);
+        VariableUtilities::storeGenerated(name, meshes[i]->getName(), std::move(variable));
+    }
 }
 
 } // namespace
@@ -853,8 +901,7 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
     std::vector<bool> isNeeded;
     for (const DomainGeometry* each : meshes)
         isNeeded.push_back(each == mesh || !store.hasVariable(name, each->getName()));
-    std::vector<TripletYOLVector> gradients = calculateTogether(findSource(name), meshes, isNeeded, *results);
-    storeTogether(name, meshes, gradients, *results);
+    storeTogether(name, meshes, calculateTogether(findSource(name), meshes, isNeeded, *results), *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
 }
 
@@ -891,7 +938,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
             meshes, std::vector<bool>(meshes.size(), true), joints, gradients[c],
             [&](size_t i) { extendFromVertices(gradients[c][i], *values[i], *meshes[i], joints.ofMeshes[i].nodes); },
             [&](const JointRims& rims, TripletYOLVector& slopes) { extendFromVerticesAtRims(rims, values, slopes); });
-        storeTogether(gradientOf(component), meshes, gradients[c], *results);
+        storeTogether(gradientOf(component), meshes, {std::move(gradients[c]), {}}, *results);
     }
 }
 

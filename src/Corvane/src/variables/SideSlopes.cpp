@@ -235,19 +235,6 @@ void collectNodesAt(Place place, const ScratchList<char>& places, SharedArray<T>
     });
 }
 
-// Adds all others in their elements.
-ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> isWanted) {
-    ScratchList<char> all = makeScratchList(isWanted.size(), char(0));
-    for (const ShapeSet* set : mesh.getElementSets())
-        parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (std::ranges::any_of(set->getVertices(i), [&](int node) { return isWanted[size_t(node)] != 0; }))
-                    for (const int node : set->getVertices(i))
-                        std::atomic_ref(all[size_t(node)]).store(1, std::memory_order_relaxed);
-        });
-    return all;
-}
-
 // Of those that lie farther inside; -1 when there is none.
 int findNearest(int node, const std::vector<int>& others, const ScratchList<char>& places,
                 const TripletYOLVector& vertices) {

@@ -1,0 +1,30 @@
+#include "Corvane/src/store/OuterFaces.h"
+
+#include "Corvane/src/store/NumberedElements.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+
+namespace yol {
+
+const OuterFaces& OuterFaces::of(const DomainGeometry& mesh) {
+    auto& known = mesh.getKept<std::optional<OuterFaces>>();
+    if (!known) {
+        const NumberedElements elements(mesh);
+        std::vector<Face> faces;
+        for (const auto& [element, side] : mesh.findOuterFaces())
+            faces.push_back({elements.numberOf(element), side});
+        tbb::parallel_sort(faces);
+        faces.erase(std::unique(faces.begin(), faces.end()), faces.end()); // several boundaries may have a face
+        known.emplace().faces_ = std::move(faces);
+    }
+    return *known;
+}
+
+size_t OuterFaces::find(const Face& face) const {
+    const auto found = std::ranges::lower_bound(faces_, face);
+    return found != faces_.end() && *found == face ? size_t(found - faces_.begin()) : size();
+}
+
+} // namespace yol

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Corvane/src/store/DomainGeometry.h"
+
+namespace yol {
+
+// The outer faces of a mesh. A variable may have a value on each of them, besides those at the vertices: boundaries
+// take it, where a mean of vertices would lose what changes from face to face, or at an edge.
+class OuterFaces {
+  public:
+    static constexpr const char* setName = "Outer Faces"; // of the list of such values
+    struct Face {
+        uint32_t element; // counted through all sets
+        int side;
+        auto operator<=>(const Face&) const = default;
+    };
+    static const OuterFaces& of(const DomainGeometry& mesh); // found when first asked for
+
+    size_t size() const { return faces_.size(); }
+    const Face& operator[](size_t i) const { return faces_[i]; } // ascending
+    size_t find(const Face& face) const;                         // the size when it is none of them
+
+  private:
+    std::vector<Face> faces_;
+};
+
+} // namespace yol

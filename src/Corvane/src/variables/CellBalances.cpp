@@ -1,0 +1,496 @@
+#include "Corvane/src/variables/CellBalances.h"
+
+#include "Corvane/src/variables/GradientSums.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace yol {
+
+namespace {
+
+constexpr uint32_t none = UINT32_MAX;
+constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+constexpr float opposite = -0.9f, alike = 0.9f; // cosines of directions
+
+float cosine(const Triplet& a, const Triplet& b) {
+    const float lengths = a.length() * b.length();
+    return lengths > 0 ? a.dot(b) / lengths : 0;
+}
+
+TripletYOLVector findMeansOnFaces(const DomainGeometry& mesh, const TripletYOLVector& atNodes) {
+    const OuterFaces& faces = OuterFaces::of(mesh);
+    const NumberedElements elements(mesh);
+    TripletYOLVector means(faces.size());
+    parallelFor(faces.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Shape element = elements[faces[i].element];
+            WeightedSumD sum;
+            for (const LocalNode node : element.getFace(faces[i].side))
+                if (const Triplet& value = atNodes[size_t(element.getVertex(node))]; !value.isUndefined())
+                    sum += {TripletD(value), 1};
+            means[i] = sum.mean();
+        }
+    });
+    return means;
+}
+
+} // namespace
+
+// Finds the cells from the open faces inwards, row by row.
+class CellBalances::Builder {
+  public:
+    Builder(CellBalances& made, const JointFaces& contacts) : made_(made), contacts_(contacts) {
+        for (size_t m = 0; m < made.meshes_.size(); ++m)
+            meshes_.push_back(made.meshes_[m] ? findSurroundings(*made.meshes_[m]) : Surroundings());
+    }
+
+    void findOpenFaces() {
+        for (uint32_t m = 0; m < meshes_.size(); ++m) {
+            if (!made_.meshes_[m])
+                continue;
+            const OuterFaces& outer = OuterFaces::of(*made_.meshes_[m]);
+            for (size_t first = 0, last = 0; first < outer.size(); first = last) {
+                while (last < outer.size() && outer[last].element == outer[first].element)
+                    ++last;
+                addOpenFaces(m, outer, first, last);
+            }
+        }
+        made_.atSides_ = made_.cells_.size();
+        for (uint32_t i = 0; i < made_.opens_.size(); ++i) {
+            const Cell& cell = made_.cells_[made_.opens_[i].cell];
+            const auto [element, side] = OuterFaces::of(*made_.meshes_[cell.mesh])[made_.opens_[i].face];
+            const Shape shape = meshes_[cell.mesh].around[element];
+            for (const LocalNode node : shape.getFace(side))
+                made_.corners_.push_back({cell.mesh, uint32_t(shape.getVertex(node)), i});
+        }
+        tbb::parallel_sort(made_.corners_, [](const Corner& a, const Corner& b) { return a.place() < b.place(); });
+    }
+
+    void findLinks() {
+        size_t first = 0;
+        for (int row = 0; row < rows; ++row) {
+            const size_t last = made_.cells_.size();
+            std::vector<std::vector<Neighbour>> found(last - first);
+            parallelFor(found.size(), 256, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    found[i] = findNeighbours(made_.cells_[first + i]);
+            });
+            for (size_t i = 0; i < found.size(); ++i) {
+                made_.cells_[first + i].links = uint32_t(made_.links_.size());
+                for (Neighbour& neighbour : found[i]) {
+                    neighbour.link.cell = numberOf(neighbour.mesh, neighbour.element);
+                    made_.links_.push_back(neighbour.link);
+                }
+            }
+            first = last;
+        }
+        made_.balanced_ = first;
+        made_.cells_.push_back({none, none});
+        for (size_t i = first; i < made_.cells_.size(); ++i)
+            made_.cells_[i].links = uint32_t(made_.links_.size());
+    }
+
+  private:
+    static constexpr int rows = 3; // from a side inwards: two that tell how much is made
+    struct Surroundings {
+        ElementsAround around;
+        std::vector<uint32_t> numbers; // of the cells, by element
+    };
+    struct Neighbour {
+        uint32_t mesh, element;
+        Link link;
+    };
+
+    static Surroundings findSurroundings(const DomainGeometry& mesh) {
+        ScratchList<char> isNear = makeScratchList(mesh.getVertices().size(), char(0));
+        const NumberedElements elements(mesh);
+        const OuterFaces& outer = OuterFaces::of(mesh);
+        for (size_t i = 0; i < outer.size(); ++i)
+            for (const int node : nodesOf(elements[outer[i].element]))
+                isNear[size_t(node)] = 1;
+        for (int row = 1; row < rows; ++row)
+            isNear = addNeighbours(mesh, isNear);
+        return {ElementsAround(mesh, isNear), std::vector<uint32_t>(mesh.getNumElements(), none)};
+    }
+
+    uint32_t numberOf(uint32_t mesh, uint32_t element) {
+        uint32_t& number = meshes_[mesh].numbers[element];
+        if (number == none) {
+            number = uint32_t(made_.cells_.size());
+            made_.cells_.push_back({mesh, element});
+        }
+        return number;
+    }
+
+    // Those of one element.
+    void addOpenFaces(uint32_t mesh, const OuterFaces& outer, size_t first, size_t last) {
+        std::vector<std::pair<uint32_t, Triplet>> faces;
+        const Shape element = meshes_[mesh].around[outer[first].element];
+        for (size_t i = first; i < last; ++i)
+            if (contacts_.getContacts(mesh, outer[i].element, outer[i].side).empty())
+                faces.emplace_back(uint32_t(i),
+                                   element.getAreaVectorForFace(outer[i].side, made_.meshes_[mesh]->getVertices()));
+        const auto isOnSlice = [&](const auto& face) {
+            return std::ranges::any_of(faces,
+                                       [&](const auto& other) { return cosine(face.second, other.second) < opposite; });
+        };
+        uint32_t cell = none;
+        for (const auto& face : faces)
+            if (!isOnSlice(face)) {
+                cell = numberOf(mesh, outer[first].element);
+                made_.opens_.push_back({cell, face.first, face.second});
+            }
+    }
+
+    // Sets the cell's volume when all of its faces have a neighbour, or lie on the outside.
+    std::vector<Neighbour> findNeighbours(Cell& cell) {
+        const DomainGeometry& mesh = *made_.meshes_[cell.mesh];
+        const ElementsAround& around = meshes_[cell.mesh].around;
+        const Shape element = around[cell.element];
+        const TripletYOLVector& vertices = mesh.getVertices();
+        const TripletD origin(vertices[size_t(nodesOf(element)[0])]);
+        const TripletD centre = wayToCentre(element, vertices, origin);
+        std::vector<Neighbour> found;
+        std::vector<Triplet> outer;
+        bool isComplete = true;
+        for (int side = 0; side < element.getNumFaces(); ++side) {
+            const FacePolygon face(element.getFace(side), element.getVertices(), vertices.data());
+            const TripletD area = outwards(face.areaVector(), face.mean() - origin - centre);
+            const auto add = [&](uint32_t otherMesh, uint32_t other, const TripletD& there, double part) {
+                const TripletD way = there - centre;
+                const double depth = (face.mean() - origin - centre).dot(area), whole = way.dot(area);
+                if (whole > 0)
+                    found.push_back(
+                        {otherMesh,
+                         other,
+                         {none, side, Triplet(way), Triplet(area * part), float(std::clamp(depth / whole, 0., 1.))}});
+                isComplete &= whole > 0;
+            };
+            if (const uint32_t other = findBehind(around, element, cell.element, side); other != none) {
+                add(cell.mesh, other, wayToCentre(around[other], vertices, origin), 1);
+                continue;
+            }
+            const auto contacts = contacts_.getContacts(cell.mesh, cell.element, side);
+            for (const JointFaces::Contact& contact : contacts) {
+                isComplete &= contact.moved == 0 && made_.meshes_[contact.otherMesh];
+                if (isComplete)
+                    add(contact.otherMesh, contact.otherElement,
+                        wayToCentre(meshes_[contact.otherMesh].around[contact.otherElement],
+                                    made_.meshes_[contact.otherMesh]->getVertices(), origin),
+                        double(contact.part));
+            }
+            const OuterFaces& faces = OuterFaces::of(mesh);
+            if (contacts.empty()) {
+                isComplete &= faces.find({cell.element, side}) < faces.size();
+                outer.push_back(Triplet(area));
+            }
+        }
+        cell.isSlice = std::ranges::any_of(outer, [&](const Triplet& one) {
+            return std::ranges::any_of(outer, [&](const Triplet& other) { return cosine(one, other) < opposite; });
+        });
+        cell.volume = isComplete ? float(std::abs(element.volume(vertices))) : 0;
+        return found;
+    }
+
+    static TripletD outwards(const TripletD& area, const TripletD& way) { return area.dot(way) < 0 ? -area : area; }
+
+    // The element on the other side of a face; none on the outside, and where that side is split.
+    static uint32_t findBehind(const ElementsAround& around, const Shape& element, uint32_t number, int side) {
+        const std::span<const LocalNode> face = element.getFace(side);
+        for (const uint32_t other : around.at(element.getVertex(face[0]))) {
+            const std::span<const int> nodes = nodesOf(around[other]);
+            if (other != number && std::ranges::all_of(face, [&](LocalNode node) {
+                    return std::ranges::find(nodes, element.getVertex(node)) != nodes.end();
+                }))
+                return other;
+        }
+        return none;
+    }
+
+    CellBalances& made_;
+    const JointFaces& contacts_;
+    std::vector<Surroundings> meshes_;
+};
+
+CellBalances::CellBalances(const std::vector<const DomainGeometry*>& solids, const JointFaces& contacts)
+    : meshes_(solids) {
+    Builder builder(*this, contacts);
+    builder.findOpenFaces();
+    builder.findLinks();
+}
+
+std::span<const CellBalances::Open> CellBalances::opensOf(size_t cell) const {
+    const auto found = std::ranges::equal_range(opens_, uint32_t(cell), {}, &Open::cell);
+    return {found.begin(), found.end()};
+}
+
+const CellBalances::Link* CellBalances::findNext(const Link& link) const {
+    const Link* best = nullptr;
+    float straightest = alike;
+    for (const Link& next : linksOf(link.cell))
+        if (const float straight = cosine(link.way, next.way); straight > straightest) {
+            straightest = straight;
+            best = &next;
+        }
+    return best;
+}
+
+// What heat comes into each cell from others.
+std::vector<CellBalances::Gain> CellBalances::findGains(const std::vector<Solid>& solids,
+                                                        std::vector<float>& conductivities) const {
+    const size_t count = cells_.size() - 1;
+    std::vector<NumberedElements> elements(meshes_.size());
+    for (size_t m = 0; m < meshes_.size(); ++m)
+        if (meshes_[m])
+            elements[m] = NumberedElements(*meshes_[m]);
+    std::vector<float> values(count);
+    conductivities.resize(count);
+    parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Cell& cell = cells_[i];
+            const Shape element = elements[cell.mesh][cell.element];
+            const float value = solids[cell.mesh].valueIn(element),
+                        conductivity = solids[cell.mesh].conductivityIn ? solids[cell.mesh].conductivityIn(element) : 1;
+            values[i] = isDefined(value) ? value : unknown;
+            conductivities[i] = isDefined(conductivity) && conductivity > 0 ? conductivity : unknown;
+        }
+    });
+    std::vector<Gain> gains(balanced_);
+    parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Shape element = elements[cells_[i].mesh][cells_[i].element];
+            const TripletYOLVector& slopes = *solids[cells_[i].mesh].slopes;
+            double gain = isKnown(i) ? 0 : double(unknown), all = 0, byNodes = 0;
+            for (const Link& link : linksOf(i)) {
+                const TripletD way(link.way), area(link.area);
+                const double direct = area.dot(way) / way.dot(way);
+                const TripletD aslant = area - way * direct;
+                double flow = direct * (double(values[link.cell]) - double(values[i])), more = 0;
+                if (aslant.dot(aslant) > 1e-6 * area.dot(area)) {
+                    const std::span<const LocalNode> face = element.getFace(link.side);
+                    for (const LocalNode node : face)
+                        if (const Triplet& slope = slopes[size_t(element.getVertex(node))]; !slope.isUndefined())
+                            more += aslant.dot(TripletD(slope)) / double(face.size());
+                }
+                gain += (flow + more) / (double(link.inOwn) / double(conductivities[i]) +
+                                         (1 - double(link.inOwn)) / double(conductivities[link.cell]));
+                all += std::abs(flow + more);
+                byNodes += std::abs(more);
+            }
+            gains[i] = {float(gain), float(all), float(byNodes)};
+        }
+    });
+    return gains;
+}
+
+// `made`: the heat per volume, unknown in the cells with open faces.
+void CellBalances::goOnInside(std::vector<float>& made) const {
+    constexpr int steps = 3; // to corners
+    for (int step = 0; step < steps; ++step) {
+        std::vector<float> found(atSides_, unknown);
+        parallelFor(atSides_, 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                float sum = 0, count = 0;
+                const auto isLike = [&](const Link& link, size_t as) {
+                    return link.cell < balanced_ && !std::isnan(made[link.cell]) &&
+                           cells_[link.cell].mesh == cells_[as].mesh && cells_[link.cell].isSlice == cells_[as].isSlice;
+                };
+                for (const Link& link : std::isnan(made[i]) ? linksOf(i) : std::span<const Link>())
+                    if (isLike(link, i)) {
+                        const Link* next = findNext(link);
+                        const float change = next && isLike(*next, i) ? (made[link.cell] - made[next->cell]) *
+                                                                            link.way.length() / next->way.length()
+                                                                      : 0;
+                        sum += made[link.cell] + change;
+                        ++count;
+                    }
+                if (count > 0)
+                    found[i] = sum / count;
+            }
+        });
+        for (size_t i = 0; i < atSides_; ++i)
+            if (!std::isnan(found[i]))
+                made[i] = found[i];
+    }
+}
+
+// Shares out what leaves a cell among its open faces, by their areas. One of them takes what is left by the others,
+// else all of them have their parts of the difference.
+void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows) {
+    const auto areaOf = [&](size_t i) { return double(opens[i].area.length()); };
+    double left = out, all = 0, area = 0;
+    for (size_t i = 0; i < opens.size(); ++i) {
+        area += areaOf(i);
+        if (!std::isnan(flows[i])) {
+            left -= double(flows[i]) * areaOf(i);
+            all += std::abs(double(flows[i])) * areaOf(i);
+        }
+    }
+    if (const auto last = std::ranges::find_if(flows, [](float flow) { return std::isnan(flow); }); last != flows.end())
+        *last = float(left / areaOf(size_t(last - flows.begin())));
+    else
+        for (float& flow : flows)
+            flow += float(all > 0 ? left / all * std::abs(double(flow)) : left / area);
+}
+
+// Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it goes on from the
+// cells beside it on each side. `expected`: where these don't tell it.
+std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& expected) const {
+    constexpr int steps = 4;
+    std::vector<float> flows(opens_.size(), unknown);
+    const auto findBeside = [&](const Open& open) {
+        float sum = 0, count = 0;
+        for (const Link& link : linksOf(open.cell))
+            for (const Open& beside : link.cell < atSides_ ? opensOf(link.cell) : std::span<const Open>())
+                if (const float flow = flows[size_t(&beside - opens_.data())];
+                    !std::isnan(flow) && cosine(beside.area, open.area) > alike) {
+                    sum += flow;
+                    ++count;
+                }
+        return count > 0 ? sum / count : unknown;
+    };
+    for (int step = 1; step <= steps; ++step) {
+        std::vector<float> found = flows;
+        parallelFor(atSides_, 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const std::span<const Open> opens = opensOf(i);
+                const size_t first = size_t(opens.data() - opens_.data());
+                const std::span<float> own(found.data() + first, opens.size());
+                if (!std::isnan(own[0]) || std::isnan(out[i]))
+                    continue;
+                if (opens.size() > 1)
+                    std::ranges::transform(opens, own.begin(), findBeside);
+                if (std::ranges::count_if(own, [](float flow) { return std::isnan(flow); }) > 1) {
+                    if (step < steps) { // the cells beside it may know more next time
+                        std::ranges::fill(own, unknown);
+                        continue;
+                    }
+                    for (size_t k = 0; k < own.size(); ++k)
+                        own[k] = std::isnan(own[k]) ? expected[first + k] : own[k];
+                }
+                share(double(out[i]), opens, own);
+            }
+        });
+        flows = std::move(found);
+    }
+    return flows;
+}
+
+// What the slopes at the nodes tell.
+std::vector<float> CellBalances::findExpected(const std::vector<Solid>& solids,
+                                              const std::vector<float>& conductivities) const {
+    std::vector<WeightedSumD> slopes(opens_.size());
+    for (const Corner& corner : corners_)
+        if (const Triplet& slope = (*solids[corner.mesh].slopes)[corner.node]; !slope.isUndefined())
+            slopes[corner.open] += {TripletD(slope), 1};
+    std::vector<float> flows(opens_.size());
+    for (size_t i = 0; i < flows.size(); ++i)
+        if (slopes[i].weight > 0)
+            flows[i] = -conductivities[opens_[i].cell] * slopes[i].mean().dot(opens_[i].area) / opens_[i].area.length();
+    return flows;
+}
+
+// Whether a field of which no conductivity is known is that of heat that only flows through the cells.
+std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) const {
+    constexpr double small = 0.005, smallByNodes = 0.05; // beside all that flows
+    std::vector<Gain> sums(meshes_.size());
+    for (size_t i = atSides_; i < balanced_; ++i)
+        if (isKnown(i)) {
+            Gain& sum = sums[cells_[i].mesh];
+            sum.net += std::abs(gains[i].net);
+            sum.all += gains[i].all;
+            sum.byNodes += gains[i].byNodes;
+        }
+    std::vector<char> areBalanced;
+    for (const auto& [net, all, byNodes] : sums)
+        areBalanced.push_back(net < small * all && byNodes < smallByNodes * all);
+    return areBalanced;
+}
+
+std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Solid>& solids) const {
+    std::vector<float> conductivities;
+    const std::vector<Gain> gains = findGains(solids, conductivities);
+    std::vector<char> isTold = findBalanced(gains);
+    for (size_t m = 0; m < solids.size(); ++m)
+        isTold[m] = meshes_[m] && (isTold[m] || solids[m].conductivityIn);
+
+    std::vector<float> made(balanced_);
+    for (size_t i = 0; i < balanced_; ++i)
+        made[i] = i < atSides_ ? unknown : -gains[i].net / cells_[i].volume;
+    goOnInside(made);
+    std::vector<float> out(atSides_);
+    for (size_t i = 0; i < atSides_; ++i)
+        out[i] =
+            isTold[cells_[i].mesh] ? gains[i].net + (std::isnan(made[i]) ? 0 : made[i]) * cells_[i].volume : unknown;
+    std::vector<float> slopes = divide(out, findExpected(solids, conductivities));
+    for (size_t i = 0; i < slopes.size(); ++i)
+        slopes[i] /= -conductivities[opens_[i].cell];
+    correctNodes(solids, slopes);
+
+    std::vector<TripletYOLVector> onFaces(meshes_.size());
+    for (size_t m = 0; m < meshes_.size(); ++m)
+        if (isTold[m])
+            onFaces[m] = findMeansOnFaces(*meshes_[m], *solids[m].slopes);
+    for (size_t i = 0; i < opens_.size(); ++i) {
+        if (std::isnan(slopes[i]))
+            continue;
+        Triplet& slope = onFaces[cells_[opens_[i].cell].mesh][opens_[i].face];
+        const Triplet normal = opens_[i].area / opens_[i].area.length();
+        if (!slope.isUndefined())
+            slope += normal * (slopes[i] - slope.dot(normal));
+    }
+    return onFaces;
+}
+
+// A node in an edge has the slopes across all of its sides.
+void CellBalances::correctNodes(const std::vector<Solid>& solids, const std::vector<float>& slopes) const {
+    constexpr float sameSide = 0.7f;
+    struct Side {
+        TripletD area;
+        double slope = 0, weight = 0;
+    };
+    std::vector<size_t> starts;
+    for (size_t i = 0; i < corners_.size(); ++i)
+        if (i == 0 || corners_[i].place() != corners_[i - 1].place())
+            starts.push_back(i);
+    starts.push_back(corners_.size());
+    parallelFor(starts.size() - 1, 1 << 10, [&](size_t begin, size_t end) {
+        std::vector<Side> sides;
+        for (size_t n = begin; n < end; ++n) {
+            Triplet& slope = (*solids[corners_[starts[n]].mesh].slopes)[corners_[starts[n]].node];
+            sides.clear();
+            for (size_t i = starts[n]; i < starts[n + 1]; ++i) {
+                const uint32_t open = corners_[i].open;
+                if (std::isnan(slopes[open]))
+                    continue;
+                const Triplet& area = opens_[open].area;
+                auto side = std::ranges::find_if(
+                    sides, [&](const Side& one) { return cosine(Triplet(one.area), area) > sameSide; });
+                if (side == sides.end())
+                    side = sides.insert(side, Side());
+                const double weight = double(area.length());
+                side->area += TripletD(area);
+                side->slope += double(slopes[open]) * weight;
+                side->weight += weight;
+            }
+            if (sides.empty() || slope.isUndefined())
+                continue;
+            LinearFit fit;
+            for (const Side& side : sides) {
+                const TripletD normal = side.area / side.area.length();
+                fit.add(normal, side.slope / side.weight - normal.dot(TripletD(slope)));
+            }
+            fit.hold(1e-6); // they say nothing of how it runs along them
+            if (TripletD change; fit.solve(change, 0))
+                slope = Triplet(TripletD(slope) + change);
+        }
+    });
+}
+
+} // namespace yol
