@@ -320,23 +320,17 @@ void CellBalances::goOnInside(std::vector<float>& made) const {
     }
 }
 
-// Shares out what leaves a cell among its open faces, by their areas. One of them takes what is left by the others,
-// else all of them have their parts of the difference.
+// Shares out what leaves a cell among its open faces, by their areas: each has its part of what they are off by.
 void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows) {
-    const auto areaOf = [&](size_t i) { return double(opens[i].area.length()); };
     double left = out, all = 0, area = 0;
     for (size_t i = 0; i < opens.size(); ++i) {
-        area += areaOf(i);
-        if (!std::isnan(flows[i])) {
-            left -= double(flows[i]) * areaOf(i);
-            all += std::abs(double(flows[i])) * areaOf(i);
-        }
+        const double own = double(opens[i].area.length());
+        area += own;
+        left -= double(flows[i]) * own;
+        all += std::abs(double(flows[i])) * own;
     }
-    if (const auto last = std::ranges::find_if(flows, [](float flow) { return std::isnan(flow); }); last != flows.end())
-        *last = float(left / areaOf(size_t(last - flows.begin())));
-    else
-        for (float& flow : flows)
-            flow += float(all > 0 ? left / all * std::abs(double(flow)) : left / area);
+    for (float& flow : flows)
+        flow += float(all > 0 ? left / all * std::abs(double(flow)) : left / area);
 }
 
 // Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it goes on from the
@@ -366,14 +360,16 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                     continue;
                 if (opens.size() > 1)
                     std::ranges::transform(opens, own.begin(), findBeside);
-                if (std::ranges::count_if(own, [](float flow) { return std::isnan(flow); }) > 1) {
-                    if (step < steps) { // the cells beside it may know more next time
-                        std::ranges::fill(own, unknown);
-                        continue;
-                    }
-                    for (size_t k = 0; k < own.size(); ++k)
-                        own[k] = std::isnan(own[k]) ? expected[first + k] : own[k];
+                else
+                    own[0] = 0;
+                const auto isMissing = [](float flow) { return std::isnan(flow); };
+                if (step < steps &&
+                    std::ranges::any_of(own, isMissing)) { // the cells beside it may know more next time
+                    std::ranges::fill(own, unknown);
+                    continue;
                 }
+                for (size_t k = 0; k < own.size(); ++k)
+                    own[k] = isMissing(own[k]) ? expected[first + k] : own[k];
                 share(double(out[i]), opens, own);
             }
         });
