@@ -16,7 +16,7 @@ namespace {
 
 constexpr uint32_t none = UINT32_MAX;
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
-constexpr float opposite = -0.9f, alike = 0.9f; // cosines of directions
+constexpr float opposite = -0.9f, sameSide = 0.7f, alike = 0.9f; // cosines of directions
 
 float cosine(const Triplet& a, const Triplet& b) {
     const float lengths = a.length() * b.length();
@@ -45,31 +45,32 @@ TripletYOLVector findMeansOnFaces(const DomainGeometry& mesh, const TripletYOLVe
 // Finds the cells from the open faces inwards, row by row.
 class CellBalances::Builder {
   public:
-    Builder(CellBalances& made, const JointFaces& contacts) : made_(made), contacts_(contacts) {
-        for (size_t m = 0; m < made.meshes_.size(); ++m)
-            meshes_.push_back(made.meshes_[m] ? findSurroundings(*made.meshes_[m]) : Surroundings());
-    }
+    Builder(CellBalances& made, const JointFaces& contacts)
+        : made_(made), contacts_(contacts), meshes_(made.domains_.size()) {}
 
     void findOpenFaces() {
         for (uint32_t m = 0; m < meshes_.size(); ++m) {
-            if (!made_.meshes_[m])
+            if (!made_.domains_[m].mesh)
                 continue;
-            const OuterFaces& outer = OuterFaces::of(*made_.meshes_[m]);
+            elements_.emplace(m, *made_.domains_[m].mesh);
+            const OuterFaces& outer = OuterFaces::of(*made_.domains_[m].mesh);
             for (size_t first = 0, last = 0; first < outer.size(); first = last) {
                 while (last < outer.size() && outer[last].element == outer[first].element)
                     ++last;
-                addOpenFaces(m, outer, first, last);
+                addFacesOfElement(m, outer, first, last);
             }
         }
+        markBesideEdges();
+        for (uint32_t m = 0; m < meshes_.size(); ++m)
+            if (made_.domains_[m].mesh)
+                meshes_[m] = findSurroundings(m);
+        for (const Face& face : faces_)
+            if (isOpen(face))
+                made_.opens_.push_back(
+                    {numberOf(face.mesh, elementOf(face)), face.number, face.isBesideEdge, face.area});
         made_.atSides_ = made_.cells_.size();
-        for (uint32_t i = 0; i < made_.opens_.size(); ++i) {
-            const Cell& cell = made_.cells_[made_.opens_[i].cell];
-            const auto [element, side] = OuterFaces::of(*made_.meshes_[cell.mesh])[made_.opens_[i].face];
-            const Shape shape = meshes_[cell.mesh].around[element];
-            for (const LocalNode node : shape.getFace(side))
-                made_.corners_.push_back({cell.mesh, uint32_t(shape.getVertex(node)), i});
-        }
-        tbb::parallel_sort(made_.corners_, [](const Corner& a, const Corner& b) { return a.place() < b.place(); });
+        std::erase_if(faces_, [&](const Face& face) { return !isOpen(face); });
+        made_.corners_ = findCorners();
     }
 
     void findLinks() {
@@ -79,7 +80,7 @@ class CellBalances::Builder {
             std::vector<std::vector<Neighbour>> found(last - first);
             parallelFor(found.size(), 256, [&](size_t begin, size_t end) {
                 for (size_t i = begin; i < end; ++i)
-                    found[i] = findNeighbours(made_.cells_[first + i]);
+                    found[i] = findNeighbours(first + i);
             });
             for (size_t i = 0; i < found.size(); ++i) {
                 made_.cells_[first + i].links = uint32_t(made_.links_.size());
@@ -98,6 +99,7 @@ class CellBalances::Builder {
 
   private:
     static constexpr int rows = 3; // from a side inwards: two that tell how much is made
+    static constexpr int rowsBesideEdges = 4;
     struct Surroundings {
         ElementsAround around;
         std::vector<uint32_t> numbers; // of the cells, by element
@@ -107,13 +109,67 @@ class CellBalances::Builder {
         Link link;
     };
 
-    static Surroundings findSurroundings(const DomainGeometry& mesh) {
+    struct Face {
+        uint32_t mesh, number; // among the outer faces
+        Triplet area, middle;
+        bool isBesideEdge = false;
+    };
+
+    uint32_t elementOf(const Face& face) const {
+        return OuterFaces::of(*made_.domains_[face.mesh].mesh)[face.number].element;
+    }
+    bool isOpen(const Face& face) const { return face.isBesideEdge || made_.domains_[face.mesh].isSolid; }
+
+    std::vector<Corner> findCorners() const {
+        std::vector<Corner> corners;
+        for (uint32_t i = 0; i < faces_.size(); ++i) {
+            const auto [element, side] = OuterFaces::of(*made_.domains_[faces_[i].mesh].mesh)[faces_[i].number];
+            const Shape shape = elements_.at(faces_[i].mesh)[element];
+            for (const LocalNode node : shape.getFace(side))
+                corners.push_back({faces_[i].mesh, uint32_t(shape.getVertex(node)), i});
+        }
+        tbb::parallel_sort(corners, [](const Corner& a, const Corner& b) { return a.place() < b.place(); });
+        return corners;
+    }
+
+    // A few rows beside the edges around which the mesh reaches farther than a plane.
+    void markBesideEdges() {
+        const std::vector<Corner> corners = findCorners();
+        const auto standOut = [&](const Corner& one, const Corner& other) {
+            const Face &face = faces_[one.open], &beyond = faces_[other.open];
+            return cosine(face.area, beyond.area) < sameSide && cosine(beyond.middle - face.middle, face.area) > 0.1f;
+        };
+        std::vector<char> isMarked(faces_.size());
+        for (int row = 0; row < rowsBesideEdges; ++row) {
+            const std::vector<char> before = isMarked;
+            forNodes(corners, [&](std::span<const Corner> around) {
+                const auto isBeside = [&](const Corner& one) {
+                    return row == 0 ? std::ranges::any_of(around, [&](const Corner& o) { return standOut(one, o); })
+                                    : before[one.open] != 0;
+                };
+                if (std::ranges::any_of(around, isBeside))
+                    for (const Corner& one : around)
+                        isMarked[one.open] = 1;
+            });
+        }
+        for (size_t first = 0, last = 0; first < faces_.size(); first = last) { // an element goes with all of its faces
+            bool isAny = false;
+            for (; last < faces_.size() && faces_[last].mesh == faces_[first].mesh &&
+                   elementOf(faces_[last]) == elementOf(faces_[first]);
+                 ++last)
+                isAny |= isMarked[last] != 0;
+            for (size_t i = first; i < last; ++i)
+                faces_[i].isBesideEdge = isAny;
+        }
+    }
+
+    Surroundings findSurroundings(uint32_t m) const {
+        const DomainGeometry& mesh = *made_.domains_[m].mesh;
         ScratchList<char> isNear = makeScratchList(mesh.getVertices().size(), char(0));
-        const NumberedElements elements(mesh);
-        const OuterFaces& outer = OuterFaces::of(mesh);
-        for (size_t i = 0; i < outer.size(); ++i)
-            for (const int node : nodesOf(elements[outer[i].element]))
-                isNear[size_t(node)] = 1;
+        for (const Face& face : faces_)
+            if (face.mesh == m && isOpen(face))
+                for (const int node : nodesOf(elements_.at(m)[elementOf(face)]))
+                    isNear[size_t(node)] = 1;
         for (int row = 1; row < rows; ++row)
             isNear = addNeighbours(mesh, isNear);
         return {ElementsAround(mesh, isNear), std::vector<uint32_t>(mesh.getNumElements(), none)};
@@ -128,31 +184,34 @@ class CellBalances::Builder {
         return number;
     }
 
-    // Those of one element.
-    void addOpenFaces(uint32_t mesh, const OuterFaces& outer, size_t first, size_t last) {
-        std::vector<std::pair<uint32_t, Triplet>> faces;
-        const Shape element = meshes_[mesh].around[outer[first].element];
+    void addFacesOfElement(uint32_t m, const OuterFaces& outer, size_t first, size_t last) {
+        const Shape element = elements_.at(m)[outer[first].element];
+        const TripletYOLVector& vertices = made_.domains_[m].mesh->getVertices();
+        const size_t begin = faces_.size();
         for (size_t i = first; i < last; ++i)
-            if (contacts_.getContacts(mesh, outer[i].element, outer[i].side).empty())
-                faces.emplace_back(uint32_t(i),
-                                   element.getAreaVectorForFace(outer[i].side, made_.meshes_[mesh]->getVertices()));
-        const auto isOnSlice = [&](const auto& face) {
-            return std::ranges::any_of(faces,
-                                       [&](const auto& other) { return cosine(face.second, other.second) < opposite; });
-        };
-        uint32_t cell = none;
-        for (const auto& face : faces)
-            if (!isOnSlice(face)) {
-                cell = numberOf(mesh, outer[first].element);
-                made_.opens_.push_back({cell, face.first, face.second});
-            }
+            if (contacts_.getContacts(m, outer[i].element, outer[i].side).empty())
+                faces_.push_back(
+                    {m, uint32_t(i), element.getAreaVectorForFace(outer[i].side, vertices),
+                     Triplet(
+                         FacePolygon(element.getFace(outer[i].side), element.getVertices(), vertices.data()).mean())});
+        std::vector<char> isOnSlice;
+        for (size_t i = begin; i < faces_.size(); ++i)
+            isOnSlice.push_back(std::any_of(faces_.begin() + long(begin), faces_.end(), [&](const Face& other) {
+                return cosine(faces_[i].area, other.area) < opposite;
+            }));
+        size_t kept = begin;
+        for (size_t i = begin; i < faces_.size(); ++i)
+            if (!isOnSlice[i - begin])
+                faces_[kept++] = faces_[i];
+        faces_.resize(kept);
     }
 
     // Sets the cell's volume when all of its faces have a neighbour, or lie on the outside.
-    std::vector<Neighbour> findNeighbours(Cell& cell) {
-        const DomainGeometry& mesh = *made_.meshes_[cell.mesh];
+    std::vector<Neighbour> findNeighbours(size_t number) {
+        Cell& cell = made_.cells_[number];
+        const DomainGeometry& mesh = *made_.domains_[cell.mesh].mesh;
         const ElementsAround& around = meshes_[cell.mesh].around;
-        const Shape element = around[cell.element];
+        const Shape element = elements_.at(cell.mesh)[cell.element];
         const TripletYOLVector& vertices = mesh.getVertices();
         const TripletD origin(vertices[size_t(nodesOf(element)[0])]);
         const TripletD centre = wayToCentre(element, vertices, origin);
@@ -178,11 +237,11 @@ class CellBalances::Builder {
             }
             const auto contacts = contacts_.getContacts(cell.mesh, cell.element, side);
             for (const JointFaces::Contact& contact : contacts) {
-                isComplete &= contact.moved == 0 && made_.meshes_[contact.otherMesh];
+                isComplete &= contact.moved == 0 && made_.domains_[contact.otherMesh].mesh;
                 if (isComplete)
                     add(contact.otherMesh, contact.otherElement,
-                        wayToCentre(meshes_[contact.otherMesh].around[contact.otherElement],
-                                    made_.meshes_[contact.otherMesh]->getVertices(), origin),
+                        wayToCentre(elements_.at(contact.otherMesh)[contact.otherElement],
+                                    made_.domains_[contact.otherMesh].mesh->getVertices(), origin),
                         double(contact.part));
             }
             const OuterFaces& faces = OuterFaces::of(mesh);
@@ -191,9 +250,11 @@ class CellBalances::Builder {
                 outer.push_back(Triplet(area));
             }
         }
-        cell.isSlice = std::ranges::any_of(outer, [&](const Triplet& one) {
+        const auto onSlice = std::ranges::count_if(outer, [&](const Triplet& one) {
             return std::ranges::any_of(outer, [&](const Triplet& other) { return cosine(one, other) < opposite; });
         });
+        cell.isSlice = onSlice > 0;
+        isComplete &= outer.size() - size_t(onSlice) == (number < made_.atSides_ ? made_.opensOf(number).size() : 0);
         cell.volume = isComplete ? float(std::abs(element.volume(vertices))) : 0;
         return found;
     }
@@ -213,13 +274,23 @@ class CellBalances::Builder {
         return none;
     }
 
+    // Calls visit(corners) for those at each node.
+    static void forNodes(const std::vector<Corner>& corners, auto visit) {
+        for (size_t first = 0, last = 0; first < corners.size(); first = last) {
+            while (last < corners.size() && corners[last].place() == corners[first].place())
+                ++last;
+            visit(std::span(corners).subspan(first, last - first));
+        }
+    }
+
     CellBalances& made_;
     const JointFaces& contacts_;
+    std::map<uint32_t, NumberedElements> elements_;
+    std::vector<Face> faces_; // in the order of their domains and elements
     std::vector<Surroundings> meshes_;
 };
 
-CellBalances::CellBalances(const std::vector<const DomainGeometry*>& solids, const JointFaces& contacts)
-    : meshes_(solids) {
+CellBalances::CellBalances(const std::vector<Domain>& domains, const JointFaces& contacts) : domains_(domains) {
     Builder builder(*this, contacts);
     builder.findOpenFaces();
     builder.findLinks();
@@ -242,21 +313,21 @@ const CellBalances::Link* CellBalances::findNext(const Link& link) const {
 }
 
 // What heat comes into each cell from others.
-std::vector<CellBalances::Gain> CellBalances::findGains(const std::vector<Solid>& solids,
+std::vector<CellBalances::Gain> CellBalances::findGains(const std::vector<Field>& fields,
                                                         std::vector<float>& conductivities) const {
     const size_t count = cells_.size() - 1;
-    std::vector<NumberedElements> elements(meshes_.size());
-    for (size_t m = 0; m < meshes_.size(); ++m)
-        if (meshes_[m])
-            elements[m] = NumberedElements(*meshes_[m]);
+    std::vector<NumberedElements> elements(domains_.size());
+    for (size_t m = 0; m < domains_.size(); ++m)
+        if (domains_[m].mesh)
+            elements[m] = NumberedElements(*domains_[m].mesh);
     std::vector<float> values(count);
     conductivities.resize(count);
     parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const Cell& cell = cells_[i];
             const Shape element = elements[cell.mesh][cell.element];
-            const float value = solids[cell.mesh].valueIn(element),
-                        conductivity = solids[cell.mesh].conductivityIn ? solids[cell.mesh].conductivityIn(element) : 1;
+            const float value = fields[cell.mesh].valueIn(element),
+                        conductivity = fields[cell.mesh].conductivityIn ? fields[cell.mesh].conductivityIn(element) : 1;
             values[i] = isDefined(value) ? value : unknown;
             conductivities[i] = isDefined(conductivity) && conductivity > 0 ? conductivity : unknown;
         }
@@ -265,7 +336,7 @@ std::vector<CellBalances::Gain> CellBalances::findGains(const std::vector<Solid>
     parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const Shape element = elements[cells_[i].mesh][cells_[i].element];
-            const TripletYOLVector& slopes = *solids[cells_[i].mesh].slopes;
+            const TripletYOLVector& slopes = *fields[cells_[i].mesh].slopes;
             double gain = isKnown(i) ? 0 : double(unknown), all = 0, byNodes = 0;
             for (const Link& link : linksOf(i)) {
                 const TripletD way(link.way), area(link.area);
@@ -379,11 +450,11 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
 }
 
 // What the slopes at the nodes tell.
-std::vector<float> CellBalances::findExpected(const std::vector<Solid>& solids,
+std::vector<float> CellBalances::findExpected(const std::vector<Field>& fields,
                                               const std::vector<float>& conductivities) const {
     std::vector<WeightedSumD> slopes(opens_.size());
     for (const Corner& corner : corners_)
-        if (const Triplet& slope = (*solids[corner.mesh].slopes)[corner.node]; !slope.isUndefined())
+        if (const Triplet& slope = (*fields[corner.mesh].slopes)[corner.node]; !slope.isUndefined())
             slopes[corner.open] += {TripletD(slope), 1};
     std::vector<float> flows(opens_.size());
     for (size_t i = 0; i < flows.size(); ++i)
@@ -395,7 +466,7 @@ std::vector<float> CellBalances::findExpected(const std::vector<Solid>& solids,
 // Whether a field of which no conductivity is known is that of heat that only flows through the cells.
 std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) const {
     constexpr double small = 0.005, smallByNodes = 0.05; // beside all that flows
-    std::vector<Gain> sums(meshes_.size());
+    std::vector<Gain> sums(domains_.size());
     for (size_t i = atSides_; i < balanced_; ++i)
         if (isKnown(i)) {
             Gain& sum = sums[cells_[i].mesh];
@@ -409,34 +480,34 @@ std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) con
     return areBalanced;
 }
 
-std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Solid>& solids) const {
+std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Field>& fields) const {
     std::vector<float> conductivities;
-    const std::vector<Gain> gains = findGains(solids, conductivities);
-    std::vector<char> isTold = findBalanced(gains);
-    for (size_t m = 0; m < solids.size(); ++m)
-        isTold[m] = meshes_[m] && (isTold[m] || solids[m].conductivityIn);
-
+    const std::vector<Gain> gains = findGains(fields, conductivities);
+    const std::vector<char> areBalanced = findBalanced(gains);
+    const auto isTold = [&](size_t cell) {
+        const uint32_t m = cells_[cell].mesh;
+        return opensOf(cell)[0].isBesideEdge || (domains_[m].isSolid && (fields[m].conductivityIn || areBalanced[m]));
+    };
     std::vector<float> made(balanced_);
     for (size_t i = 0; i < balanced_; ++i)
         made[i] = i < atSides_ ? unknown : -gains[i].net / cells_[i].volume;
     goOnInside(made);
     std::vector<float> out(atSides_);
     for (size_t i = 0; i < atSides_; ++i)
-        out[i] =
-            isTold[cells_[i].mesh] ? gains[i].net + (std::isnan(made[i]) ? 0 : made[i]) * cells_[i].volume : unknown;
-    std::vector<float> slopes = divide(out, findExpected(solids, conductivities));
+        out[i] = isTold(i) ? gains[i].net + (std::isnan(made[i]) ? 0 : made[i]) * cells_[i].volume : unknown;
+    std::vector<float> slopes = divide(out, findExpected(fields, conductivities));
     for (size_t i = 0; i < slopes.size(); ++i)
         slopes[i] /= -conductivities[opens_[i].cell];
-    correctNodes(solids, slopes);
+    correctNodes(fields, slopes);
 
-    std::vector<TripletYOLVector> onFaces(meshes_.size());
-    for (size_t m = 0; m < meshes_.size(); ++m)
-        if (isTold[m])
-            onFaces[m] = findMeansOnFaces(*meshes_[m], *solids[m].slopes);
+    std::vector<TripletYOLVector> onFaces(domains_.size());
     for (size_t i = 0; i < opens_.size(); ++i) {
         if (std::isnan(slopes[i]))
             continue;
-        Triplet& slope = onFaces[cells_[opens_[i].cell].mesh][opens_[i].face];
+        const uint32_t m = cells_[opens_[i].cell].mesh;
+        if (onFaces[m].empty())
+            onFaces[m] = findMeansOnFaces(*domains_[m].mesh, *fields[m].slopes);
+        Triplet& slope = onFaces[m][opens_[i].face];
         const Triplet normal = opens_[i].area / opens_[i].area.length();
         if (!slope.isUndefined())
             slope += normal * (slopes[i] - slope.dot(normal));
@@ -445,8 +516,7 @@ std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Solid>& sol
 }
 
 // A node in an edge has the slopes across all of its sides.
-void CellBalances::correctNodes(const std::vector<Solid>& solids, const std::vector<float>& slopes) const {
-    constexpr float sameSide = 0.7f;
+void CellBalances::correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const {
     struct Side {
         TripletD area;
         double slope = 0, weight = 0;
@@ -459,7 +529,7 @@ void CellBalances::correctNodes(const std::vector<Solid>& solids, const std::vec
     parallelFor(starts.size() - 1, 1 << 10, [&](size_t begin, size_t end) {
         std::vector<Side> sides;
         for (size_t n = begin; n < end; ++n) {
-            Triplet& slope = (*solids[corners_[starts[n]].mesh].slopes)[corners_[starts[n]].node];
+            Triplet& slope = (*fields[corners_[starts[n]].mesh].slopes)[corners_[starts[n]].node];
             sides.clear();
             for (size_t i = starts[n]; i < starts[n + 1]; ++i) {
                 const uint32_t open = corners_[i].open;

@@ -8,24 +8,31 @@
 
 namespace yol {
 
-// The slopes of a temperature at the sides of solids, from the balances of the cells there. What heat a cell takes in
-// from others, and what is made in it, leaves through its open sides; how much is made goes on from the cells farther
+// The slopes of a temperature at the sides of a mesh, from the balances of the cells there. What heat a cell takes in
+// from others, and what is made in it, leaves through its open faces; how much is made goes on from the cells farther
 // inside. This holds in corners and beside hot spots, too, where the values around tell little of how the field bends,
-// and it is exact for what a solver has balanced.
+// and it is exact for what a solver has balanced. In a fluid more goes on than that: there only the faces beside the
+// edges of bodies have their slopes from it.
 class CellBalances {
   public:
-    struct Solid {
+    struct Domain {
+        const DomainGeometry* mesh = nullptr; // null when the domain takes no part
+        bool isSolid = false;
+        bool operator==(const Domain&) const = default;
+    };
+    struct Field { // in one domain
         std::function<float(const Shape&)> valueIn;
         std::function<float(const Shape&)> conductivityIn; // empty when it isn't known
         TripletYOLVector* slopes = nullptr;                // at the nodes
     };
 
-    // `solids`: null for other domains. Cells of one material go on beyond the contacts.
-    CellBalances(const std::vector<const DomainGeometry*>& solids, const JointFaces& contacts);
+    // Cells of one material go on beyond the contacts.
+    CellBalances(const std::vector<Domain>& domains, const JointFaces& contacts);
 
-    // Corrects the slopes at the nodes on sides, and gives those on the outer faces of each solid. None where the field
-    // isn't one of heat in balance, unless the conductivity is known.
-    std::vector<TripletYOLVector> extend(const std::vector<Solid>& solids) const;
+    // Corrects the slopes at the nodes on sides, and gives those on the outer faces of each domain, or none where
+    // nothing is corrected. In a solid whose conductivity isn't known the balances must tell that heat only flows
+    // through.
+    std::vector<TripletYOLVector> extend(const std::vector<Field>& fields) const;
 
   private:
     struct Cell {
@@ -43,6 +50,7 @@ class CellBalances {
     };
     struct Open { // an outer face through which heat may flow
         uint32_t cell, face;
+        bool isBesideEdge; // of a body, or of a hole
         Triplet area;
     };
     struct Corner { // of an open face
@@ -64,15 +72,15 @@ class CellBalances {
     // The next cell in the direction of a link; none at the end of the row.
     const Link* findNext(const Link& link) const;
 
-    std::vector<Gain> findGains(const std::vector<Solid>& solids, std::vector<float>& conductivities) const;
+    std::vector<Gain> findGains(const std::vector<Field>& fields, std::vector<float>& conductivities) const;
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each mesh
     void goOnInside(std::vector<float>& made) const;
-    std::vector<float> findExpected(const std::vector<Solid>& solids, const std::vector<float>& conductivities) const;
+    std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
     std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& expected) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows);
-    void correctNodes(const std::vector<Solid>& solids, const std::vector<float>& slopes) const;
+    void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
-    std::vector<const DomainGeometry*> meshes_;
+    std::vector<Domain> domains_;
     std::vector<Cell> cells_; // those with open faces come first, one more ends them
     std::vector<Link> links_;
     std::vector<Open> opens_;           // by cell

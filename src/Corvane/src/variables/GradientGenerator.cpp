@@ -754,35 +754,36 @@ struct Gradients {
     std::vector<TripletYOLVector> atVertices, onFaces; // of the domains; the faces of OuterFaces, or none
 };
 
-// In solids the balances of the cells tell what flows through the sides.
-void balanceSolids(const std::string& name, const std::vector<DomainGeometry*>& meshes,
-                   const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results,
-                   Gradients& gradients) {
+// What heat flows through the sides, the balances of the cells there tell better than the values around.
+void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                 const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results,
+                 Gradients& gradients) {
     if (!joints.getNodes() || !SharedNodes::isTemperature(name, results))
         return;
-    const std::map<std::string, std::string> known = results.getJoints().solids;
-    std::vector<const DomainGeometry*> solids(meshes.size());
-    std::vector<CellBalances::Solid> values(meshes.size());
+    const std::map<std::string, std::string> solids = results.getJoints().solids;
+    std::vector<CellBalances::Domain> domains(meshes.size());
+    std::vector<CellBalances::Field> fields(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i) {
         const std::string& domain = meshes[i]->getName();
-        if (!sources[i] || !sources[i]->isInElementsAlone() || !known.contains(domain))
+        if (!sources[i] || !sources[i]->isInElementsAlone())
             continue;
-        const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", domain);
-        solids[i] = meshes[i];
-        values[i] = {sources[i]->readElements(), {}, &gradients.atVertices[i]};
+        domains[i] = {meshes[i], solids.contains(domain)};
+        fields[i] = {sources[i]->readElements(), {}, &gradients.atVertices[i]};
+        const Variable* conductivity =
+            domains[i].isSolid ? DataStorage::instance()->getVariable("ThermalConductivity", domain) : nullptr;
         if (conductivity && !conductivity->getElementSetNames().empty())
-            values[i].conductivityIn = readElements(*conductivity, *meshes[i]);
+            fields[i].conductivityIn = readElements(*conductivity, *meshes[i]);
     }
-    if (std::ranges::count(solids, nullptr) == int64_t(solids.size()))
+    if (std::ranges::count(domains, nullptr, &CellBalances::Domain::mesh) == int64_t(domains.size()))
         return;
     using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
-    using Key = std::pair<Nodes, std::vector<const DomainGeometry*>>;
+    using Key = std::pair<Nodes, std::vector<CellBalances::Domain>>;
     auto& kept = getKept<LastUsed<Key, std::shared_ptr<const CellBalances>>>(meshes);
-    const auto& balances = kept.get({joints.getNodes(), solids}, [&] {
+    const auto& balances = kept.get({joints.getNodes(), domains}, [&] {
         const auto contacts = JointFaces::find({meshes.begin(), meshes.end()}, joints.getNodes(), results);
-        return std::make_shared<const CellBalances>(solids, *contacts);
+        return std::make_shared<const CellBalances>(domains, *contacts);
     });
-    gradients.onFaces = balances->extend(values);
+    gradients.onFaces = balances->extend(fields);
 }
 
 // The gradients of a variable in those domains that need them and have it.
@@ -840,7 +841,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
     completePlates(name, meshes, sources, joints, results, gradients);
     Gradients all{std::move(gradients), std::vector<TripletYOLVector>(meshes.size())};
     if (isUsualMethod)
-        balanceSolids(name, meshes, sources, joints, results, all);
+        balanceHeat(name, meshes, sources, joints, results, all);
     return all;
 }
 
