@@ -409,15 +409,26 @@ void CellBalances::share(double out, std::span<const Open> opens, std::span<floa
 std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& expected) const {
     constexpr int steps = 4;
     std::vector<float> flows(opens_.size(), unknown);
+    const auto flowOnSideOf = [&](const Open& open, size_t cell) {
+        for (const Open& other : cell < atSides_ ? opensOf(cell) : std::span<const Open>())
+            if (cosine(other.area, open.area) > alike)
+                return flows[size_t(&other - opens_.data())];
+        return unknown;
+    };
     const auto findBeside = [&](const Open& open) {
+        constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
         float sum = 0, count = 0;
-        for (const Link& link : linksOf(open.cell))
-            for (const Open& beside : link.cell < atSides_ ? opensOf(link.cell) : std::span<const Open>())
-                if (const float flow = flows[size_t(&beside - opens_.data())];
-                    !std::isnan(flow) && cosine(beside.area, open.area) > alike) {
-                    sum += flow;
-                    ++count;
-                }
+        for (const Link& link : linksOf(open.cell)) {
+            const float flow = flowOnSideOf(open, link.cell);
+            if (std::isnan(flow))
+                continue;
+            const Link* next = findNext(link);
+            const float change = next ? flow - flowOnSideOf(open, next->cell) : unknown;
+            sum += flow;
+            if (std::abs(change) < most * std::abs(flow))
+                sum += change * link.way.length() / next->way.length();
+            ++count;
+        }
         return count > 0 ? sum / count : unknown;
     };
     for (int step = 1; step <= steps; ++step) {
