@@ -151,6 +151,14 @@ std::vector<const DomainGeometry*> ScatterToNode::getMeshes() const {
     return meshes;
 }
 
+WallFilms ScatterToNode::findFilms() const {
+    std::vector<const Variable*> inElements;
+    for (const auto& [path, domain] : domains_)
+        inElements.push_back(domain.variable->getElementSetNames().empty() ? nullptr : domain.variable);
+    inElements.resize(inElements.size() + finished_.size());
+    return WallFilms(getMeshes(), inElements, results_);
+}
+
 std::shared_ptr<const SharedNodes> ScatterToNode::findSharedNodes() const {
     return SharedNodes::find(getMeshes(), results_, getNameOfShared(), SharedNodes::Common::values);
 }
@@ -259,7 +267,8 @@ void ScatterToNode::markFaces(Domain& domain, size_t faceSet, bool areWalls) con
 
 void ScatterToNode::scatter() {
     velocityAtRest_ = StationaryFrame::findVelocityAtRest(getName(), results_);
-    conductivities_.emplace(getMeshes(), results_, getNameOfShared());
+    films_ = findFilms();
+    conductivities_.emplace(getMeshes(), results_, getNameOfShared(), *films_);
     balanceShapes();
     findTurningNodes();
     forDomains([this](Domain& domain) {
@@ -299,8 +308,10 @@ void ScatterToNode::addElements(Domain& domain) const {
     const TripletYOLVector& vertices = domain.mesh->getVertices();
     const MeetingShapes* const shapes = domain.meetingShapes.get();
     const std::vector<bool>&inOtherFrame = domain.inOtherFrame, &isAtJoint = domain.isAtJoint;
-    const Triplet* const centres =
-        shapes || !isAtJoint.empty() || !inOtherFrame.empty() ? domain.mesh->getElementCenters().data() : nullptr;
+    const WallFilms::Metal& metal = films_->getMetal(domain.number);
+    const Triplet* const centres = shapes || !isAtJoint.empty() || !inOtherFrame.empty() || !metal.isOnFilm.empty()
+                                       ? domain.mesh->getElementCenters().data()
+                                       : nullptr;
     std::vector<size_t> firsts{0}; // element of each set, among all
     for (const ShapeSet* set : domain.mesh->getElementSets())
         firsts.push_back(firsts.back() + set->size());
@@ -321,6 +332,8 @@ void ScatterToNode::addElements(Domain& domain) const {
             WeightedMean own = share;
             if (!inOtherFrame.empty() && inOtherFrame[size_t(node)])
                 own.mean += inwards.cross(domain.spin);
+            if (!metal.isOnFilm.empty() && metal.isOnFilm[size_t(node)])
+                own.mean[0] -= metal.findSlope(uint32_t(firsts[set] + number)).dot(inwards);
             const MeetingShapes* const there =
                 !isAtJoint.empty() && isAtJoint[size_t(node)] ? shapesAtJoints_.get() : shapes;
             means[node] += there ? own * there->getFactor(domain.number, node, inwards) : own;

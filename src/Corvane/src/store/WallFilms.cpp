@@ -1,0 +1,246 @@
+#include "Corvane/src/store/WallFilms.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/JointFaces.h"
+#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/SlopesBesideNodes.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+
+namespace {
+
+using Contact = JointFaces::Contact;
+using Meshes = std::vector<const DomainGeometry*>;
+
+// Those of some faces.
+std::vector<char> markNodes(const DomainGeometry& mesh, const auto& faces) {
+    std::vector<char> nodes(mesh.getVertices().size());
+    const NumberedElements elements(mesh);
+    for (const auto& face : faces) {
+        const Shape element = elements[face.element];
+        for (const LocalNode node : element.getFace(face.side))
+            nodes[size_t(element.getVertex(node))] = 1;
+    }
+    return nodes;
+}
+
+// The faces on which a metal touches fluids without a wall's condition, or a fluid metals.
+struct Touching {
+    Touching(const DomainGeometry& mesh, std::vector<Contact> faces)
+        : contacts(std::move(faces)), beside(mesh, markNodes(mesh, contacts)), haveSlopes(contacts.size()) {
+        parallelFor(contacts.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                haveSlopes[i] = beside.hasOthersBehind(contacts[i].element, contacts[i].side);
+        });
+    }
+
+    std::vector<Contact> contacts; // in the order of their elements and sides
+    SlopesBesideNodes beside;
+    std::vector<char> haveSlopes; // not through a single layer
+};
+using AllTouching = std::vector<std::shared_ptr<const Touching>>; // of the meshes; null for none
+
+// Null for what is no temperature, and where no metal touches a fluid.
+std::shared_ptr<const SharedNodes> findCommonNodes(const Meshes& meshes, const std::string& variable,
+                                                   TROVDIImp& results) {
+    if (!isCgns(results))
+        return nullptr;
+    const auto withFluids = SharedNodes::find(meshes, results, variable, SharedNodes::Common::heat);
+    return withFluids == SharedNodes::find(meshes, results, variable, SharedNodes::Common::values) ? nullptr
+                                                                                                   : withFluids;
+}
+
+AllTouching findTouching(const Meshes& meshes, const std::shared_ptr<const SharedNodes>& shared,
+                         const TROVDIImp& results) {
+    const std::shared_ptr<const JointFaces> all = JointFaces::find(meshes, shared, results);
+    const auto isMetal = [&](size_t mesh) { return results.isSolid(meshes[mesh]->getName()); };
+    AllTouching touching(meshes.size());
+    for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
+        std::vector<Contact> contacts;
+        std::ranges::copy_if(all->getContacts(mesh), std::back_inserter(contacts),
+                             [&](const Contact& contact) { return isMetal(mesh) != isMetal(contact.otherMesh); });
+        if (!contacts.empty())
+            touching[mesh] = std::make_shared<const Touching>(*meshes[mesh], std::move(contacts));
+    }
+    return touching;
+}
+
+// What the element behind a face tells.
+struct Behind {
+    double temperature = 0;      // in its middle
+    double atFace = 0;           // as it goes on to that of the face
+    std::optional<double> slope; // straight through the face; none in a single layer
+    double conductivity = 0;     // 0 where the results don't tell
+    double area = 0;             // 0 without a temperature
+};
+
+// One mesh of a joint.
+struct Side {
+    Side(const DomainGeometry& mesh, const Touching& touching, const Variable& temperature, bool isMetal)
+        : isMetal(isMetal), contacts(touching.contacts), beside(touching.beside), slopes(beside.find(temperature)),
+          behind(contacts.size()) {
+        const NumberedElements elements(mesh);
+        const ElementValues temperatures(temperature, mesh);
+        const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
+        const auto conductivities = conductivity ? std::optional(ElementValues(*conductivity, mesh)) : std::nullopt;
+        const TripletYOLVector& middles = mesh.getElementCenters();
+        parallelFor(contacts.size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const Contact& contact = contacts[i];
+                const Shape element = elements[contact.element];
+                if (!temperatures.has(element))
+                    continue;
+                const FacePolygon face(element.getFace(contact.side), element.getVertices(), mesh.getVertices().data());
+                const TripletD slope(slopes[beside.findPosition(contact.element)]),
+                    way = face.centreOfArea() - TripletD(middles[contact.element]);
+                Behind& known = behind[i];
+                known.temperature = temperatures[element].x();
+                known.atFace = known.temperature + slope.dot(way);
+                if (touching.haveSlopes[i])
+                    known.slope = slope.dot(face.normal().value_or(TripletD()));
+                if (conductivities && conductivities->has(element))
+                    known.conductivity = (*conductivities)[element].x();
+                known.area = face.areaVector().length() * double(contact.part);
+            }
+        });
+    }
+
+    // Of an element that another one touches; with the area 0 where it has no temperature.
+    const Behind& findBeyond(const Contact& other, uint32_t mesh) const {
+        const auto faces = std::ranges::equal_range(contacts, other.otherElement, {}, &Contact::element);
+        auto face = std::ranges::find_if(
+            faces, [&](const Contact& each) { return each.otherMesh == mesh && each.otherElement == other.element; });
+        if (face == faces.end()) // where faces don't match, they may tell of it from one side alone
+            face = faces.begin();
+        static const Behind nothing;
+        return face == faces.end() ? nothing : behind[size_t(face - contacts.begin())];
+    }
+
+    bool isMetal;
+    const std::vector<Contact>& contacts;
+    const SlopesBesideNodes& beside;
+    std::vector<Triplet> slopes;
+    std::vector<Behind> behind; // the contacts
+};
+
+// From the wall to the middles of the fluid's elements, over the whole joint with a metal, by areas.
+struct Differences {
+    void add(const Contact& contact, const Behind& fluid, const Behind& metal) {
+        const double ownFlow = fluid.conductivity / double(contact.way), // of heat, for each kelvin
+            flow = metal.conductivity / double(contact.otherWay);
+        const bool areKnown = ownFlow > 0 && flow > 0;
+        if (flow == 0 || (!metal.slope && !areKnown))
+            return;
+        const double wall =
+            metal.slope ? metal.atFace : (flow * metal.temperature + ownFlow * fluid.temperature) / (flow + ownFlow);
+        all += fluid.area * std::abs(wall - fluid.temperature);
+        size += fluid.area * std::abs(fluid.temperature);
+        if (fluid.slope)
+            inFluid = inFluid.value_or(0) + fluid.area * double(contact.way) * std::abs(*fluid.slope);
+        if (metal.slope && areKnown)
+            byConduction =
+                byConduction.value_or(0) + fluid.area * std::abs(metal.conductivity * *metal.slope) / ownFlow;
+    }
+    bool lieInFilm() const {
+        constexpr double steep = 3, alike = 1.5, rounding = 1e-6;
+        const bool isResolved = inFluid && all < steep * *inFluid,
+                   isConducted = byConduction && all < alike * *byConduction && *byConduction < alike * all;
+        return (inFluid || byConduction) && !isResolved && !isConducted && all > rounding * size;
+    }
+
+    double all = 0;
+    double size = 0;                    // of the temperatures
+    std::optional<double> inFluid;      // as far as the slopes in the fluid tell them
+    std::optional<double> byConduction; // what the heat from the metal takes if nothing flows
+};
+
+} // namespace
+
+WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& temperatures, TROVDIImp& results)
+    : meshes_(meshes), metals_(meshes.size()), faces_(meshes.size()) {
+    const auto any = std::ranges::find_if(temperatures, [](const Variable* each) { return each != nullptr; });
+    const auto shared = any == temperatures.end() ? nullptr : findCommonNodes(meshes, (*any)->getName(), results);
+    if (!shared)
+        return;
+    auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, AllTouching>>(meshes);
+    const AllTouching touching = known.get(shared, [&] { return findTouching(meshes, shared, results); });
+    std::vector<std::optional<Side>> sides(meshes.size());
+    for (size_t mesh = 0; mesh < meshes.size(); ++mesh)
+        if (touching[mesh] && temperatures[mesh])
+            sides[mesh].emplace(*meshes[mesh], *touching[mesh], *temperatures[mesh],
+                                results.isSolid(meshes[mesh]->getName()));
+    const auto forContacts = [&](auto visit) { // of which both sides have temperatures
+        for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
+            for (size_t i = 0; sides[mesh] && i < sides[mesh]->contacts.size(); ++i)
+                if (const Contact& contact = sides[mesh]->contacts[i];
+                    sides[contact.otherMesh] && sides[mesh]->behind[i].area > 0)
+                    visit(mesh, contact, sides[mesh]->behind[i]);
+    };
+    std::map<std::pair<uint32_t, uint32_t>, Differences> joints; // by fluid and metal
+    forContacts([&](uint32_t mesh, const Contact& contact, const Behind& behind) {
+        if (!sides[mesh]->isMetal)
+            if (const Behind& metal = sides[contact.otherMesh]->findBeyond(contact, mesh); metal.area > 0)
+                joints[{mesh, contact.otherMesh}].add(contact, behind, metal);
+    });
+    for (const auto& [both, differences] : joints)
+        if (differences.lieInFilm())
+            pairs_.insert(pairs_.end(), {both, {both.second, both.first}});
+    std::ranges::sort(pairs_);
+    forContacts([&](uint32_t mesh, const Contact& contact, const Behind& behind) {
+        if (!std::ranges::binary_search(pairs_, std::pair(mesh, contact.otherMesh)))
+            return;
+        const Behind& metal = sides[mesh]->isMetal ? behind : sides[contact.otherMesh]->findBeyond(contact, mesh);
+        if (metal.area > 0)
+            faces_[mesh].push_back({contact.element, contact.side, {float(metal.atFace), contact.part}});
+    });
+    for (size_t mesh = 0; mesh < meshes.size(); ++mesh)
+        if (!faces_[mesh].empty() && sides[mesh]->isMetal)
+            metals_[mesh] = {markNodes(*meshes[mesh], faces_[mesh]),
+                             {touching[mesh], &touching[mesh]->beside},
+                             std::move(sides[mesh]->slopes)};
+}
+
+WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
+    std::vector<const Variable*> temperatures(meshes.size());
+    for (size_t i = 0; i < meshes.size() && findCommonNodes(meshes, variable, results); ++i)
+        if (const Variable* values = DataStorage::instance()->getVariable(variable, meshes[i]->getName());
+            values && !values->getElementSetNames().empty())
+            temperatures[i] = values;
+    return {meshes, temperatures, results};
+}
+
+WallFilms::Wall WallFilms::findOnFace(size_t mesh, uint32_t element, int side) const {
+    const auto placeOf = [](const Face& face) { return std::pair(face.element, face.side); };
+    Wall wall;
+    for (const Face& face : std::ranges::equal_range(faces_[mesh], std::pair(element, side), {}, placeOf)) {
+        wall.part += face.wall.part;
+        wall.temperature += (face.wall.temperature - wall.temperature) * face.wall.part / wall.part;
+    }
+    return wall;
+}
+
+std::unordered_map<int, float> WallFilms::findAtNodes(size_t mesh) const {
+    std::unordered_map<int, float> temperatures;
+    std::unordered_map<int, float> parts;
+    const NumberedElements elements(*meshes_[mesh]);
+    for (const auto& [number, side, wall] : faces_[mesh]) {
+        const Shape element = elements[number];
+        for (const LocalNode node : element.getFace(side)) {
+            float &temperature = temperatures[element.getVertex(node)], &part = parts[element.getVertex(node)];
+            part += wall.part;
+            temperature += (wall.temperature - temperature) * wall.part / part;
+        }
+    }
+    return temperatures;
+}
+
+const Triplet& WallFilms::Metal::findSlope(uint32_t element) const {
+    return slopes[beside->findPosition(element)];
+}
+
+} // namespace yol
