@@ -2,6 +2,8 @@
 
 #include "yol/DataHandling/FloatYOLVector.h"
 
+#include <string>
+
 namespace yol {
 
 class Geometry;
@@ -12,5 +14,9 @@ FloatYOLVectorConcrete takeTemperaturesOfMetal(Geometry& wall);
 
 // Those that the fluid touches: its own where the results have them at the wall, else the same.
 FloatYOLVectorConcrete takeTemperaturesUnderFilm(Geometry& wall);
+
+// The heat of a wall, or what tells its film. Solvers write these into the cells of the fluid, and 0 or nothing into
+// the metal behind: there they are those of the fluid's side. Throws data::invalid where neither has them.
+FloatYOLVectorConcrete takeHeatFromFluid(const std::string& name, Geometry& wall);
 
 } // namespace yol

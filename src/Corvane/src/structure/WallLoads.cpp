@@ -173,20 +173,43 @@ struct HeatPlace {
     Geometry& geometry;
 };
 
+// Brings what take(part) gives at the vertices of the boundary's parts to the nodes, as far as these have any.
+void mapFromParts(const VorynGeometry& surface, const std::function<FloatYOLVectorConcrete(Geometry& part)>& take,
+                  FloatYOLVectorConcrete& atNodes) {
+    std::vector<std::unique_ptr<Variable>> ofParts;
+    const std::unique_ptr<Variable> mapped =
+        surface.map([&](Geometry& part) { return ofParts.emplace_back(toVariable(take(part))).get(); });
+    if (const FloatYOLVector* values = GeomVariableUtils::getScalars(mapped.get(), VarType::Current))
+        for (size_t i = 0; i < atNodes.size(); ++i)
+            if (isDefined((*values)[i]))
+                atNodes[i] = (*values)[i];
+}
+
+FloatYOLVectorConcrete getHeat(const std::string& name, const HeatPlace& place) {
+    if (&place.geometry != &place.surface)
+        return takeHeatFromFluid(name, place.geometry);
+    if (std::ranges::none_of(place.surface.getBoundary().getDomainNameList(), PostGeometryVariableProvider::isSolid))
+        return getAtWall(name, place.geometry);
+    FloatYOLVectorConcrete atNodes(place.geometry.getVertices().size(), UNDEFINED);
+    mapFromParts(
+        place.surface, [&](Geometry& part) { return takeHeatFromFluid(name, part); }, atNodes);
+    return atNodes;
+}
+
 // Positive into the fluid. One solver counts the other way round, under another name.
 FloatYOLVectorConcrete getSolversHeatFlux(const HeatPlace& place) {
     const Names domains = place.surface.getBoundary().getDomainNameList();
     const TROVDIImp* results = domains.empty() ? nullptr : DataStorage::instance()->getDIImp(domains.front());
     if (!results || results->getInterfaceType() != trovdi::DIInterfaceType::drelin)
-        return getAtWall("Heat Flux", place.geometry);
+        return getHeat("Heat Flux", place);
     FloatYOLVectorConcrete flux = getAtWall("Wall Heat Flux", place.geometry);
     for (float& value : flux)
         value = isDefined(value) ? -value : value;
     return flux;
 }
 
-Convection getConvectionAtWall(Geometry& geometry) {
-    return {getAtWall("Wall Heat Transfer Coefficient", geometry), getAtWall("Wall Adjacent Temperature", geometry)};
+Convection getConvectionAtWall(const HeatPlace& place) {
+    return {getHeat("Wall Heat Transfer Coefficient", place), getHeat("Wall Adjacent Temperature", place)};
 }
 
 // At the nodes as at the vertices of the boundary's parts, where these have any.
@@ -194,13 +217,7 @@ FloatYOLVectorConcrete getTemperatures(const HeatPlace& place, FloatYOLVectorCon
     if (&place.geometry != &place.surface)
         return take(place.geometry);
     FloatYOLVectorConcrete atNodes = getAtWall("Temperature", place.geometry);
-    std::vector<std::unique_ptr<Variable>> ofParts;
-    const std::unique_ptr<Variable> mapped =
-        place.surface.map([&](Geometry& part) { return ofParts.emplace_back(toVariable(take(part))).get(); });
-    if (const FloatYOLVector* values = GeomVariableUtils::getScalars(mapped.get(), VarType::Current))
-        for (size_t i = 0; i < atNodes.size(); ++i)
-            if (isDefined((*values)[i]))
-                atNodes[i] = (*values)[i];
+    mapFromParts(place.surface, take, atNodes);
     return atNodes;
 }
 
@@ -219,7 +236,7 @@ bool isMadeOfTemperature(const std::string& variable) {
 FloatYOLVectorConcrete getHeatFluxOfFilm(const HeatPlace& place) {
     const bool isFormula =
         isMadeOfTemperature("Wall Heat Transfer Coefficient") || isMadeOfTemperature("Wall Adjacent Temperature");
-    const Convection film = getConvectionAtWall(place.geometry);
+    const Convection film = getConvectionAtWall(place);
     const FloatYOLVectorConcrete wall =
         isFormula ? getAtWall("Temperature", place.geometry) : getTemperatures(place, takeTemperaturesUnderFilm);
     FloatYOLVectorConcrete flux(wall.size(), UNDEFINED);
@@ -235,7 +252,7 @@ struct HeatSource {
 };
 const HeatSource ofSolver{getSolversHeatFlux};
 // As files in other formats have it. Users may define it, too, where a file counts the other way round.
-const HeatSource inOneWord{[](const HeatPlace& place) { return getAtWall("HeatFlux", place.geometry); }, {"HeatFlux"}};
+const HeatSource inOneWord{[](const HeatPlace& place) { return getHeat("HeatFlux", place); }, {"HeatFlux"}};
 const HeatSource ofFilm{getHeatFluxOfFilm, {"Wall Heat Transfer Coefficient", "Wall Adjacent Temperature"}};
 
 // From the first that has it.
@@ -283,7 +300,7 @@ bool hasReference() {
 Convection calculateConvection(const HeatPlace& place) {
     if (hasReference())
         return referConvection(getHeatFluxOfBoundary(place), getTemperatureOfStructure(place));
-    return getConvectionAtWall(place.geometry);
+    return getConvectionAtWall(place);
 }
 
 std::unique_ptr<Variable> calculateCoefficient(VorynGeometry& surface) {
@@ -433,7 +450,7 @@ Convection calculateElementConvection(VorynGeometry& surface) {
         return FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(*means).getFloatValues());
     };
     const auto averageAtWall = [&](const char* name) {
-        return average([=](const HeatPlace& place) { return getAtWall(name, place.geometry); });
+        return average([=](const HeatPlace& place) { return getHeat(name, place); });
     };
     const FloatYOLVectorConcrete wall = average(getTemperatureOfStructure);
     if (hasReference())
