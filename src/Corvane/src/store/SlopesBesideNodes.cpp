@@ -48,7 +48,7 @@ std::vector<int> SlopesBesideNodes::nodesAround(int node) const {
 std::vector<Triplet> SlopesBesideNodes::find(const Variable& variable) const {
     constexpr double nothing = 1e-4; // of what the others tell
     const ElementValues values(variable, mesh_);
-    const TripletYOLVector& centres = mesh_.getElementCenters();
+    const TripletYOLVector& vertices = mesh_.getVertices();
     std::vector<Triplet> slopes(elements_.size());
     parallelFor(elements_.size(), 1 << 10, [&](size_t begin, size_t end) {
         std::vector<uint32_t> others;
@@ -56,12 +56,12 @@ std::vector<Triplet> SlopesBesideNodes::find(const Variable& variable) const {
             const Shape element = around_[elements_[i]];
             if (!values.has(element))
                 continue;
-            const TripletD centre(centres[elements_[i]]);
+            const TripletD place(vertices[size_t(nodesOf(element)[0])]), centre = wayToCentre(element, vertices, place);
             const double value = values[element].x();
             LinearFit fit;
             around_.collect(nodesOf(element), others);
             for (const uint32_t other : others)
-                if (const TripletD way = TripletD(centres[other]) - centre;
+                if (const TripletD way = wayToCentre(around_[other], vertices, place) - centre;
                     other != elements_[i] && values.has(around_[other]) && way.length() > 0)
                     fit.add(way * (1 / way.length()), (values[around_[other]].x() - value) / way.length());
             fit.hold(nothing);
@@ -75,7 +75,7 @@ std::vector<Triplet> SlopesBesideNodes::find(const Variable& variable) const {
 std::vector<float> SlopesBesideNodes::extendTo(const IntYOLVector& nodes, const Variable& variable) const {
     const ElementValues values(variable, mesh_);
     const std::vector<Triplet> slopes = find(variable);
-    const TripletYOLVector &centres = mesh_.getElementCenters(), &vertices = mesh_.getVertices();
+    const TripletYOLVector& vertices = mesh_.getVertices();
     const FloatYOLVector& volumes = mesh_.getElementVolumes();
     std::vector<float> extended(nodes.size(), UNDEFINED);
     parallelFor(nodes.size(), 1 << 10, [&](size_t begin, size_t end) {
@@ -87,8 +87,8 @@ std::vector<float> SlopesBesideNodes::extendTo(const IntYOLVector& nodes, const 
             WeightedMean mean;
             for (const uint32_t element : around_.at(nodes[i]))
                 if (const Shape shape = around_[element]; values.has(shape) && volumes[element] > 0) {
-                    const Triplet way = vertices[size_t(nodes[i])] - centres[element];
-                    const float value = values[shape].x() + slopes[findPosition(element)].dot(way);
+                    const Triplet inwards(wayToCentre(shape, vertices, TripletD(vertices[size_t(nodes[i])])));
+                    const float value = values[shape].x() - slopes[findPosition(element)].dot(inwards);
                     mean += {Triplet(value, 0, 0), 1 / double(volumes[element])};
                 }
             if (mean.weight > 0)

@@ -88,7 +88,6 @@ struct Side {
         const ElementValues temperatures(temperature, mesh);
         const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
         const auto conductivities = conductivity ? std::optional(ElementValues(*conductivity, mesh)) : std::nullopt;
-        const TripletYOLVector& middles = mesh.getElementCenters();
         parallelFor(contacts.size(), 1 << 12, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 const Contact& contact = contacts[i];
@@ -97,10 +96,10 @@ struct Side {
                     continue;
                 const FacePolygon face(element.getFace(contact.side), element.getVertices(), mesh.getVertices().data());
                 const TripletD slope(slopes[beside.findPosition(contact.element)]),
-                    way = face.centreOfArea() - TripletD(middles[contact.element]);
+                    inwards = wayToCentre(element, mesh.getVertices(), face.centreOfArea());
                 Behind& known = behind[i];
                 known.temperature = temperatures[element].x();
-                known.atFace = known.temperature + slope.dot(way);
+                known.atFace = known.temperature - slope.dot(inwards);
                 if (touching.haveSlopes[i])
                     known.slope = slope.dot(face.normal().value_or(TripletD()));
                 if (conductivities && conductivities->has(element))
@@ -147,7 +146,7 @@ struct Differences {
                 byConduction.value_or(0) + fluid.area * std::abs(metal.conductivity * *metal.slope) / ownFlow;
     }
     bool lieInFilm() const {
-        constexpr double steep = 3, alike = 1.5, rounding = 1e-6;
+        constexpr double steep = 3, alike = 1.3, rounding = 1e-6;
         const bool isResolved = inFluid && all < steep * *inFluid,
                    isConducted = byConduction && all < alike * *byConduction && *byConduction < alike * all;
         return (inFluid || byConduction) && !isResolved && !isConducted && all > rounding * size;
