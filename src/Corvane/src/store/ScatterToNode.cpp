@@ -276,6 +276,7 @@ void ScatterToNode::scatter() {
         turnIntoSymmetryPlanes(domain);
     });
     leaveWallsToTheirCells();
+    takeWallsUnderFilms();
     const std::vector<PeriodicMean> periodic = findPeriodicMeans();
     addRinds();
     takePeriodicMeans(periodic);
@@ -308,10 +309,8 @@ void ScatterToNode::addElements(Domain& domain) const {
     const TripletYOLVector& vertices = domain.mesh->getVertices();
     const MeetingShapes* const shapes = domain.meetingShapes.get();
     const std::vector<bool>&inOtherFrame = domain.inOtherFrame, &isAtJoint = domain.isAtJoint;
-    const WallFilms::Metal& metal = films_->getMetal(domain.number);
-    const Triplet* const centres = shapes || !isAtJoint.empty() || !inOtherFrame.empty() || !metal.isOnFilm.empty()
-                                       ? domain.mesh->getElementCenters().data()
-                                       : nullptr;
+    const Triplet* const centres =
+        shapes || !isAtJoint.empty() || !inOtherFrame.empty() ? domain.mesh->getElementCenters().data() : nullptr;
     std::vector<size_t> firsts{0}; // element of each set, among all
     for (const ShapeSet* set : domain.mesh->getElementSets())
         firsts.push_back(firsts.back() + set->size());
@@ -332,8 +331,6 @@ void ScatterToNode::addElements(Domain& domain) const {
             WeightedMean own = share;
             if (!inOtherFrame.empty() && inOtherFrame[size_t(node)])
                 own.mean += inwards.cross(domain.spin);
-            if (!metal.isOnFilm.empty() && metal.isOnFilm[size_t(node)])
-                own.mean[0] -= metal.findSlope(uint32_t(firsts[set] + number)).dot(inwards);
             const MeetingShapes* const there =
                 !isAtJoint.empty() && isAtJoint[size_t(node)] ? shapesAtJoints_.get() : shapes;
             means[node] += there ? own * there->getFactor(domain.number, node, inwards) : own;
@@ -372,6 +369,18 @@ void ScatterToNode::leaveWallsToTheirCells() {
     for (size_t i = 0; i < periodic->size(); ++i)
         if (std::ranges::any_of(periodic->getCopies(i), isOnWall, &PeriodicNodes::Copy::node))
             leave((*periodic)[i]);
+}
+
+// To the middles of the metal's cells it is still some way.
+void ScatterToNode::takeWallsUnderFilms() {
+    size_t number = 0;
+    for (auto& [path, domain] : domains_) {
+        const size_t mesh = number++;
+        if (films_->getPairs().empty() || !results_.isSolid(path))
+            continue;
+        for (const auto& [node, temperature] : films_->findAtNodes(mesh))
+            domain.means[size_t(node)].mean = Triplet(temperature, 0, 0);
+    }
 }
 
 std::vector<ScatterToNode::PeriodicMean> ScatterToNode::findPeriodicMeans() const {

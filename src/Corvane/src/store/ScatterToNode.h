@@ -69,6 +69,7 @@ class ScatterToNode {
     void markFaces(Domain& domain, size_t faceSet, bool areWalls) const;
     void addElements(Domain& domain) const;
     void leaveWallsToTheirCells();
+    void takeWallsUnderFilms();
     std::vector<PeriodicMean> findPeriodicMeans() const;
     void takePeriodicMeans(const std::vector<PeriodicMean>& means);
     void addRinds();

@@ -17,13 +17,12 @@ namespace {
 using Contact = JointFaces::Contact;
 using Meshes = std::vector<const DomainGeometry*>;
 
-// Those of some faces.
-std::vector<char> markNodes(const DomainGeometry& mesh, const auto& faces) {
+std::vector<char> markNodes(const DomainGeometry& mesh, const std::vector<Contact>& contacts) {
     std::vector<char> nodes(mesh.getVertices().size());
     const NumberedElements elements(mesh);
-    for (const auto& face : faces) {
-        const Shape element = elements[face.element];
-        for (const LocalNode node : element.getFace(face.side))
+    for (const Contact& contact : contacts) {
+        const Shape element = elements[contact.element];
+        for (const LocalNode node : element.getFace(contact.side))
             nodes[size_t(element.getVertex(node))] = 1;
     }
     return nodes;
@@ -74,20 +73,22 @@ AllTouching findTouching(const Meshes& meshes, const std::shared_ptr<const Share
 struct Behind {
     double temperature = 0;      // in its middle
     double atFace = 0;           // as it goes on to that of the face
-    std::optional<double> slope; // straight through the face; none in a single layer
+    std::optional<double> slope; // straight through the face; none where nothing tells it, as in a single layer
     double conductivity = 0;     // 0 where the results don't tell
     double area = 0;             // 0 without a temperature
+    Triplet middle;              // of the face
+    Triplet slopeAlong;          // along it
 };
 
 // One mesh of a joint.
 struct Side {
     Side(const DomainGeometry& mesh, const Touching& touching, const Variable& temperature, bool isMetal)
-        : isMetal(isMetal), contacts(touching.contacts), beside(touching.beside), slopes(beside.find(temperature)),
-          behind(contacts.size()) {
+        : isMetal(isMetal), contacts(touching.contacts), behind(contacts.size()) {
         const NumberedElements elements(mesh);
         const ElementValues temperatures(temperature, mesh);
         const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
         const auto conductivities = conductivity ? std::optional(ElementValues(*conductivity, mesh)) : std::nullopt;
+        const std::vector<Triplet> slopes = touching.beside.find(temperature);
         parallelFor(contacts.size(), 1 << 12, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 const Contact& contact = contacts[i];
@@ -95,16 +96,18 @@ struct Side {
                 if (!temperatures.has(element))
                     continue;
                 const FacePolygon face(element.getFace(contact.side), element.getVertices(), mesh.getVertices().data());
-                const TripletD slope(slopes[beside.findPosition(contact.element)]),
-                    inwards = wayToCentre(element, mesh.getVertices(), face.centreOfArea());
+                const TripletD normal = face.normal().value_or(TripletD()), middle = face.centreOfArea(),
+                               slope(slopes[touching.beside.findPosition(contact.element)]);
                 Behind& known = behind[i];
                 known.temperature = temperatures[element].x();
-                known.atFace = known.temperature - slope.dot(inwards);
+                known.atFace = known.temperature - slope.dot(wayToCentre(element, mesh.getVertices(), middle));
                 if (touching.haveSlopes[i])
-                    known.slope = slope.dot(face.normal().value_or(TripletD()));
+                    known.slope = slope.dot(normal);
                 if (conductivities && conductivities->has(element))
                     known.conductivity = (*conductivities)[element].x();
                 known.area = face.areaVector().length() * double(contact.part);
+                known.middle = Triplet(middle);
+                known.slopeAlong = Triplet(slope - normal * slope.dot(normal));
             }
         });
     }
@@ -122,28 +125,64 @@ struct Side {
 
     bool isMetal;
     const std::vector<Contact>& contacts;
-    const SlopesBesideNodes& beside;
-    std::vector<Triplet> slopes;
     std::vector<Behind> behind; // the contacts
 };
+using Sides = std::vector<std::optional<Side>>; // of the meshes; none without contacts or temperatures
+
+// The heat that a fluid takes from its walls, if the results have it.
+class HeatFlux {
+  public:
+    HeatFlux(const DomainGeometry& fluid, const TROVDIImp& results) : elements_(fluid) {
+        if (results.hasVariable("HeatFlux", fluid.getName()))
+            if (const Variable* values = DataStorage::instance()->getVariable("HeatFlux", fluid.getName()))
+                values_.emplace(*values, fluid);
+    }
+    double findSize(uint32_t element) const { // solvers count either way
+        const Shape shape = elements_[element];
+        return values_ && values_->has(shape) ? std::abs(double((*values_)[shape].x())) : 0;
+    }
+
+  private:
+    NumberedElements elements_;
+    std::optional<ElementValues> values_;
+};
+
+// A single layer of metal tells no slope across itself. The heat that the fluid takes does; else at least as much flows
+// as the fluid conducts at rest.
+void completeSingleLayers(uint32_t mesh, const Meshes& meshes, Sides& sides, const TROVDIImp& results) {
+    Side& metal = *sides[mesh];
+    std::map<uint32_t, HeatFlux> intoFluids;
+    for (size_t i = 0; i < metal.contacts.size(); ++i) {
+        const Contact& contact = metal.contacts[i];
+        Behind& behind = metal.behind[i];
+        if (behind.slope || behind.conductivity <= 0 || !sides[contact.otherMesh])
+            continue;
+        const HeatFlux& heat =
+            intoFluids.try_emplace(contact.otherMesh, *meshes[contact.otherMesh], results).first->second;
+        const Behind& fluid = sides[contact.otherMesh]->findBeyond(contact, mesh);
+        const double flow = behind.conductivity / double(contact.way), // of heat, for each kelvin
+            ownFlow = fluid.conductivity / double(contact.otherWay),
+                     difference = fluid.temperature - behind.temperature,
+                     known = heat.findSize(contact.otherElement) / flow;
+        if (known > 0 && known < std::abs(difference))
+            behind.slope = std::copysign(known, difference) / double(contact.way);
+        behind.atFace += behind.slope ? *behind.slope * double(contact.way) : difference * ownFlow / (flow + ownFlow);
+    }
+}
 
 // From the wall to the middles of the fluid's elements, over the whole joint with a metal, by areas.
 struct Differences {
     void add(const Contact& contact, const Behind& fluid, const Behind& metal) {
-        const double ownFlow = fluid.conductivity / double(contact.way), // of heat, for each kelvin
-            flow = metal.conductivity / double(contact.otherWay);
-        const bool areKnown = ownFlow > 0 && flow > 0;
-        if (flow == 0 || (!metal.slope && !areKnown))
+        if (metal.conductivity <= 0 || (!metal.slope && fluid.conductivity <= 0))
             return;
-        const double wall =
-            metal.slope ? metal.atFace : (flow * metal.temperature + ownFlow * fluid.temperature) / (flow + ownFlow);
-        all += fluid.area * std::abs(wall - fluid.temperature);
+        all += fluid.area * std::abs(metal.atFace - fluid.temperature);
         size += fluid.area * std::abs(fluid.temperature);
         if (fluid.slope)
             inFluid = inFluid.value_or(0) + fluid.area * double(contact.way) * std::abs(*fluid.slope);
-        if (metal.slope && areKnown)
-            byConduction =
-                byConduction.value_or(0) + fluid.area * std::abs(metal.conductivity * *metal.slope) / ownFlow;
+        if (metal.slope && fluid.conductivity > 0)
+            byConduction = byConduction.value_or(0) + fluid.area * double(contact.way) *
+                                                          std::abs(metal.conductivity * *metal.slope) /
+                                                          fluid.conductivity;
     }
     bool lieInFilm() const {
         constexpr double steep = 3, alike = 1.3, rounding = 1e-6;
@@ -161,47 +200,52 @@ struct Differences {
 } // namespace
 
 WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& temperatures, TROVDIImp& results)
-    : meshes_(meshes), metals_(meshes.size()), faces_(meshes.size()) {
+    : meshes_(meshes), faces_(meshes.size()) {
     const auto any = std::ranges::find_if(temperatures, [](const Variable* each) { return each != nullptr; });
     const auto shared = any == temperatures.end() ? nullptr : findCommonNodes(meshes, (*any)->getName(), results);
     if (!shared)
         return;
     auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, AllTouching>>(meshes);
     const AllTouching touching = known.get(shared, [&] { return findTouching(meshes, shared, results); });
-    std::vector<std::optional<Side>> sides(meshes.size());
+    Sides sides(meshes.size());
     for (size_t mesh = 0; mesh < meshes.size(); ++mesh)
         if (touching[mesh] && temperatures[mesh])
             sides[mesh].emplace(*meshes[mesh], *touching[mesh], *temperatures[mesh],
                                 results.isSolid(meshes[mesh]->getName()));
-    const auto forContacts = [&](auto visit) { // of which both sides have temperatures
+    for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
+        if (sides[mesh] && sides[mesh]->isMetal)
+            completeSingleLayers(mesh, meshes, sides, results);
+
+    // Calls visit(mesh, contact, what is behind it, what the metal tells) where both sides have temperatures.
+    const auto forContacts = [&](auto visit) {
         for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
-            for (size_t i = 0; sides[mesh] && i < sides[mesh]->contacts.size(); ++i)
-                if (const Contact& contact = sides[mesh]->contacts[i];
-                    sides[contact.otherMesh] && sides[mesh]->behind[i].area > 0)
-                    visit(mesh, contact, sides[mesh]->behind[i]);
+            for (size_t i = 0; sides[mesh] && i < sides[mesh]->contacts.size(); ++i) {
+                const Contact& contact = sides[mesh]->contacts[i];
+                const Behind& own = sides[mesh]->behind[i];
+                if (!sides[contact.otherMesh] || own.area == 0)
+                    continue;
+                const Behind& other = sides[contact.otherMesh]->findBeyond(contact, mesh);
+                if (other.area > 0)
+                    visit(mesh, contact, own, sides[mesh]->isMetal ? own : other);
+            }
     };
     std::map<std::pair<uint32_t, uint32_t>, Differences> joints; // by fluid and metal
-    forContacts([&](uint32_t mesh, const Contact& contact, const Behind& behind) {
+    forContacts([&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
         if (!sides[mesh]->isMetal)
-            if (const Behind& metal = sides[contact.otherMesh]->findBeyond(contact, mesh); metal.area > 0)
-                joints[{mesh, contact.otherMesh}].add(contact, behind, metal);
+            joints[{mesh, contact.otherMesh}].add(contact, own, metal);
     });
     for (const auto& [both, differences] : joints)
         if (differences.lieInFilm())
             pairs_.insert(pairs_.end(), {both, {both.second, both.first}});
     std::ranges::sort(pairs_);
-    forContacts([&](uint32_t mesh, const Contact& contact, const Behind& behind) {
+    forContacts([&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
         if (!std::ranges::binary_search(pairs_, std::pair(mesh, contact.otherMesh)))
             return;
-        const Behind& metal = sides[mesh]->isMetal ? behind : sides[contact.otherMesh]->findBeyond(contact, mesh);
-        if (metal.area > 0)
-            faces_[mesh].push_back({contact.element, contact.side, {float(metal.atFace), contact.part}});
+        // Where a copy of the metal lies there, its own place and directions are others.
+        const Triplet slope = contact.moved == 0 ? metal.slopeAlong : Triplet();
+        const float temperature = float(metal.atFace) + slope.dot(own.middle - metal.middle);
+        faces_[mesh].push_back({contact.element, contact.side, {temperature, contact.part}, own.middle, slope});
     });
-    for (size_t mesh = 0; mesh < meshes.size(); ++mesh)
-        if (!faces_[mesh].empty() && sides[mesh]->isMetal)
-            metals_[mesh] = {markNodes(*meshes[mesh], faces_[mesh]),
-                             {touching[mesh], &touching[mesh]->beside},
-                             std::move(sides[mesh]->slopes)};
 }
 
 WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
@@ -224,22 +268,22 @@ WallFilms::Wall WallFilms::findOnFace(size_t mesh, uint32_t element, int side) c
 }
 
 std::unordered_map<int, float> WallFilms::findAtNodes(size_t mesh) const {
-    std::unordered_map<int, float> temperatures;
-    std::unordered_map<int, float> parts;
+    std::unordered_map<int, Wall> means;
     const NumberedElements elements(*meshes_[mesh]);
-    for (const auto& [number, side, wall] : faces_[mesh]) {
+    for (const auto& [number, side, wall, middle, slope] : faces_[mesh]) {
         const Shape element = elements[number];
         for (const LocalNode node : element.getFace(side)) {
-            float &temperature = temperatures[element.getVertex(node)], &part = parts[element.getVertex(node)];
-            part += wall.part;
-            temperature += (wall.temperature - temperature) * wall.part / part;
+            const int vertex = element.getVertex(node);
+            const float there = wall.temperature + slope.dot(meshes_[mesh]->getVertices()[size_t(vertex)] - middle);
+            Wall& mean = means[vertex];
+            mean.part += wall.part;
+            mean.temperature += (there - mean.temperature) * wall.part / mean.part;
         }
     }
+    std::unordered_map<int, float> temperatures;
+    for (const auto& [node, mean] : means)
+        temperatures.emplace(node, mean.temperature);
     return temperatures;
-}
-
-const Triplet& WallFilms::Metal::findSlope(uint32_t element) const {
-    return slopes[beside->findPosition(element)];
 }
 
 } // namespace yol

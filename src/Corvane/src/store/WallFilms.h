@@ -2,12 +2,10 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 
-#include <memory>
 #include <unordered_map>
 
 namespace yol {
 
-class SlopesBesideNodes;
 class TROVDIImp;
 
 // Where metal touches a fluid, most of the difference in temperature may lie in a film that the mesh doesn't resolve,
@@ -25,34 +23,26 @@ class WallFilms {
     using Pairs = std::vector<std::pair<uint32_t, uint32_t>>;
     const Pairs& getPairs() const { return pairs_; }
 
+    // The temperature of the wall, on either side.
     struct Wall {
         float temperature = 0;
         float part = 0; // of the face that lies on a film
     };
-    Wall findOnFace(size_t mesh, uint32_t element, int side) const; // of either side
-    std::unordered_map<int, float> findAtNodes(size_t mesh) const;  // the means of the faces around them
-
-    // How the temperature of a metal goes on to the nodes on its films.
-    struct Metal {
-        const Triplet& findSlope(uint32_t element) const; // in one that touches them
-
-        std::vector<char> isOnFilm; // each node; empty for none
-        std::shared_ptr<const SlopesBesideNodes> beside{};
-        std::vector<Triplet> slopes{}; // of these
-    };
-    const Metal& getMetal(size_t mesh) const { return metals_[mesh]; }
+    Wall findOnFace(size_t mesh, uint32_t element, int side) const;
+    std::unordered_map<int, float> findAtNodes(size_t mesh) const; // of those on a film
 
   private:
     struct Face {
         uint32_t element;
         int side;
-        Wall wall;
+        Wall wall;      // in its middle
+        Triplet middle; // of the face
+        Triplet slope;  // of the temperature along the wall
     };
 
     std::vector<const DomainGeometry*> meshes_;
     Pairs pairs_;
-    std::vector<Metal> metals_;            // of the meshes
-    std::vector<std::vector<Face>> faces_; // of these, in the order of their elements and sides
+    std::vector<std::vector<Face>> faces_; // of the meshes, in the order of their elements and sides
 };
 
 } // namespace yol
