@@ -77,7 +77,7 @@ struct Behind {
     double conductivity = 0;     // 0 where the results don't tell
     double area = 0;             // 0 without a temperature
     Triplet middle;              // of the face
-    Triplet slopeAlong;          // along it
+    Triplet slopeAlong;          // of the temperature along it
 };
 
 // One mesh of a joint.
@@ -197,6 +197,48 @@ struct Differences {
     std::optional<double> byConduction; // what the heat from the metal takes if nothing flows
 };
 
+Sides findSides(const Meshes& meshes, const std::vector<const Variable*>& temperatures, const AllTouching& touching,
+                TROVDIImp& results) {
+    Sides sides(meshes.size());
+    for (size_t mesh = 0; mesh < meshes.size(); ++mesh)
+        if (touching[mesh] && temperatures[mesh])
+            sides[mesh].emplace(*meshes[mesh], *touching[mesh], *temperatures[mesh],
+                                results.isSolid(meshes[mesh]->getName()));
+    for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
+        if (sides[mesh] && sides[mesh]->isMetal)
+            completeSingleLayers(mesh, meshes, sides, results);
+    return sides;
+}
+
+// Calls visit(mesh, contact, what is behind it, what the metal tells) where both sides have temperatures.
+template <class F>
+void forContacts(const Sides& sides, F visit) {
+    for (uint32_t mesh = 0; mesh < sides.size(); ++mesh)
+        for (size_t i = 0; sides[mesh] && i < sides[mesh]->contacts.size(); ++i) {
+            const Contact& contact = sides[mesh]->contacts[i];
+            const Behind& own = sides[mesh]->behind[i];
+            if (!sides[contact.otherMesh] || own.area == 0)
+                continue;
+            const Behind& other = sides[contact.otherMesh]->findBeyond(contact, mesh);
+            if (other.area > 0)
+                visit(mesh, contact, own, sides[mesh]->isMetal ? own : other);
+        }
+}
+
+WallFilms::Pairs findFilms(const Sides& sides) {
+    std::map<std::pair<uint32_t, uint32_t>, Differences> joints; // by fluid and metal
+    forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
+        if (!sides[mesh]->isMetal)
+            joints[{mesh, contact.otherMesh}].add(contact, own, metal);
+    });
+    WallFilms::Pairs pairs;
+    for (const auto& [both, differences] : joints)
+        if (differences.lieInFilm())
+            pairs.insert(pairs.end(), {both, {both.second, both.first}});
+    std::ranges::sort(pairs);
+    return pairs;
+}
+
 } // namespace
 
 WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& temperatures, TROVDIImp& results)
@@ -207,38 +249,9 @@ WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& t
         return;
     auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, AllTouching>>(meshes);
     const AllTouching touching = known.get(shared, [&] { return findTouching(meshes, shared, results); });
-    Sides sides(meshes.size());
-    for (size_t mesh = 0; mesh < meshes.size(); ++mesh)
-        if (touching[mesh] && temperatures[mesh])
-            sides[mesh].emplace(*meshes[mesh], *touching[mesh], *temperatures[mesh],
-                                results.isSolid(meshes[mesh]->getName()));
-    for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
-        if (sides[mesh] && sides[mesh]->isMetal)
-            completeSingleLayers(mesh, meshes, sides, results);
-
-    // Calls visit(mesh, contact, what is behind it, what the metal tells) where both sides have temperatures.
-    const auto forContacts = [&](auto visit) {
-        for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
-            for (size_t i = 0; sides[mesh] && i < sides[mesh]->contacts.size(); ++i) {
-                const Contact& contact = sides[mesh]->contacts[i];
-                const Behind& own = sides[mesh]->behind[i];
-                if (!sides[contact.otherMesh] || own.area == 0)
-                    continue;
-                const Behind& other = sides[contact.otherMesh]->findBeyond(contact, mesh);
-                if (other.area > 0)
-                    visit(mesh, contact, own, sides[mesh]->isMetal ? own : other);
-            }
-    };
-    std::map<std::pair<uint32_t, uint32_t>, Differences> joints; // by fluid and metal
-    forContacts([&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
-        if (!sides[mesh]->isMetal)
-            joints[{mesh, contact.otherMesh}].add(contact, own, metal);
-    });
-    for (const auto& [both, differences] : joints)
-        if (differences.lieInFilm())
-            pairs_.insert(pairs_.end(), {both, {both.second, both.first}});
-    std::ranges::sort(pairs_);
-    forContacts([&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
+    const Sides sides = findSides(meshes, temperatures, touching, results);
+    pairs_ = findFilms(sides);
+    forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
         if (!std::ranges::binary_search(pairs_, std::pair(mesh, contact.otherMesh)))
             return;
         // Where a copy of the metal lies there, its own place and directions are others.
@@ -250,7 +263,8 @@ WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& t
 
 WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
     std::vector<const Variable*> temperatures(meshes.size());
-    for (size_t i = 0; i < meshes.size() && findCommonNodes(meshes, variable, results); ++i)
+    const bool mayHaveAny = findCommonNodes(meshes, variable, results) != nullptr;
+    for (size_t i = 0; i < meshes.size() && mayHaveAny; ++i)
         if (const Variable* values = DataStorage::instance()->getVariable(variable, meshes[i]->getName());
             values && !values->getElementSetNames().empty())
             temperatures[i] = values;

@@ -7,6 +7,7 @@
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -40,8 +41,10 @@ bool isKnownAt(Geometry& wall) {
 // goes on to the surface by conduction.
 FloatYOLVectorConcrete takeFromSurface(Geometry& wall) {
     FloatYOLVectorConcrete temperatures = takeOwn(wall);
-    if (const std::vector<float> onSurface = extendToWall(wall, "Temperature"); !onSurface.empty() && !isKnownAt(wall))
-        std::ranges::copy_if(onSurface, temperatures.begin(), isDefined);
+    const std::vector<float> extended = isKnownAt(wall) ? std::vector<float>() : extendToWall(wall, "Temperature");
+    for (size_t i = 0; i < extended.size(); ++i)
+        if (isDefined(extended[i]))
+            temperatures[i] = extended[i];
     return temperatures;
 }
 
@@ -153,22 +156,28 @@ FloatYOLVectorConcrete takeTemperaturesUnderFilm(Geometry& wall) {
     return isKnownAt(wall) ? takeOwn(wall) : takeTemperaturesOfMetal(wall);
 }
 
-FloatYOLVectorConcrete takeHeatFromFluid(const std::string& name, Geometry& wall) {
-    const auto take = [&](Geometry& part) {
-        return part.getVariable(name) ? takeFromWall(name, part, VarType::Hybrid)
-                                      : FloatYOLVectorConcrete(part.getVertices().size(), UNDEFINED);
-    };
+FloatYOLVectorConcrete takeFromFluid(Geometry& wall, const WallValues& take) {
     if (!PostGeometryVariableProvider::isSolid(wall.getDomain()))
-        return takeFromWall(name, wall, VarType::Hybrid);
-    FloatYOLVectorConcrete values = take(wall), inFluid(values.size(), UNDEFINED);
+        return take(wall);
+    std::exception_ptr failure;
+    const auto takeIfThere = [&](Geometry& part) {
+        try {
+            return take(part);
+        } catch (const data::invalid&) { // the other side may have them
+            failure = std::current_exception();
+            return FloatYOLVectorConcrete(part.getVertices().size(), UNDEFINED);
+        }
+    };
     const auto isNothing = [](float value) { return !isDefined(value) || value == 0; };
-    if (std::ranges::none_of(values, isNothing))
-        return values;
-    takeFromOthers(wall, findOthers(wall.getDomain()), take, inFluid);
+    FloatYOLVectorConcrete values = takeIfThere(wall), inFluid(values.size(), UNDEFINED);
+    if (std::ranges::any_of(values, isNothing))
+        takeFromOthers(wall, findOthers(wall.getDomain()), takeIfThere, inFluid);
     for (size_t i = 0; i < values.size(); ++i)
         if (isNothing(values[i]) && isDefined(inFluid[i]))
             values[i] = inFluid[i];
-    return std::ranges::any_of(values, isDefined) ? values : takeFromWall(name, wall, VarType::Hybrid);
+    if (failure && std::ranges::none_of(values, isDefined))
+        std::rethrow_exception(failure);
+    return values;
 }
 
 } // namespace yol

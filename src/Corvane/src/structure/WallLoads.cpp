@@ -174,8 +174,7 @@ struct HeatPlace {
 };
 
 // Brings what take(part) gives at the vertices of the boundary's parts to the nodes, as far as these have any.
-void mapFromParts(const VorynGeometry& surface, const std::function<FloatYOLVectorConcrete(Geometry& part)>& take,
-                  FloatYOLVectorConcrete& atNodes) {
+void mapFromParts(const VorynGeometry& surface, const WallValues& take, FloatYOLVectorConcrete& atNodes) {
     std::vector<std::unique_ptr<Variable>> ofParts;
     const std::unique_ptr<Variable> mapped =
         surface.map([&](Geometry& part) { return ofParts.emplace_back(toVariable(take(part))).get(); });
@@ -185,15 +184,20 @@ void mapFromParts(const VorynGeometry& surface, const std::function<FloatYOLVect
                 atNodes[i] = (*values)[i];
 }
 
-FloatYOLVectorConcrete getHeat(const std::string& name, const HeatPlace& place) {
+// The fluid's, also where the boundary is that of the metal behind.
+FloatYOLVectorConcrete getOfFluid(const HeatPlace& place, const WallValues& take) {
     if (&place.geometry != &place.surface)
-        return takeHeatFromFluid(name, place.geometry);
+        return takeFromFluid(place.geometry, take);
     if (std::ranges::none_of(place.surface.getBoundary().getDomainNameList(), PostGeometryVariableProvider::isSolid))
-        return getAtWall(name, place.geometry);
+        return take(place.geometry);
     FloatYOLVectorConcrete atNodes(place.geometry.getVertices().size(), UNDEFINED);
     mapFromParts(
-        place.surface, [&](Geometry& part) { return takeHeatFromFluid(name, part); }, atNodes);
+        place.surface, [&](Geometry& part) { return takeFromFluid(part, take); }, atNodes);
     return atNodes;
+}
+
+FloatYOLVectorConcrete getOfFluid(const HeatPlace& place, const char* variable) {
+    return getOfFluid(place, [=](Geometry& part) { return getAtWall(variable, part); });
 }
 
 // Positive into the fluid. One solver counts the other way round, under another name.
@@ -201,7 +205,7 @@ FloatYOLVectorConcrete getSolversHeatFlux(const HeatPlace& place) {
     const Names domains = place.surface.getBoundary().getDomainNameList();
     const TROVDIImp* results = domains.empty() ? nullptr : DataStorage::instance()->getDIImp(domains.front());
     if (!results || results->getInterfaceType() != trovdi::DIInterfaceType::drelin)
-        return getHeat("Heat Flux", place);
+        return getOfFluid(place, "Heat Flux");
     FloatYOLVectorConcrete flux = getAtWall("Wall Heat Flux", place.geometry);
     for (float& value : flux)
         value = isDefined(value) ? -value : value;
@@ -209,7 +213,7 @@ FloatYOLVectorConcrete getSolversHeatFlux(const HeatPlace& place) {
 }
 
 Convection getConvectionAtWall(const HeatPlace& place) {
-    return {getHeat("Wall Heat Transfer Coefficient", place), getHeat("Wall Adjacent Temperature", place)};
+    return {getOfFluid(place, "Wall Heat Transfer Coefficient"), getOfFluid(place, "Wall Adjacent Temperature")};
 }
 
 // At the nodes as at the vertices of the boundary's parts, where these have any.
@@ -233,17 +237,22 @@ bool isMadeOfTemperature(const std::string& variable) {
 }
 
 // A formula for the film tells the heat together with the temperature that it takes.
-FloatYOLVectorConcrete getHeatFluxOfFilm(const HeatPlace& place) {
+FloatYOLVectorConcrete calculateHeatFluxOfFilm(const HeatPlace& place) {
     const bool isFormula =
         isMadeOfTemperature("Wall Heat Transfer Coefficient") || isMadeOfTemperature("Wall Adjacent Temperature");
-    const Convection film = getConvectionAtWall(place);
-    const FloatYOLVectorConcrete wall =
-        isFormula ? getAtWall("Temperature", place.geometry) : getTemperatures(place, takeTemperaturesUnderFilm);
+    const FloatYOLVectorConcrete coefficients = getAtWall("Wall Heat Transfer Coefficient", place.geometry),
+                                 adjacent = getAtWall("Wall Adjacent Temperature", place.geometry),
+                                 wall = isFormula ? getAtWall("Temperature", place.geometry)
+                                                  : getTemperatures(place, takeTemperaturesUnderFilm);
     FloatYOLVectorConcrete flux(wall.size(), UNDEFINED);
     for (size_t i = 0; i < flux.size(); ++i)
-        if (isDefined(wall[i]) && isDefined(film.temperatures[i]) && isDefined(film.coefficients[i]))
-            flux[i] = (wall[i] - film.temperatures[i]) * film.coefficients[i];
+        if (isDefined(wall[i]) && isDefined(adjacent[i]) && isDefined(coefficients[i]))
+            flux[i] = (wall[i] - adjacent[i]) * coefficients[i];
     return flux;
+}
+
+FloatYOLVectorConcrete getHeatFluxOfFilm(const HeatPlace& place) {
+    return getOfFluid(place, [&](Geometry& part) { return calculateHeatFluxOfFilm({place.surface, part}); });
 }
 
 struct HeatSource {
@@ -252,7 +261,7 @@ struct HeatSource {
 };
 const HeatSource ofSolver{getSolversHeatFlux};
 // As files in other formats have it. Users may define it, too, where a file counts the other way round.
-const HeatSource inOneWord{[](const HeatPlace& place) { return getHeat("HeatFlux", place); }, {"HeatFlux"}};
+const HeatSource inOneWord{[](const HeatPlace& place) { return getOfFluid(place, "HeatFlux"); }, {"HeatFlux"}};
 const HeatSource ofFilm{getHeatFluxOfFilm, {"Wall Heat Transfer Coefficient", "Wall Adjacent Temperature"}};
 
 // From the first that has it.
@@ -450,7 +459,7 @@ Convection calculateElementConvection(VorynGeometry& surface) {
         return FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(*means).getFloatValues());
     };
     const auto averageAtWall = [&](const char* name) {
-        return average([=](const HeatPlace& place) { return getHeat(name, place); });
+        return average([=](const HeatPlace& place) { return getOfFluid(place, name); });
     };
     const FloatYOLVectorConcrete wall = average(getTemperatureOfStructure);
     if (hasReference())
