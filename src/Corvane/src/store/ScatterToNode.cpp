@@ -371,7 +371,7 @@ void ScatterToNode::leaveWallsToTheirCells() {
             leave((*periodic)[i]);
 }
 
-// To the middles of the metal's cells it is still some way.
+// From the middles of the metal's cells its temperature goes on to them.
 void ScatterToNode::takeWallsUnderFilms() {
     size_t number = 0;
     for (auto& [path, domain] : domains_) {
