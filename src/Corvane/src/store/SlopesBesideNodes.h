@@ -22,7 +22,7 @@ class SlopesBesideNodes {
   private:
     std::vector<int> nodesAround(int node) const;
 
-    const DomainGeometry& mesh_; // outlives it
+    const DomainGeometry& mesh_;     // outlives it
     std::vector<uint32_t> elements_; // ascending
     ElementsAround around_;          // all nodes of these
 };
