@@ -21,11 +21,20 @@ Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpress
     const bool isPart = scalar && scalar->isComponent(); // its vector has them
     if (made && !isPart && hasFaceData() && location == VarLocation::Vertex && !isDependentSupplementaryGeom())
         return takeOwnFaceValues(*this, *made);
+    if (made && !isPart && location == VarLocation::Vertex && !isDependentSupplementaryGeom() &&
+        takeWallTemperatures(*this, *made))
+        ofWall_.insert(name);
     return made;
+}
+
+bool BoundaryGeometry::hasOwnValues() const {
+    return hasFaceData() || mayShowWall(*this);
 }
 
 const Variable* BoundaryGeometry::getOwnVariable(const std::string& name) {
     const Variable* const variable = getVariable(name);
+    if (!hasFaceData())
+        return ofWall_.contains(name) ? variable : nullptr;
     const std::set<VarType> types = variable ? variable->getAllTypes(VarLocation::Vertex) : std::set<VarType>();
     return types.contains(VarType::Conservative) || types.contains(VarType::Hybrid) ? variable : nullptr;
 }

@@ -2,6 +2,8 @@
 
 #include "yol/Geometry/Geometry.h"
 
+#include <set>
+
 namespace yol {
 
 // The faces of a boundary or another surface of the mesh in one domain.
@@ -9,8 +11,9 @@ class BoundaryGeometry : public Geometry {
   public:
     static void registerType(); // as "BoundaryGeometry"
     std::unique_ptr<Geometry> newGeometry() const override;
-    // With values on its faces it has others than the nodes of the mesh where boundaries meet.
-    bool hasOwnValues() const override { return hasFaceData(); }
+    // With values on its faces it has others than the nodes of the mesh where boundaries meet, and where it is a wall
+    // under a film.
+    bool hasOwnValues() const override;
     const Variable* getOwnVariable(const std::string& name) override; // null for what isn't the solver's
 
     // Adds "Force" + suffix, and one for each fluid ("Water.Force"), from the momentum flow that the
@@ -19,6 +22,9 @@ class BoundaryGeometry : public Geometry {
 
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override;
+
+  private:
+    std::set<std::string> ofWall_; // variables that are those of a wall under a film
 };
 
 } // namespace yol

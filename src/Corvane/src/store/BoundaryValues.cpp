@@ -2,7 +2,12 @@
 
 #include "Corvane/src/store/BoundaryRims.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ElementsBesideJoint.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/SlopesBesideNodes.h"
+#include "Corvane/src/store/WallFilms.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 
@@ -80,6 +85,51 @@ Variable* takeOwnFaceValues(Geometry& boundary, Variable& fromNodes) {
                             static_cast<ScalarVariable&>(atVertices).editFloatValues(vertices), isDefined);
     }
     return found;
+}
+
+bool mayShowWall(const Geometry& boundary) {
+    const std::vector<Interpolant*> toFaces = boundary.getFaceInterpolants();
+    if (toFaces.empty() || !dynamic_cast<const ElementsBesideJoint*>(toFaces.front()))
+        return false;
+    const TROVDIImp* results = OpenCases::getDI(boundary.getDomain(), "");
+    return results && !results->isSolid(boundary.getDomain()) &&
+           std::ranges::any_of(results->getDomainInfoMap(),
+                               [&](const auto& domain) { return results->isSolid(domain.first); });
+}
+
+bool takeWallTemperatures(const Geometry& boundary, Variable& atVertices) {
+    auto* const scalar = dynamic_cast<ScalarVariable*>(&atVertices);
+    const auto* const toNodes = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant());
+    if (!scalar || !toNodes || !mayShowWall(boundary))
+        return false;
+    TROVDIImp& results = *OpenCases::getDI(boundary.getDomain(), "");
+    const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
+    const auto own = std::ranges::find(meshes, boundary.getDomain(), &DomainGeometry::getName);
+    if (own == meshes.end())
+        return false;
+    const std::unordered_map<int, float> walls =
+        WallFilms::find(meshes, atVertices.getName(), results).findAtNodes(size_t(own - meshes.begin()));
+    for (const VarType type : scalar->getAllTypes(VarLocation::Vertex)) {
+        if (walls.empty() || (type != VarType::Conservative && type != VarType::Hybrid))
+            continue;
+        auto& values = scalar->editFloatValues({type, VarLocation::Vertex});
+        for (size_t i = 0; i < values.size(); ++i)
+            if (const auto wall = walls.find(toNodes->getNodes()[i]); wall != walls.end())
+                values[i] = wall->second;
+    }
+    return !walls.empty();
+}
+
+std::vector<float> extendToWall(const Geometry& boundary, const std::string& variable) {
+    const auto* const toNodes = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant());
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(boundary.getDomain());
+    const Variable* values = mesh ? DataStorage::instance()->getVariable(variable, mesh->getName()) : nullptr;
+    if (!toNodes || !values || values->getElementSetNames().empty())
+        return {};
+    std::vector<char> isOnWall(mesh->getVertices().size());
+    for (const int node : toNodes->getNodes())
+        isOnWall[size_t(node)] = 1;
+    return SlopesBesideNodes(*mesh, isOnWall).extendTo(toNodes->getNodes(), *values);
 }
 
 } // namespace yol

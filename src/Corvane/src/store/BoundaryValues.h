@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 namespace yol {
 
 class Geometry;
@@ -9,5 +12,14 @@ class Variable;
 // mesh have one value for all of them. `atVertices` is a variable that came from the nodes; others stay as they are.
 // Returns the boundary's variable: making that on the faces may replace it.
 Variable* takeOwnFaceValues(Geometry& boundary, Variable& atVertices);
+
+// Where a fluid touches metal, its boundary shows the temperature of the wall, and the nodes of its mesh may have that
+// of its cells: see WallFilms. Gives the vertices the former, and tells whether there are any.
+bool takeWallTemperatures(const Geometry& boundary, Variable& atVertices);
+bool mayShowWall(const Geometry& boundary);
+
+// What a variable that lies in the elements of a domain comes to at the vertices of its boundary, by the slopes in
+// those behind it; UNDEFINED where these don't tell. Empty for other variables.
+std::vector<float> extendToWall(const Geometry& boundary, const std::string& variable);
 
 } // namespace yol

@@ -6,12 +6,14 @@
 namespace yol {
 
 Conductivities::Conductivities(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
-                               const std::string& variable)
+                               const std::string& variable, const WallFilms& films)
     : nodes_(SharedNodes::find(meshes, results, variable, SharedNodes::Common::values)) {
     const std::string conductivity = "ThermalConductivity"; // as CGNS calls it
-    const auto withFluids = SharedNodes::find(meshes, results, variable, SharedNodes::Common::heat);
-    if (!results.getVariableInfoMap().contains(conductivity) ||
-        withFluids == SharedNodes::find(meshes, results, variable, SharedNodes::Common::slopes))
+    const auto findNodes = [&](SharedNodes::Common common) {
+        return SharedNodes::find(meshes, results, variable, common, films.getPairs());
+    };
+    const auto withFluids = findNodes(SharedNodes::Common::heat);
+    if (!results.getVariableInfoMap().contains(conductivity) || withFluids == findNodes(SharedNodes::Common::slopes))
         return;
     for (const DomainGeometry* mesh : meshes) {
         const Variable* values = DataStorage::instance()->getVariable(conductivity, mesh->getName());

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/WallFilms.h"
 
 namespace yol {
 
@@ -10,7 +11,8 @@ namespace yol {
 class Conductivities {
   public:
     // None for other variables than temperatures, and unless different materials touch.
-    Conductivities(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const std::string& variable);
+    Conductivities(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const std::string& variable,
+                   const WallFilms& films);
 
     // Those at which the domains have the variable in common. A fluid and a solid have it if conductivities are known
     // at all of them.

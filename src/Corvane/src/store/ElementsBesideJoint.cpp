@@ -12,8 +12,11 @@
 #include "Corvane/src/store/PeriodicNodes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/store/WallFilms.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/TurnedVectors.h"
+
+#include <climits>
 
 namespace yol {
 
@@ -94,7 +97,7 @@ class ElementsBesideJoint::Mixture {
     Mixture(const ElementsBesideJoint& joint, const Variable& variable, TROVDIImp& results, const Meshes& meshes,
             size_t mesh)
         : joint_(joint), variable_(variable), results_(results), meshes_(meshes), mesh_(mesh),
-          isBetweenFrames_(joint.size()) {
+          films_(WallFilms::find(meshes, variable.getName(), results)), isBetweenFrames_(joint.size()) {
         findBeyond();
     }
 
@@ -116,6 +119,7 @@ class ElementsBesideJoint::Mixture {
         for (const auto& [otherMesh, beyond] : ofMeshes_)
             if (const std::vector<float> there = readBeyond(otherMesh, beyond, type); !there.empty())
                 add(otherMesh, beyond, there, behind, values);
+        takeWalls(values);
         if (SurfaceMeans::areAnyBeside(faces_))
             SurfaceMeans(faces_, joint_.findCorners(*meshes_[mesh_])).moveToMiddles(values, components_);
         convertOwn(false, values);
@@ -177,7 +181,7 @@ class ElementsBesideJoint::Mixture {
         const std::vector<size_t> frames = atRest.empty() && !isInOneFrame
                                                ? std::vector<size_t>(meshes_.size())
                                                : StationaryFrame::findFrames(meshes_, results_);
-        const Conductivities conductivities(meshes_, results_, shared);
+        const Conductivities conductivities(meshes_, results_, shared, films_);
         contacts_ = JointFaces::find(meshes_, conductivities.getNodes(), results_);
         std::optional<bool> isSame; // in copies of a flow, once one lies beyond a face
         for (size_t i = 0; i < joint_.size(); ++i)
@@ -198,6 +202,18 @@ class ElementsBesideJoint::Mixture {
                 beyond.faces.push_back(i);
                 beyond.shares.push_back(ways > 0 ? contact.part * way / ways : 0);
                 beyond.moved.push_back(contact.moved);
+            }
+    }
+
+    // Where a film lies between a fluid and metal, both sides show the wall under it.
+    void takeWalls(std::vector<float>& values) {
+        for (size_t i = 0; i < joint_.size() && !films_.getPairs().empty(); ++i)
+            if (const auto [temperature, part] =
+                    films_.findOnFace(mesh_, uint32_t(joint_.getElements()[i]), joint_.getPlaces()[i].side);
+                part > 0 && isDefined(values[i])) {
+                values[i] += (temperature - values[i]) * part;
+                faces_[i].offset = faces_[i].lean = {};
+                faces_[i].part = INT_MIN; // beside others it jumps
             }
     }
 
@@ -265,6 +281,7 @@ class ElementsBesideJoint::Mixture {
     TROVDIImp& results_;
     const Meshes& meshes_;
     const size_t mesh_, components_ = variable_.isVector() ? 3 : 1;
+    const WallFilms films_;
     std::shared_ptr<const JointFaces> contacts_;
     std::map<uint32_t, Beyond> ofMeshes_;
     std::vector<bool> isBetweenFrames_; // of the faces

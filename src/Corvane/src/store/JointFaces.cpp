@@ -1,5 +1,6 @@
 #include "Corvane/src/store/JointFaces.h"
 
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
@@ -30,9 +31,9 @@ struct Face {
 };
 
 // From a face to the middle of the element behind it.
-float findWay(const DomainGeometry& mesh, const ElementFace& face, uint32_t element) {
+float findWay(const DomainGeometry& mesh, const ElementFace& face) {
     const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(), mesh.getVertices().data());
-    const TripletD way = TripletD(mesh.getElementCenters()[element]) - polygon.centreOfArea();
+    const TripletD way = wayToCentre(face.element, mesh.getVertices(), polygon.centreOfArea());
     return float(std::abs(way.dot(polygon.normal().value_or(TripletD()))));
 }
 
@@ -57,8 +58,8 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
                 if (points.push_back(shared.findGroup({number, uint32_t(node)})); points.back() < 0)
                     return;
             const uint32_t element = elements.numberOf(face.element);
-            faces.push_back({makeFaceKey(points), number, element, face.side, uint32_t(nodes[0]),
-                             findWay(mesh, face, element), isWall});
+            faces.push_back(
+                {makeFaceKey(points), number, element, face.side, uint32_t(nodes[0]), findWay(mesh, face), isWall});
         });
     }
     return faces;
@@ -140,7 +141,7 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
                 return;
             if (!surface)
                 surface.emplace(neighbour, there->second);
-            const float way = findWay(mesh, face, element);
+            const float way = findWay(mesh, face);
             const Triplet outwards = own == other ? JointSurface::getArea(mesh, face) : Triplet();
             Triplet middle;
             for (const int node : nodes)
@@ -153,7 +154,7 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
                 const ElementFace& otherFace = beyond->place.face;
                 const uint32_t there = others.numberOf(otherFace.element);
                 if (!isWall(other, there, otherFace.side))
-                    found[own].push_back({element, face.side, other, there, way, findWay(neighbour, otherFace, there),
+                    found[own].push_back({element, face.side, other, there, way, findWay(neighbour, otherFace),
                                           uint32_t(node), beyond->place.nodes[0], 1 / float(nodes.size()),
                                           float(beyond->moved)});
             }

@@ -151,6 +151,14 @@ std::vector<const DomainGeometry*> ScatterToNode::getMeshes() const {
     return meshes;
 }
 
+WallFilms ScatterToNode::findFilms() const {
+    std::vector<const Variable*> inElements;
+    for (const auto& [path, domain] : domains_)
+        inElements.push_back(domain.variable->getElementSetNames().empty() ? nullptr : domain.variable);
+    inElements.resize(inElements.size() + finished_.size());
+    return WallFilms(getMeshes(), inElements, results_);
+}
+
 std::shared_ptr<const SharedNodes> ScatterToNode::findSharedNodes() const {
     return SharedNodes::find(getMeshes(), results_, getNameOfShared(), SharedNodes::Common::values);
 }
@@ -259,7 +267,8 @@ void ScatterToNode::markFaces(Domain& domain, size_t faceSet, bool areWalls) con
 
 void ScatterToNode::scatter() {
     velocityAtRest_ = StationaryFrame::findVelocityAtRest(getName(), results_);
-    conductivities_.emplace(getMeshes(), results_, getNameOfShared());
+    films_ = findFilms();
+    conductivities_.emplace(getMeshes(), results_, getNameOfShared(), *films_);
     balanceShapes();
     findTurningNodes();
     forDomains([this](Domain& domain) {
@@ -267,6 +276,7 @@ void ScatterToNode::scatter() {
         turnIntoSymmetryPlanes(domain);
     });
     leaveWallsToTheirCells();
+    takeWallsUnderFilms();
     const std::vector<PeriodicMean> periodic = findPeriodicMeans();
     addRinds();
     takePeriodicMeans(periodic);
@@ -359,6 +369,18 @@ void ScatterToNode::leaveWallsToTheirCells() {
     for (size_t i = 0; i < periodic->size(); ++i)
         if (std::ranges::any_of(periodic->getCopies(i), isOnWall, &PeriodicNodes::Copy::node))
             leave((*periodic)[i]);
+}
+
+// From the middles of the metal's cells its temperature goes on to them.
+void ScatterToNode::takeWallsUnderFilms() {
+    size_t number = 0;
+    for (auto& [path, domain] : domains_) {
+        const size_t mesh = number++;
+        if (films_->getPairs().empty() || !results_.isSolid(path))
+            continue;
+        for (const auto& [node, temperature] : films_->findAtNodes(mesh))
+            domain.means[size_t(node)].mean = Triplet(temperature, 0, 0);
+    }
 }
 
 std::vector<ScatterToNode::PeriodicMean> ScatterToNode::findPeriodicMeans() const {

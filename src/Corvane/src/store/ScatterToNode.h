@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/JointWays.h"
 #include "Corvane/src/store/WallCells.h"
+#include "Corvane/src/store/WallFilms.h"
 #include "yol/Geometry/VertexSums.h"
 
 namespace trovdi {
@@ -60,6 +61,7 @@ class ScatterToNode {
     std::vector<const DomainGeometry*> getMeshes() const;
     const std::string& getName() const { return domains_.begin()->second.variable->getName(); }
     const std::string& getNameOfShared() const { return velocityAtRest_.empty() ? getName() : velocityAtRest_; }
+    WallFilms findFilms() const;
     std::shared_ptr<const SharedNodes> findSharedNodes() const;
     std::shared_ptr<const PeriodicNodes> findPeriodicNodes() const;
     void balanceShapes();
@@ -67,6 +69,7 @@ class ScatterToNode {
     void markFaces(Domain& domain, size_t faceSet, bool areWalls) const;
     void addElements(Domain& domain) const;
     void leaveWallsToTheirCells();
+    void takeWallsUnderFilms();
     std::vector<PeriodicMean> findPeriodicMeans() const;
     void takePeriodicMeans(const std::vector<PeriodicMean>& means);
     void addRinds();
@@ -81,6 +84,7 @@ class ScatterToNode {
     TROVDIImp& results_;
     std::map<std::string, Domain> domains_; // by path
     std::vector<FinishedDomain> finished_;
+    std::optional<WallFilms> films_;
     std::optional<Conductivities> conductivities_;
     std::shared_ptr<const JointWays> jointWays_;          // null where these are unknown
     std::shared_ptr<const MeetingShapes> shapesAtJoints_; // of each side for itself

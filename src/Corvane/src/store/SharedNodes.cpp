@@ -94,16 +94,18 @@ class Walls {
 class Materials {
   public:
     Materials(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-              const UnlikeFluids::Pairs& unlikeFluids)
-        : unlikeFluids_(unlikeFluids) {
+              const SharedNodes::Apart& apart)
+        : apart_(apart) {
         for (const auto& [domain, material] : joints.solids)
             if (const auto number = numbers.find(domain); number != numbers.end())
                 solids_.emplace(number->second, material);
     }
     Common findCommon(uint32_t a, uint32_t b) const {
         const auto first = solids_.find(a), second = solids_.find(b);
+        if (std::ranges::binary_search(apart_, std::pair(a, b)))
+            return Common::places;
         if (first == solids_.end() && second == solids_.end())
-            return std::ranges::binary_search(unlikeFluids_, std::pair(a, b)) ? Common::places : Common::slopes;
+            return Common::slopes;
         if (a == b)
             return Common::slopes;
         if (first == solids_.end() || second == solids_.end())
@@ -112,7 +114,7 @@ class Materials {
     }
 
   private:
-    const UnlikeFluids::Pairs& unlikeFluids_;
+    const SharedNodes::Apart& apart_;
     std::map<uint32_t, std::string> solids_;
 };
 
@@ -383,14 +385,13 @@ std::vector<Pair> findWithinRows(const trovdi::DIJoints& joints, const std::map<
 
 using Kinds = std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>>; // the second: in one frame
 
-Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
-                const UnlikeFluids::Pairs& unlikeFluids) {
+Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const SharedNodes::Apart& apart) {
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
     const trovdi::DIJoints joints = results.getJoints();
     const Walls walls(joints, numbers, meshes);
-    const Materials materials(joints, numbers, unlikeFluids);
+    const Materials materials(joints, numbers, apart);
     Touching touching;
     std::vector<Pair>& pairs = touching.pairs;
     addTable(results, numbers, meshes, pairs);
@@ -464,16 +465,17 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
 } // namespace
 
 std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
-                                                     TROVDIImp& results, const std::string& variable, Common common) {
+                                                     TROVDIImp& results, const std::string& variable, Common common,
+                                                     const Apart& apart) {
     if (common == Common::heat && variable.find("Total") != std::string::npos)
         common = Common::values; // of a flow, which may be seen from another frame
     if ((common == Common::heat || common == Common::values) && !isTemperature(variable, results))
         common = Common::slopes; // a conductivity jumps where the material does
-    const UnlikeFluids::Pairs unlikeFluids =
-        common == Common::places ? UnlikeFluids::Pairs() : UnlikeFluids::find(meshes, results, variable);
-    auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, UnlikeFluids::Pairs>, Kinds>>(meshes);
+    const Apart allApart = common == Common::places || !apart.empty() ? apart // the temperatures of fluids don't jump
+                                                                      : UnlikeFluids::find(meshes, results, variable);
+    auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, Apart>, Kinds, 3>>(meshes);
     const Kinds& kinds =
-        known.get({getRevisions(meshes), unlikeFluids}, [&] { return findKinds(meshes, results, unlikeFluids); });
+        known.get({getRevisions(meshes), allApart}, [&] { return findKinds(meshes, results, allApart); });
     const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});
     return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable) ? inOneFrame : inAll;
 }

@@ -32,8 +32,10 @@ class SharedNodes : public SharedVertices {
 
     // Those at which the domains have that of a variable in common: a rotor and a stator see different velocities.
     // Finding them takes longer than using them: the last ones are kept while these meshes stay as they are.
+    // `apart`: pairs of meshes, in both orders and ascending, whose temperatures jump where metal touches a fluid.
+    using Apart = std::vector<std::pair<uint32_t, uint32_t>>;
     static std::shared_ptr<const SharedNodes> find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
-                                                   const std::string& variable, Common common);
+                                                   const std::string& variable, Common common, const Apart& apart = {});
 
     // Also one that the user has made, and that of a file that tells no units, or none for it.
     static bool isTemperature(const std::string& variable, const TROVDIImp& results);

@@ -1,11 +1,13 @@
 #include "Corvane/src/structure/MetalBehind.h"
 
+#include "Corvane/src/store/BoundaryValues.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -35,50 +37,64 @@ bool isKnownAt(Geometry& wall) {
                                [&](const Geometry* part) { return known.contains(part->getName()); });
 }
 
-// The boundaries of the solids in the case of a fluid.
-std::vector<Geometry*> findMetal(const std::string& fluid) {
+// At the vertices of a wall of metal. The results may have no more than the cells behind it, from which the temperature
+// goes on to the surface by conduction.
+FloatYOLVectorConcrete takeFromSurface(Geometry& wall) {
+    FloatYOLVectorConcrete temperatures = takeOwn(wall);
+    const std::vector<float> extended = isKnownAt(wall) ? std::vector<float>() : extendToWall(wall, "Temperature");
+    for (size_t i = 0; i < extended.size(); ++i)
+        if (isDefined(extended[i]))
+            temperatures[i] = extended[i];
+    return temperatures;
+}
+
+// The boundaries of the solids in the case of a fluid, or of the fluids in that of a solid.
+std::vector<Geometry*> findOthers(const std::string& domain) {
     std::vector<Geometry*> parts;
     const ObjectDB& objects = *ObjectDB::instance();
-    const ZAQObject* domain = objects.getObjectByPath(fluid);
-    if (!domain || PostGeometryVariableProvider::isSolid(fluid))
+    const ZAQObject* own = objects.getObjectByPath(domain);
+    if (!own)
         return parts;
-    for (ZAQObject* object : objects.getObjectsByType(domain->getParentPath(), "BOUNDARY")) {
+    const bool isSolid = PostGeometryVariableProvider::isSolid(domain);
+    for (ZAQObject* object : objects.getObjectsByType(own->getParentPath(), "BOUNDARY")) {
         auto& boundary = dynamic_cast<GeometricZAQObject&>(*object);
         for (const std::string& other : boundary.getDomainNameList())
-            if (Geometry* part = PostGeometryVariableProvider::isSolid(other) ? boundary.getGeometry(other) : nullptr)
-                parts.push_back(part);
+            if (PostGeometryVariableProvider::isSolid(other) != isSolid)
+                if (Geometry* part = boundary.getGeometry(other))
+                    parts.push_back(part);
     }
     return parts;
 }
 
 constexpr double reach = 0.25; // of the size of a face: two meshes may divide a bent wall differently
 
-// The vertices of those faces of a wall that have their middle on the metal. Where that ends, others have none behind.
-std::vector<char> findVerticesOn(const Geometry& metal, const Geometry& wall) {
-    std::vector<char> areOnMetal(wall.getVertices().size());
+// The vertices of those faces of a wall that have their middle on the other side. Where that ends, others have none
+// behind.
+std::vector<char> findVerticesOn(const Geometry& other, const Geometry& wall) {
+    std::vector<char> areOnOther(wall.getVertices().size());
     const TripletYOLVector& normals = wall.getFaceNormals();
     size_t first = 0;
     for (const ShapeSet* faces : wall.getFaceSets()) {
-        std::vector<char> isOnMetal(faces->size());
+        std::vector<char> isOnOther(faces->size());
         parallelFor(faces->size(), 512, [&](size_t begin, size_t end) {
             std::vector<float> weights;
             for (size_t i = begin; i < end; ++i) {
                 const Triplet middle = (*faces)[i].calcCentroid(wall.getVertices()), &outwards = normals[first + i];
                 const double size = (*faces)[i].lengthScale(wall.getVertices());
                 Triplet place;
-                if (!metal.findNearestFaceAgainst(outwards, reach * size, middle, place, weights).isValid())
+                if (!other.findNearestFaceAgainst(outwards, reach * size, middle, place, weights).isValid())
                     continue;
                 const Triplet way = place - middle;
                 const double gap = std::abs(outwards.dot(way));
-                isOnMetal[i] = (way - outwards * outwards.dot(way)).length() <= 0.5 * gap + 0.01 * size;
+                isOnOther[i] = (way - outwards * outwards.dot(way)).length() <= 0.5 * gap + 0.01 * size;
             }
         });
-        for (size_t i = 0; i < isOnMetal.size(); ++i)
+        for (size_t i = 0; i < isOnOther.size(); ++i)
             for (const int vertex : faces->getVertices(i))
-                areOnMetal[size_t(vertex)] |= isOnMetal[i];
+                areOnOther[size_t(vertex)] |= isOnOther[i];
         first += faces->size();
     }
-    return areOnMetal;
+    return areOnOther;
 }
 
 float interpolate(const Shape& face, const std::vector<float>& weights, const FloatYOLVector& values) {
@@ -92,46 +108,76 @@ float interpolate(const Shape& face, const std::vector<float>& weights, const Fl
     return float(sum);
 }
 
-} // namespace
-
-FloatYOLVectorConcrete takeTemperaturesOfMetal(Geometry& wall) {
-    FloatYOLVectorConcrete temperatures = takeOwn(wall);
-    std::vector<Geometry*> metal = findMetal(wall.getDomain());
-    if (!metal.empty() && isKnownAt(wall))
-        std::erase_if(metal, [](Geometry* part) { return !isKnownAt(*part); });
-    if (metal.empty())
-        return temperatures;
+// Gives the vertices of a wall what the nearest of these parts have against it. take(part) gives that.
+template <class F>
+void takeFromOthers(Geometry& wall, const std::vector<Geometry*>& others, F take, FloatYOLVectorConcrete& values) {
     const TripletYOLVector &places = wall.getVertices(), &normals = wall.getVertexNormals();
     const FloatYOLVector& areas = wall.getVertexAreas();
-    std::vector<double> distances(places.size()); // from the nearest metal
+    std::vector<double> distances(places.size()); // from the nearest one
     for (size_t i = 0; i < distances.size(); ++i)
         distances[i] = reach * std::sqrt(double(areas[i]));
-    for (Geometry* part : metal) {
+    for (Geometry* part : others) {
         part->getFaceTree(); // made before several threads search it
-        const std::vector<char> areOnMetal = findVerticesOn(*part, wall);
-        if (std::ranges::count(areOnMetal, 0) == std::ssize(areOnMetal))
+        const std::vector<char> areOnPart = findVerticesOn(*part, wall);
+        if (std::ranges::count(areOnPart, 0) == std::ssize(areOnPart))
             continue;
-        const FloatYOLVectorConcrete values = takeOwn(*part);
+        const FloatYOLVectorConcrete ofPart = take(*part);
         parallelFor(places.size(), 512, [&](size_t begin, size_t end) {
             std::vector<float> weights;
             for (size_t i = begin; i < end; ++i) {
                 Triplet place;
                 const Shape face =
-                    areOnMetal[i]
+                    areOnPart[i]
                         ? part->findNearestFaceAgainst(normals[i], distances[i], places[i], place, weights).shape
                         : Shape();
-                if (const float value = face ? interpolate(face, weights, values) : UNDEFINED; isDefined(value)) {
-                    temperatures[i] = value;
+                if (const float value = face ? interpolate(face, weights, ofPart) : UNDEFINED; isDefined(value)) {
+                    values[i] = value;
                     distances[i] = (place - places[i]).length();
                 }
             }
         });
     }
+}
+
+} // namespace
+
+FloatYOLVectorConcrete takeTemperaturesOfMetal(Geometry& wall) {
+    if (PostGeometryVariableProvider::isSolid(wall.getDomain()))
+        return takeFromSurface(wall);
+    FloatYOLVectorConcrete temperatures = takeOwn(wall);
+    std::vector<Geometry*> metal = findOthers(wall.getDomain());
+    if (!metal.empty() && isKnownAt(wall))
+        std::erase_if(metal, [](Geometry* part) { return !isKnownAt(*part); });
+    takeFromOthers(wall, metal, takeFromSurface, temperatures);
     return temperatures;
 }
 
 FloatYOLVectorConcrete takeTemperaturesUnderFilm(Geometry& wall) {
     return isKnownAt(wall) ? takeOwn(wall) : takeTemperaturesOfMetal(wall);
+}
+
+FloatYOLVectorConcrete takeFromFluid(Geometry& wall, const WallValues& take) {
+    if (!PostGeometryVariableProvider::isSolid(wall.getDomain()))
+        return take(wall);
+    std::exception_ptr failure;
+    const auto takeIfThere = [&](Geometry& part) {
+        try {
+            return take(part);
+        } catch (const data::invalid&) { // the other side may have them
+            failure = std::current_exception();
+            return FloatYOLVectorConcrete(part.getVertices().size(), UNDEFINED);
+        }
+    };
+    const auto isNothing = [](float value) { return !isDefined(value) || value == 0; };
+    FloatYOLVectorConcrete values = takeIfThere(wall), inFluid(values.size(), UNDEFINED);
+    if (std::ranges::any_of(values, isNothing))
+        takeFromOthers(wall, findOthers(wall.getDomain()), takeIfThere, inFluid);
+    for (size_t i = 0; i < values.size(); ++i)
+        if (isNothing(values[i]) && isDefined(inFluid[i]))
+            values[i] = inFluid[i];
+    if (failure && std::ranges::none_of(values, isDefined))
+        std::rethrow_exception(failure);
+    return values;
 }
 
 } // namespace yol

@@ -2,6 +2,8 @@
 
 #include "yol/DataHandling/FloatYOLVector.h"
 
+#include <functional>
+
 namespace yol {
 
 class Geometry;
@@ -12,5 +14,11 @@ FloatYOLVectorConcrete takeTemperaturesOfMetal(Geometry& wall);
 
 // Those that the fluid touches: its own where the results have them at the wall, else the same.
 FloatYOLVectorConcrete takeTemperaturesUnderFilm(Geometry& wall);
+
+// The heat of a wall, or what tells its film: take(part) gives it at the vertices, or throws data::invalid where there
+// is none. Solvers write it into the cells of the fluid, and 0 or nothing into the metal behind, which takes that of
+// the fluid's side.
+using WallValues = std::function<FloatYOLVectorConcrete(Geometry& part)>;
+FloatYOLVectorConcrete takeFromFluid(Geometry& wall, const WallValues& take);
 
 } // namespace yol

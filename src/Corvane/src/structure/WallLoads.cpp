@@ -173,20 +173,47 @@ struct HeatPlace {
     Geometry& geometry;
 };
 
+// Brings what take(part) gives at the vertices of the boundary's parts to the nodes, as far as these have any.
+void mapFromParts(const VorynGeometry& surface, const WallValues& take, FloatYOLVectorConcrete& atNodes) {
+    std::vector<std::unique_ptr<Variable>> ofParts;
+    const std::unique_ptr<Variable> mapped =
+        surface.map([&](Geometry& part) { return ofParts.emplace_back(toVariable(take(part))).get(); });
+    if (const FloatYOLVector* values = GeomVariableUtils::getScalars(mapped.get(), VarType::Current))
+        for (size_t i = 0; i < atNodes.size(); ++i)
+            if (isDefined((*values)[i]))
+                atNodes[i] = (*values)[i];
+}
+
+// The fluid's, also where the boundary is that of the metal behind.
+FloatYOLVectorConcrete getOfFluid(const HeatPlace& place, const WallValues& take) {
+    if (&place.geometry != &place.surface)
+        return takeFromFluid(place.geometry, take);
+    if (std::ranges::none_of(place.surface.getBoundary().getDomainNameList(), PostGeometryVariableProvider::isSolid))
+        return take(place.geometry);
+    FloatYOLVectorConcrete atNodes(place.geometry.getVertices().size(), UNDEFINED);
+    mapFromParts(
+        place.surface, [&](Geometry& part) { return takeFromFluid(part, take); }, atNodes);
+    return atNodes;
+}
+
+FloatYOLVectorConcrete getOfFluid(const HeatPlace& place, const char* variable) {
+    return getOfFluid(place, [=](Geometry& part) { return getAtWall(variable, part); });
+}
+
 // Positive into the fluid. One solver counts the other way round, under another name.
 FloatYOLVectorConcrete getSolversHeatFlux(const HeatPlace& place) {
     const Names domains = place.surface.getBoundary().getDomainNameList();
     const TROVDIImp* results = domains.empty() ? nullptr : DataStorage::instance()->getDIImp(domains.front());
     if (!results || results->getInterfaceType() != trovdi::DIInterfaceType::drelin)
-        return getAtWall("Heat Flux", place.geometry);
+        return getOfFluid(place, "Heat Flux");
     FloatYOLVectorConcrete flux = getAtWall("Wall Heat Flux", place.geometry);
     for (float& value : flux)
         value = isDefined(value) ? -value : value;
     return flux;
 }
 
-Convection getConvectionAtWall(Geometry& geometry) {
-    return {getAtWall("Wall Heat Transfer Coefficient", geometry), getAtWall("Wall Adjacent Temperature", geometry)};
+Convection getConvectionAtWall(const HeatPlace& place) {
+    return {getOfFluid(place, "Wall Heat Transfer Coefficient"), getOfFluid(place, "Wall Adjacent Temperature")};
 }
 
 // At the nodes as at the vertices of the boundary's parts, where these have any.
@@ -194,13 +221,7 @@ FloatYOLVectorConcrete getTemperatures(const HeatPlace& place, FloatYOLVectorCon
     if (&place.geometry != &place.surface)
         return take(place.geometry);
     FloatYOLVectorConcrete atNodes = getAtWall("Temperature", place.geometry);
-    std::vector<std::unique_ptr<Variable>> ofParts;
-    const std::unique_ptr<Variable> mapped =
-        place.surface.map([&](Geometry& part) { return ofParts.emplace_back(toVariable(take(part))).get(); });
-    if (const FloatYOLVector* values = GeomVariableUtils::getScalars(mapped.get(), VarType::Current))
-        for (size_t i = 0; i < atNodes.size(); ++i)
-            if (isDefined((*values)[i]))
-                atNodes[i] = (*values)[i];
+    mapFromParts(place.surface, take, atNodes);
     return atNodes;
 }
 
@@ -216,17 +237,22 @@ bool isMadeOfTemperature(const std::string& variable) {
 }
 
 // A formula for the film tells the heat together with the temperature that it takes.
-FloatYOLVectorConcrete getHeatFluxOfFilm(const HeatPlace& place) {
+FloatYOLVectorConcrete calculateHeatFluxOfFilm(const HeatPlace& place) {
     const bool isFormula =
         isMadeOfTemperature("Wall Heat Transfer Coefficient") || isMadeOfTemperature("Wall Adjacent Temperature");
-    const Convection film = getConvectionAtWall(place.geometry);
-    const FloatYOLVectorConcrete wall =
-        isFormula ? getAtWall("Temperature", place.geometry) : getTemperatures(place, takeTemperaturesUnderFilm);
+    const FloatYOLVectorConcrete coefficients = getAtWall("Wall Heat Transfer Coefficient", place.geometry),
+                                 adjacent = getAtWall("Wall Adjacent Temperature", place.geometry),
+                                 wall = isFormula ? getAtWall("Temperature", place.geometry)
+                                                  : getTemperatures(place, takeTemperaturesUnderFilm);
     FloatYOLVectorConcrete flux(wall.size(), UNDEFINED);
     for (size_t i = 0; i < flux.size(); ++i)
-        if (isDefined(wall[i]) && isDefined(film.temperatures[i]) && isDefined(film.coefficients[i]))
-            flux[i] = (wall[i] - film.temperatures[i]) * film.coefficients[i];
+        if (isDefined(wall[i]) && isDefined(adjacent[i]) && isDefined(coefficients[i]))
+            flux[i] = (wall[i] - adjacent[i]) * coefficients[i];
     return flux;
+}
+
+FloatYOLVectorConcrete getHeatFluxOfFilm(const HeatPlace& place) {
+    return getOfFluid(place, [&](Geometry& part) { return calculateHeatFluxOfFilm({place.surface, part}); });
 }
 
 struct HeatSource {
@@ -235,7 +261,7 @@ struct HeatSource {
 };
 const HeatSource ofSolver{getSolversHeatFlux};
 // As files in other formats have it. Users may define it, too, where a file counts the other way round.
-const HeatSource inOneWord{[](const HeatPlace& place) { return getAtWall("HeatFlux", place.geometry); }, {"HeatFlux"}};
+const HeatSource inOneWord{[](const HeatPlace& place) { return getOfFluid(place, "HeatFlux"); }, {"HeatFlux"}};
 const HeatSource ofFilm{getHeatFluxOfFilm, {"Wall Heat Transfer Coefficient", "Wall Adjacent Temperature"}};
 
 // From the first that has it.
@@ -283,7 +309,7 @@ bool hasReference() {
 Convection calculateConvection(const HeatPlace& place) {
     if (hasReference())
         return referConvection(getHeatFluxOfBoundary(place), getTemperatureOfStructure(place));
-    return getConvectionAtWall(place.geometry);
+    return getConvectionAtWall(place);
 }
 
 std::unique_ptr<Variable> calculateCoefficient(VorynGeometry& surface) {
@@ -433,7 +459,7 @@ Convection calculateElementConvection(VorynGeometry& surface) {
         return FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(*means).getFloatValues());
     };
     const auto averageAtWall = [&](const char* name) {
-        return average([=](const HeatPlace& place) { return getAtWall(name, place.geometry); });
+        return average([=](const HeatPlace& place) { return getOfFluid(place, name); });
     };
     const FloatYOLVectorConcrete wall = average(getTemperatureOfStructure);
     if (hasReference())

@@ -223,6 +223,24 @@ class LoadsOnOwnSides : public ExportFixture {
         run("> import type=Voryn, object name=Model, filename=" + folder + "model.cdb, boundary=" + boundary + "\n");
         run("EXPORT:\n  Export Type = VORYN\n  VORYN Export Locator = Model\nEND\n");
     }
+    // Has a temperature in its cells, and water a pressure, too. `rise`: on each metre downwards.
+    static cgnsNodes::Node makeBox(const std::string& name, cgnsNodes::BlockGrid::Index cells, double height,
+                                   double kelvin, double rise = 0) {
+        cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}, .cells = cells};
+        grid.pressure = [=](double, double, double z) { return kelvin + rise * (cells[2] - z); };
+        grid.lift = [=](double, double) { return height; };
+        cgnsNodes::Node box = grid.makeZones().front();
+        box.name = name;
+        for (cgnsNodes::Node& part : box.children)
+            for (size_t i = 0; i < part.children.size(); ++i)
+                if (part.children[i].name == "Pressure") {
+                    if (name == "Water")
+                        part.children.push_back(part.children[i]);
+                    part.children[i].name = "Temperature";
+                    break;
+                }
+        return box;
+    }
     // The size of the load on each element.
     std::map<int, double> writeLoads(const std::string& kind) const {
         std::map<int, double> loads;
@@ -346,22 +364,6 @@ TEST_F(LoadsOnOwnSides, AFilmTellsTheHeatForAnyReferenceTemperature) {
 
 // 20 kW/m^2 flow out of metal of 350 K into water. Its cells have 335 K, and the metal lies under half of its floor.
 TEST_F(LoadsOnOwnSides, CoefficientsBelongToTheTemperatureOfTheMetal) {
-    const auto makeBox = [](const std::string& name, cgnsNodes::BlockGrid::Index cells, double height, double kelvin) {
-        cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}, .cells = cells};
-        grid.pressure = [=](double, double, double) { return kelvin; };
-        grid.lift = [=](double, double) { return height; };
-        cgnsNodes::Node box = grid.makeZones().front();
-        box.name = name;
-        for (cgnsNodes::Node& part : box.children)
-            for (size_t i = 0; i < part.children.size(); ++i)
-                if (part.children[i].name == "Pressure") {
-                    if (name == "Water")
-                        part.children.push_back(part.children[i]);
-                    part.children[i].name = "Temperature";
-                    break;
-                }
-        return box;
-    };
     cgnsNodes::writeFile(
         folder + "joint.cgns",
         {cgnsNodes::base("Base", 3, {makeBox("Water", {4, 2, 2}, 0, 335), makeBox("Metal", {2, 2, 2}, -2, 350)})});
@@ -412,6 +414,35 @@ TEST_F(LoadsOnOwnSides, CoefficientsBelongToTheTemperatureOfTheMetal) {
     define("Wall Heat Transfer Coefficient", "20000 [W m^-2] / (Temperature - Wall Adjacent Temperature)");
     expect("On\nVORYN Reference Temperature = 330 [K]", 1000, 4000);
     EXPECT_NEAR(writeLoads("Element Heat Flux").at(2), 20000, 1);
+}
+
+// 20 kW/m^2 flow out of metal into water. The metal has 350 K on its surface and 355 K in its first cells.
+TEST_F(LoadsOnOwnSides, HeatIsThatOfTheFluidOnBothSidesOfAJoint) {
+    const auto addFlux = [](cgnsNodes::Node& box, double flux) {
+        for (cgnsNodes::Node& part : box.children)
+            if (part.label == "FlowSolution_t")
+                part.children.push_back(cgnsNodes::array("HeatFlux", cgnsNodes::Reals(8, flux)));
+    };
+    for (const bool hasMetalZeros : {false, true}) {
+        SCOPED_TRACE(hasMetalZeros);
+        cgnsNodes::Nodes boxes{makeBox("Water", {2, 2, 2}, 0, 335), makeBox("Metal", {2, 2, 2}, -2, 350, 10)};
+        addFlux(boxes[0], 20000);
+        if (hasMetalZeros)
+            addFlux(boxes[1], 0);
+        cgnsNodes::writeFile(folder + "joint.cgns", {cgnsNodes::base("Base", 3, boxes)});
+        run("> load filename=" + folder + "joint.cgns\n");
+        for (const auto& [wall, domain] : {std::pair("Low Z", "Water"), {"High Z", "Metal"}}) {
+            run("SURFACE GROUP:Side\n  Location List = " + std::string(wall) + "\n  Domain List = " + domain +
+                "\nEND\n");
+            importModel("Side", 2, 2, [](int i, int j) { return Place{double(i), double(j), 0}; });
+            const Names fields = StringUtilities::stringToVector(
+                write("VORYN Export Data = Element Convection\nVORYN Specify Reference Temperature = On\n"
+                      "VORYN Reference Temperature = 330 [K]"),
+                ',');
+            EXPECT_NEAR(std::stod(fields.at(5)), 1000, 0.1) << domain;
+            EXPECT_NEAR(evaluate("areaAve(Heat Flux on Model)@Model"), 20000, 1) << domain;
+        }
+    }
 }
 
 // Under a fluid of 400 K the wall has 350 K, so no coefficient tells the heat that flows into the fluid. Both ways

@@ -87,3 +87,54 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
         EXPECT_EQ(count, 2 * 9u);
     }
 }
+
+// The wall has 318 K. Metal gets 10 K warmer on each metre from there, and the first cells of the water reach 1 m.
+TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
+    struct Way {
+        const char* name;
+        double conductivity; // of the water; that of the metal is 10
+        double besideWall;   // at the water's own nodes there
+        int layers = 3;      // on each side
+    };
+    for (const Way& way : {Way{"wall functions", 0.6, 300},
+                           {"the same where nothing tells how the water conducts", 0, 300},
+                           {"the same beside a thin plate", 0.6, 300, 1},
+                           {"cells through which the water conducts all the heat", 10 * 10 * 0.5 / 18, 318}}) {
+        SCOPED_TRACE(way.name);
+        const auto temperature = [&](double x, double y, double) {
+            return 2 * y + (x < way.layers ? 300 : 318 + 10 * (x - way.layers));
+        };
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {way.layers, 4, 2}, .pressure = temperature}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    std::ranges::find(part.children, "Pressure", &Node::name)->name = "Temperature";
+                    const auto add = [&, count = size_t(8 * way.layers)](const char* name, double value) {
+                        part.children.push_back(array(name, Reals(count, value)));
+                    };
+                    if (side == 0) {
+                        add("Pressure", 5);
+                        add("HeatFlux", 100);
+                    }
+                    if (side == 1 || way.conductivity > 0)
+                        add("ThermalConductivity", side == 0 ? way.conductivity : 10);
+                }
+        open({base("Base", 3, zones)});
+        const std::vector<std::string> domains = TROVDI::instance()->getImp("", "")->getDomainNames();
+        for (const size_t side : {0u, 1u}) {
+            const std::vector<float> values = scalar("Temperature", domains[side]);
+            const TripletYOLVector& nodes = store.getGeometry(domains[side])->getVertices();
+            for (size_t i = 0; i < values.size(); ++i)
+                if (nodes[i].x() == float(way.layers) && nodes[i].y() > 0 && nodes[i].y() < 4) {
+                    EXPECT_NEAR(values[i], (side == 0 ? way.besideWall : 318) + 2 * nodes[i].y(), 1e-2) << side;
+                }
+        }
+        run("POINT CLOUD:Dots\n  Location List = Block 1 to Block 2\nEND\n"); // as colours and isolines there
+        for (const char* place : {"Block 1 to Block 2", "Block 2 to Block 1", "Dots"}) {
+            EXPECT_GT(calculate("minVal", place, "Temperature"), 317.9) << place;
+            EXPECT_LT(calculate("maxVal", place, "Temperature"), 326.1) << place;
+        }
+        EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Temperature"), 322, 1e-2);
+        EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Temperature"), 322, 1e-2);
+    }
+}

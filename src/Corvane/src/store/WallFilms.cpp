@@ -1,0 +1,303 @@
+#include "Corvane/src/store/WallFilms.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/JointFaces.h"
+#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/SlopesBesideNodes.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+
+namespace {
+
+using Contact = JointFaces::Contact;
+using Meshes = std::vector<const DomainGeometry*>;
+
+std::vector<char> markNodes(const DomainGeometry& mesh, const std::vector<Contact>& contacts) {
+    std::vector<char> nodes(mesh.getVertices().size());
+    const NumberedElements elements(mesh);
+    for (const Contact& contact : contacts) {
+        const Shape element = elements[contact.element];
+        for (const LocalNode node : element.getFace(contact.side))
+            nodes[size_t(element.getVertex(node))] = 1;
+    }
+    return nodes;
+}
+
+// The faces on which a metal touches fluids without a wall's condition, or a fluid metals.
+struct Touching {
+    Touching(const DomainGeometry& mesh, std::vector<Contact> faces)
+        : contacts(std::move(faces)), beside(mesh, markNodes(mesh, contacts)), haveSlopes(contacts.size()) {
+        parallelFor(contacts.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                haveSlopes[i] = beside.hasOthersBehind(contacts[i].element, contacts[i].side);
+        });
+    }
+
+    std::vector<Contact> contacts; // in the order of their elements and sides
+    SlopesBesideNodes beside;
+    std::vector<char> haveSlopes; // not through a single layer
+};
+using AllTouching = std::vector<std::shared_ptr<const Touching>>; // of the meshes; null for none
+
+// Null for what is no temperature, and where no metal touches a fluid.
+std::shared_ptr<const SharedNodes> findCommonNodes(const Meshes& meshes, const std::string& variable,
+                                                   TROVDIImp& results) {
+    if (!isCgns(results))
+        return nullptr;
+    const auto withFluids = SharedNodes::find(meshes, results, variable, SharedNodes::Common::heat);
+    return withFluids == SharedNodes::find(meshes, results, variable, SharedNodes::Common::values) ? nullptr
+                                                                                                   : withFluids;
+}
+
+AllTouching findTouching(const Meshes& meshes, const std::shared_ptr<const SharedNodes>& shared,
+                         const TROVDIImp& results) {
+    const std::shared_ptr<const JointFaces> all = JointFaces::find(meshes, shared, results);
+    const auto isMetal = [&](size_t mesh) { return results.isSolid(meshes[mesh]->getName()); };
+    AllTouching touching(meshes.size());
+    for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
+        std::vector<Contact> contacts;
+        std::ranges::copy_if(all->getContacts(mesh), std::back_inserter(contacts),
+                             [&](const Contact& contact) { return isMetal(mesh) != isMetal(contact.otherMesh); });
+        if (!contacts.empty())
+            touching[mesh] = std::make_shared<const Touching>(*meshes[mesh], std::move(contacts));
+    }
+    return touching;
+}
+
+// What the element behind a face tells.
+struct Behind {
+    double temperature = 0;      // in its middle
+    double atFace = 0;           // as it goes on to that of the face
+    std::optional<double> slope; // straight through the face; none where nothing tells it, as in a single layer
+    double conductivity = 0;     // 0 where the results don't tell
+    double area = 0;             // 0 without a temperature
+    Triplet middle;              // of the face
+    Triplet slopeAlong;          // of the temperature along it
+};
+
+// One mesh of a joint.
+struct Side {
+    Side(const DomainGeometry& mesh, const Touching& touching, const Variable& temperature, bool isMetal)
+        : isMetal(isMetal), contacts(touching.contacts), behind(contacts.size()) {
+        const NumberedElements elements(mesh);
+        const ElementValues temperatures(temperature, mesh);
+        const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
+        const auto conductivities = conductivity ? std::optional(ElementValues(*conductivity, mesh)) : std::nullopt;
+        const std::vector<Triplet> slopes = touching.beside.find(temperature);
+        parallelFor(contacts.size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const Contact& contact = contacts[i];
+                const Shape element = elements[contact.element];
+                if (!temperatures.has(element))
+                    continue;
+                const FacePolygon face(element.getFace(contact.side), element.getVertices(), mesh.getVertices().data());
+                const TripletD normal = face.normal().value_or(TripletD()), middle = face.centreOfArea(),
+                               slope(slopes[touching.beside.findPosition(contact.element)]);
+                Behind& known = behind[i];
+                known.temperature = temperatures[element].x();
+                known.atFace = known.temperature - slope.dot(wayToCentre(element, mesh.getVertices(), middle));
+                if (touching.haveSlopes[i])
+                    known.slope = slope.dot(normal);
+                if (conductivities && conductivities->has(element))
+                    known.conductivity = (*conductivities)[element].x();
+                known.area = face.areaVector().length() * double(contact.part);
+                known.middle = Triplet(middle);
+                known.slopeAlong = Triplet(slope - normal * slope.dot(normal));
+            }
+        });
+    }
+
+    // Of an element that another one touches; with the area 0 where it has no temperature.
+    const Behind& findBeyond(const Contact& other, uint32_t mesh) const {
+        const auto faces = std::ranges::equal_range(contacts, other.otherElement, {}, &Contact::element);
+        auto face = std::ranges::find_if(
+            faces, [&](const Contact& each) { return each.otherMesh == mesh && each.otherElement == other.element; });
+        if (face == faces.end()) // where faces don't match, they may tell of it from one side alone
+            face = faces.begin();
+        static const Behind nothing;
+        return face == faces.end() ? nothing : behind[size_t(face - contacts.begin())];
+    }
+
+    bool isMetal;
+    const std::vector<Contact>& contacts;
+    std::vector<Behind> behind; // the contacts
+};
+using Sides = std::vector<std::optional<Side>>; // of the meshes; none without contacts or temperatures
+
+// The heat that a fluid takes from its walls, if the results have it.
+class HeatFlux {
+  public:
+    HeatFlux(const DomainGeometry& fluid, const TROVDIImp& results) : elements_(fluid) {
+        if (results.hasVariable("HeatFlux", fluid.getName()))
+            if (const Variable* values = DataStorage::instance()->getVariable("HeatFlux", fluid.getName()))
+                values_.emplace(*values, fluid);
+    }
+    double findSize(uint32_t element) const { // solvers count either way
+        const Shape shape = elements_[element];
+        return values_ && values_->has(shape) ? std::abs(double((*values_)[shape].x())) : 0;
+    }
+
+  private:
+    NumberedElements elements_;
+    std::optional<ElementValues> values_;
+};
+
+// A single layer of metal tells no slope across itself. The heat that the fluid takes does; else at least as much flows
+// as the fluid conducts at rest.
+void completeSingleLayers(uint32_t mesh, const Meshes& meshes, Sides& sides, const TROVDIImp& results) {
+    Side& metal = *sides[mesh];
+    std::map<uint32_t, HeatFlux> intoFluids;
+    for (size_t i = 0; i < metal.contacts.size(); ++i) {
+        const Contact& contact = metal.contacts[i];
+        Behind& behind = metal.behind[i];
+        if (behind.slope || behind.conductivity <= 0 || !sides[contact.otherMesh])
+            continue;
+        const HeatFlux& heat =
+            intoFluids.try_emplace(contact.otherMesh, *meshes[contact.otherMesh], results).first->second;
+        const Behind& fluid = sides[contact.otherMesh]->findBeyond(contact, mesh);
+        const double flow = behind.conductivity / double(contact.way), // of heat, for each kelvin
+            ownFlow = fluid.conductivity / double(contact.otherWay),
+                     difference = fluid.temperature - behind.temperature,
+                     known = heat.findSize(contact.otherElement) / flow;
+        if (known > 0 && known < std::abs(difference))
+            behind.slope = std::copysign(known, difference) / double(contact.way);
+        behind.atFace += behind.slope ? *behind.slope * double(contact.way) : difference * ownFlow / (flow + ownFlow);
+    }
+}
+
+// From the wall to the middles of the fluid's elements, over the whole joint with a metal, by areas.
+struct Differences {
+    void add(const Contact& contact, const Behind& fluid, const Behind& metal) {
+        if (metal.conductivity <= 0 || (!metal.slope && fluid.conductivity <= 0))
+            return;
+        all += fluid.area * std::abs(metal.atFace - fluid.temperature);
+        size += fluid.area * std::abs(fluid.temperature);
+        if (fluid.slope)
+            inFluid = inFluid.value_or(0) + fluid.area * double(contact.way) * std::abs(*fluid.slope);
+        if (metal.slope && fluid.conductivity > 0)
+            byConduction = byConduction.value_or(0) + fluid.area * double(contact.way) *
+                                                          std::abs(metal.conductivity * *metal.slope) /
+                                                          fluid.conductivity;
+    }
+    bool lieInFilm() const {
+        constexpr double steep = 3, alike = 1.3, rounding = 1e-6;
+        const bool isResolved = inFluid && all < steep * *inFluid,
+                   isConducted = byConduction && all < alike * *byConduction && *byConduction < alike * all;
+        return (inFluid || byConduction) && !isResolved && !isConducted && all > rounding * size;
+    }
+
+    double all = 0;
+    double size = 0;                    // of the temperatures
+    std::optional<double> inFluid;      // as far as the slopes in the fluid tell them
+    std::optional<double> byConduction; // what the heat from the metal takes if nothing flows
+};
+
+Sides findSides(const Meshes& meshes, const std::vector<const Variable*>& temperatures, const AllTouching& touching,
+                TROVDIImp& results) {
+    Sides sides(meshes.size());
+    for (size_t mesh = 0; mesh < meshes.size(); ++mesh)
+        if (touching[mesh] && temperatures[mesh])
+            sides[mesh].emplace(*meshes[mesh], *touching[mesh], *temperatures[mesh],
+                                results.isSolid(meshes[mesh]->getName()));
+    for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
+        if (sides[mesh] && sides[mesh]->isMetal)
+            completeSingleLayers(mesh, meshes, sides, results);
+    return sides;
+}
+
+// Calls visit(mesh, contact, what is behind it, what the metal tells) where both sides have temperatures.
+template <class F>
+void forContacts(const Sides& sides, F visit) {
+    for (uint32_t mesh = 0; mesh < sides.size(); ++mesh)
+        for (size_t i = 0; sides[mesh] && i < sides[mesh]->contacts.size(); ++i) {
+            const Contact& contact = sides[mesh]->contacts[i];
+            const Behind& own = sides[mesh]->behind[i];
+            if (!sides[contact.otherMesh] || own.area == 0)
+                continue;
+            const Behind& other = sides[contact.otherMesh]->findBeyond(contact, mesh);
+            if (other.area > 0)
+                visit(mesh, contact, own, sides[mesh]->isMetal ? own : other);
+        }
+}
+
+WallFilms::Pairs findFilms(const Sides& sides) {
+    std::map<std::pair<uint32_t, uint32_t>, Differences> joints; // by fluid and metal
+    forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
+        if (!sides[mesh]->isMetal)
+            joints[{mesh, contact.otherMesh}].add(contact, own, metal);
+    });
+    WallFilms::Pairs pairs;
+    for (const auto& [both, differences] : joints)
+        if (differences.lieInFilm())
+            pairs.insert(pairs.end(), {both, {both.second, both.first}});
+    std::ranges::sort(pairs);
+    return pairs;
+}
+
+} // namespace
+
+WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& temperatures, TROVDIImp& results)
+    : meshes_(meshes), faces_(meshes.size()) {
+    const auto any = std::ranges::find_if(temperatures, [](const Variable* each) { return each != nullptr; });
+    const auto shared = any == temperatures.end() ? nullptr : findCommonNodes(meshes, (*any)->getName(), results);
+    if (!shared)
+        return;
+    auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, AllTouching>>(meshes);
+    const AllTouching touching = known.get(shared, [&] { return findTouching(meshes, shared, results); });
+    const Sides sides = findSides(meshes, temperatures, touching, results);
+    pairs_ = findFilms(sides);
+    forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
+        if (!std::ranges::binary_search(pairs_, std::pair(mesh, contact.otherMesh)))
+            return;
+        // Where a copy of the metal lies there, its own place and directions are others.
+        const Triplet slope = contact.moved == 0 ? metal.slopeAlong : Triplet();
+        const float temperature = float(metal.atFace) + slope.dot(own.middle - metal.middle);
+        faces_[mesh].push_back({contact.element, contact.side, {temperature, contact.part}, own.middle, slope});
+    });
+}
+
+WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
+    std::vector<const Variable*> temperatures(meshes.size());
+    const bool mayHaveAny = findCommonNodes(meshes, variable, results) != nullptr;
+    for (size_t i = 0; i < meshes.size() && mayHaveAny; ++i)
+        if (const Variable* values = DataStorage::instance()->getVariable(variable, meshes[i]->getName());
+            values && !values->getElementSetNames().empty())
+            temperatures[i] = values;
+    return {meshes, temperatures, results};
+}
+
+WallFilms::Wall WallFilms::findOnFace(size_t mesh, uint32_t element, int side) const {
+    const auto placeOf = [](const Face& face) { return std::pair(face.element, face.side); };
+    Wall wall;
+    for (const Face& face : std::ranges::equal_range(faces_[mesh], std::pair(element, side), {}, placeOf)) {
+        wall.part += face.wall.part;
+        wall.temperature += (face.wall.temperature - wall.temperature) * face.wall.part / wall.part;
+    }
+    return wall;
+}
+
+std::unordered_map<int, float> WallFilms::findAtNodes(size_t mesh) const {
+    std::unordered_map<int, Wall> means;
+    const NumberedElements elements(*meshes_[mesh]);
+    for (const auto& [number, side, wall, middle, slope] : faces_[mesh]) {
+        const Shape element = elements[number];
+        for (const LocalNode node : element.getFace(side)) {
+            const int vertex = element.getVertex(node);
+            const float there = wall.temperature + slope.dot(meshes_[mesh]->getVertices()[size_t(vertex)] - middle);
+            Wall& mean = means[vertex];
+            mean.part += wall.part;
+            mean.temperature += (there - mean.temperature) * wall.part / mean.part;
+        }
+    }
+    std::unordered_map<int, float> temperatures;
+    for (const auto& [node, mean] : means)
+        temperatures.emplace(node, mean.temperature);
+    return temperatures;
+}
+
+} // namespace yol

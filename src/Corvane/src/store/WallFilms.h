@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Corvane/src/store/DomainGeometry.h"
+
+#include <unordered_map>
+
+namespace yol {
+
+class TROVDIImp;
+
+// Where metal touches a fluid, most of the difference in temperature may lie in a film that the mesh doesn't resolve,
+// as beside turbulent water whose solver has wall functions. The wall has the temperature of the metal there, which
+// goes on to it by conduction. The fluid's cells have hardly any of the film, and keep their own.
+class WallFilms {
+  public:
+    // `temperatures`: of the meshes; null where there are none in elements. No films for other variables.
+    WallFilms(const std::vector<const DomainGeometry*>& meshes, const std::vector<const Variable*>& temperatures,
+              TROVDIImp& results);
+    static WallFilms find(const std::vector<const DomainGeometry*>& meshes, const std::string& variable,
+                          TROVDIImp& results); // by the values that are there
+
+    // Positions among the meshes between which there is one, in both orders, ascending.
+    using Pairs = std::vector<std::pair<uint32_t, uint32_t>>;
+    const Pairs& getPairs() const { return pairs_; }
+
+    // The temperature of the wall, on either side.
+    struct Wall {
+        float temperature = 0;
+        float part = 0; // of the face that lies on a film
+    };
+    Wall findOnFace(size_t mesh, uint32_t element, int side) const;
+    std::unordered_map<int, float> findAtNodes(size_t mesh) const; // of those on a film
+
+  private:
+    struct Face {
+        uint32_t element;
+        int side;
+        Wall wall;      // in its middle
+        Triplet middle; // of the face
+        Triplet slope;  // of the temperature along the wall
+    };
+
+    std::vector<const DomainGeometry*> meshes_;
+    Pairs pairs_;
+    std::vector<std::vector<Face>> faces_; // of the meshes, in the order of their elements and sides
+};
+
+} // namespace yol
