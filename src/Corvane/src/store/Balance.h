@@ -32,15 +32,20 @@ class Balance {
             return std::nullopt;
         return (yz * first_[0] + zx * first_[1] + xy * first_[2]) * (1 / determinant);
     }
-    // The direction across elements that are three or four times as long and wide as high.
+    // Of squares of lengths: whether one is three or four times as short as the other.
+    static bool isThin(double square, double other) { return square < 0.125 * other; }
+    // The direction across elements that are so much longer and wider than high.
     std::optional<TripletD> findThinOne() const {
-        constexpr double thin = 0.125;
         const std::array<TripletD, 3> opposites = findOpposites();
         const double size = findSize(rows_), area = findSize(opposites);
-        if (!(rows_[0].dot(opposites[0]) * size < thin * area * area))
+        if (!isThin(rows_[0].dot(opposites[0]) * size, area * area))
             return std::nullopt;
-        const TripletD across =
+        TripletD across =
             std::ranges::max(opposites, {}, [](const TripletD& opposite) { return opposite.dot(opposite); });
+        for (int i = 0; i < 2; ++i) { // the one of the longer directions vanishes
+            across *= 1 / across.length();
+            across = {opposites[0].dot(across), opposites[1].dot(across), opposites[2].dot(across)};
+        }
         return across * (1 / across.length());
     }
     bool isInLine() const { // as where a vertex stands within a face, between two elements
@@ -51,7 +56,12 @@ class Balance {
     // How much the elements lie on one side: all their weight when they are equally far away there.
     double findLean(const TripletD& direction) const {
         const double lean = first_.dot(direction);
-        return lean * lean / multiply(direction).dot(direction);
+        return lean * lean / getSquare(direction);
+    }
+    double getSquare(const TripletD& direction) const { return multiply(direction).dot(direction); }
+    double findChange(const TripletD& slope) const { return slope.dot(first_); } // of the weight
+    void setFirst(const TripletD& direction, double along) {
+        first_ += direction * (along - first_.dot(direction));
     }
     void leaveOut(const TripletD& direction) {
         const TripletD across = multiply(direction);
