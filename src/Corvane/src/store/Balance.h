@@ -60,9 +60,7 @@ class Balance {
     }
     double getSquare(const TripletD& direction) const { return multiply(direction).dot(direction); }
     double findChange(const TripletD& slope) const { return slope.dot(first_); } // of the weight
-    void setFirst(const TripletD& direction, double along) {
-        first_ += direction * (along - first_.dot(direction));
-    }
+    void setFirst(const TripletD& direction, double along) { first_ += direction * (along - first_.dot(direction)); }
     void leaveOut(const TripletD& direction) {
         const TripletD across = multiply(direction);
         const double both = across.dot(direction) + size_;

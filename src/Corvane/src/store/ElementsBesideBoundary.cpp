@@ -58,8 +58,9 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
         SharedNodes::find(meshes, *results, name, SharedNodes::Common::slopes);
     const std::set<int> passed = findPassedFaceSets(*mesh, findFaceSets(), *results);
     constexpr size_t boundariesInTurns = 32; // that a group may have
-    auto& known = mesh->getKept<LastUsed<std::tuple<decltype(places_), std::shared_ptr<const SharedNodes>, std::set<int>>,
-                                         std::shared_ptr<const Surface>, boundariesInTurns>>();
+    auto& known =
+        mesh->getKept<LastUsed<std::tuple<decltype(places_), std::shared_ptr<const SharedNodes>, std::set<int>>,
+                               std::shared_ptr<const Surface>, boundariesInTurns>>();
     const std::shared_ptr<const Surface> surface = known.get({places_, shared, passed}, [&] {
         return std::make_shared<const Surface>(findSurface(*mesh, meshes, *shared, passed, *results));
     });
@@ -225,11 +226,9 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     return surface;
 }
 
-ElementsBesideBoundary::ElementsOfDomains
-ElementsBesideBoundary::addNextFaces(uint32_t own, const Meshes& meshes, const SharedNodes& shared,
-                                     const std::set<int>& passed, TROVDIImp& results,
-                                     std::vector<SurfaceMeans::Face>& faces,
-                                     std::vector<SurfaceMeans::Corner>& corners) const {
+ElementsBesideBoundary::ElementsOfDomains ElementsBesideBoundary::addNextFaces(
+    uint32_t own, const Meshes& meshes, const SharedNodes& shared, const std::set<int>& passed, TROVDIImp& results,
+    std::vector<SurfaceMeans::Face>& faces, std::vector<SurfaceMeans::Corner>& corners) const {
     const NodesOfAll nodes(meshes, shared);
     std::set<int64_t> reached;
     for (SurfaceMeans::Corner& corner : corners)

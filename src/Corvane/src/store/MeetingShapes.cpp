@@ -89,12 +89,14 @@ class Border {
   public:
     void add(const Side& side) {
         constexpr float bent = 0.5f; // as a curved side may be between two faces
-        for (size_t i = 0; i < count_; ++i)
-            if (const Triplet &own = sides_[i].normal, &other = side.normal;
-                own.dot(other) > 0 && std::pow(own.dot(other), 2) > bent * bent * own.dot(own) * other.dot(other)) {
+        for (size_t i = 0; i < count_; ++i) {
+            const Triplet& own = sides_[i].normal;
+            if (const float both = own.dot(side.normal);
+                both > 0 && both * both > bent * bent * own.dot(own) * side.normal.dot(side.normal)) {
                 sides_[i] += side;
                 return;
             }
+        }
         if (count_ < sides_.size())
             sides_[count_++] = side;
     }
@@ -345,7 +347,8 @@ struct OpenVertex {
 Triplet findSlope(const Surroundings& around, const Border* border, int vertex, std::vector<OpenVertex>& open) {
     if (around.weight == 0)
         return {};
-    Result result = findSlope(around, border ? *border : Border());
+    static const Border none;
+    Result result = findSlope(around, border ? *border : none);
     if (!result.isSure)
         open.push_back({vertex, std::move(result.leftOut)});
     return result.slope;

@@ -5,8 +5,6 @@
 #include "Corvane/src/store/forFaces.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
-#include <array>
-
 namespace yol {
 
 // By the squares of the velocities, which also show a small opening in a large wall.
@@ -25,28 +23,40 @@ static bool isPassed(const DomainGeometry& mesh, int faceSet, const ElementValue
     return through > remainder * whole;
 }
 
-// Of the boundaries to which the face sets of the domain belong.
-static std::map<int, std::string> findTypes(const std::string& domain, TROVDIImp& results) {
-    std::map<int, std::string> types;
+// As far as the results tell. None goes into a solid.
+static std::optional<bool> isOpen(const trovdi::DIBoundaryInfo& boundary, const TROVDIImp& results) {
+    static const std::map<std::string, bool> ofTypes = {{"WALL", false},  {"SYMMETRY", false}, {"INLET", true},
+                                                        {"OUTLET", true}, {"OPEN", true},      {"PERIODIC", true}};
+    const auto mayBeSolid = [&](const std::string& domain) { return results.mayBeSolid(domain); };
+    if (!boundary.domainsBeyond.empty() && std::ranges::all_of(boundary.domainsBeyond, mayBeSolid))
+        return false;
+    const auto type = ofTypes.find(boundary.type);
+    return type == ofTypes.end() ? std::nullopt : std::optional(type->second);
+}
+
+// Of the mesh's face sets, by the boundaries to which they belong.
+using Openness = std::map<int, std::optional<bool>>;
+
+static const Openness& findOpenness(const DomainGeometry& mesh, TROVDIImp& results) {
+    auto& known = mesh.getKept<std::optional<Openness>>();
+    if (known)
+        return *known;
+    known.emplace();
+    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
     for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
         for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
             for (const int faceSet : faceSets)
-                if (path == domain)
-                    types[faceSet] = results.getBoundaryInfoMap().at(boundary).type;
-    return types;
+                if (path == domain && !(*known)[faceSet])
+                    (*known)[faceSet] = isOpen(results.getBoundaryInfoMap().at(boundary), results);
+    return *known;
 }
 
 std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {
-    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
-    const std::map<int, std::string> types = findTypes(domain, results);
+    const Openness& openness = findOpenness(mesh, results);
     std::optional<ElementValues> velocity;
     std::erase_if(faceSets, [&](int faceSet) {
-        const auto type = types.find(faceSet);
-        if (type != types.end() && (type->second == "WALL" || type->second == "SYMMETRY"))
-            return true;
-        constexpr std::array openTypes = {"INLET", "OUTLET", "OPEN", "PERIODIC"};
-        if (type != types.end() && std::ranges::find(openTypes, type->second) != openTypes.end())
-            return false;
+        if (const auto told = openness.find(faceSet); told != openness.end() && told->second)
+            return !*told->second;
         const Variable* known = velocity ? nullptr : DataStorage::instance()->getVariable("Velocity", mesh.getName());
         if (known && known->isVector())
             velocity.emplace(*known, mesh);

@@ -58,7 +58,7 @@ class LeaningCells : public CgnsWriters {
     }
     const char* conditionAtLowX = "BCWall";
     bool hasVelocity = true;
-    double width = 1; // of the cells
+    double width = 1;         // of the cells
     bool isAlongMesh = false; // the field
     bool isInParts = false;   // the joint in the first block, of six rows
     static constexpr const char* sides[] = {"Block 1 to Block 2", "Block 2 to Block 1"};
@@ -116,7 +116,8 @@ TEST_F(LeaningCells, HaveTheirOwnValuesAtTheVerticesOfWallsHoweverWideTheyAre) {
             openBlocks({"", lean, 0, 6}, [](double, double z) { return 100 + 10 * z; });
             const double z = 3 - 3 * lean;
             for (const double y : {0.0, wide}) {
-                run("POINT:P\n  Option = XYZ\n  Point = 0, " + std::to_string(y) + ", " + std::to_string(z) + "\nEND\n");
+                run("POINT:P\n  Option = XYZ\n  Point = 0, " + std::to_string(y) + ", " + std::to_string(z) +
+                    "\nEND\n");
                 EXPECT_NEAR(evaluate("probe(Pressure)@P"), 100 + 10 * z, 0.01) << wide << " " << lean << " " << y;
             }
         }
