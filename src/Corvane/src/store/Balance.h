@@ -42,10 +42,8 @@ class Balance {
             return std::nullopt;
         TripletD across =
             std::ranges::max(opposites, {}, [](const TripletD& opposite) { return opposite.dot(opposite); });
-        for (int i = 0; i < 2; ++i) { // the one of the longer directions vanishes
-            across *= 1 / across.length();
+        for (int i = 0; i < 2; ++i) // what it has of the longer directions vanishes
             across = {opposites[0].dot(across), opposites[1].dot(across), opposites[2].dot(across)};
-        }
         return across * (1 / across.length());
     }
     bool isInLine() const { // as where a vertex stands within a face, between two elements

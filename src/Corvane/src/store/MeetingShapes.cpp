@@ -74,14 +74,12 @@ struct Surroundings {
 struct Side {
     Triplet normal;
     Triplet inwards; // from the middles of the faces to those of the elements behind them, times their weights
-    Triplet bend;    // of layers along the border: how far their long sides lead the middles away, times these weights
 
     void operator+=(const Side& o) {
         normal += o.normal;
         inwards += o.inwards;
-        bend += o.bend;
     }
-    Side turn(const Turn& by) const { return {by.value(normal), by.value(inwards), by.value(bend)}; }
+    Side turn(const Turn& by) const { return {by.value(normal), by.value(inwards)}; }
 };
 
 // The sides at a vertex by their directions out of the mesh: one within a side, two at an edge.
@@ -100,7 +98,10 @@ class Border {
         if (count_ < sides_.size())
             sides_[count_++] = side;
     }
+    // How far the long sides of a face lead its middle away, times the weight of the element behind it.
+    void addBend(const Triplet& bend) { bend_ += bend; }
     void operator+=(const Border& o) {
+        bend_ += o.bend_;
         for (size_t i = 0; i < o.count_; ++i)
             add(o.sides_[i]);
     }
@@ -108,6 +109,7 @@ class Border {
         Border turned = *this;
         for (size_t i = 0; i < count_; ++i)
             turned.sides_[i] = sides_[i].turn(by);
+        turned.bend_ = by.value(bend_);
         return turned;
     }
     // At right angles to each other, of length 1.
@@ -129,18 +131,19 @@ class Border {
     // How much the elements lie on one side across thin layers, but for what comes from the way of these: they may be
     // bent along the border, or slanted where they end at it. Without a border nothing else is known.
     double findLean(const Surroundings& around, const Balance& balance, const TripletD& across) const {
-        TripletD first(around.first), bend;
+        TripletD first(around.first);
         size_t count = 0;
         for (size_t i = 0; i < count_; ++i) {
             if (hasOpposite(i))
                 continue;
             ++count;
-            bend = TripletD(sides_[i].bend);
             const TripletD inwards(sides_[i].inwards);
             if (Balance::isThin(balance.getSquare(across) * around.weight, inwards.dot(inwards)))
                 first -= inwards;
         }
-        return count == 0 ? 0 : count == 1 ? (first - bend).dot(across) : first.dot(across);
+        if (count == 1)
+            first -= TripletD(bend_);
+        return count == 0 ? 0 : first.dot(across);
     }
 
   private:
@@ -155,6 +158,7 @@ class Border {
     }
 
     std::array<Side, 4> sides_;
+    Triplet bend_;
     size_t count_ = 0;
 };
 
@@ -237,35 +241,18 @@ Result findSlope(const Surroundings& around, const Border& border) {
     return {};
 }
 
-// A face on the outside of a mesh.
-struct OuterFace {
-    Triplet normal, inwards;      // as those of a side
-    std::array<Triplet, 4> bends; // at its corners; those with more are seldom long
-
-    // None without an area.
-    OuterFace() = default;
-    OuterFace(const FacePolygon& face, const Triplet& centre, float volume) {
-        const TripletD area = face.areaVector();
-        if (!face.isDefined() || !(area.length() > 0))
-            return;
-        normal = Triplet(area * (1 / area.length()));
-        if (!(volume > 0) || centre.isUndefined())
-            return;
-        inwards = Triplet((TripletD(centre) - face.centreOfArea()) * (1. / volume));
-        const size_t size = face.size();
-        for (size_t i = 0; i < size && size <= bends.size(); ++i) {
-            const size_t next = (i + 1) % size;
-            const TripletD way = face[next] - face[i];
-            const double square = way.dot(way), height = area.dot(area) * (size == 3 ? 4 : 1) / square; // squared
-            if (!Balance::isThin(height, square))
-                continue;
-            const Triplet bend(way * ((size == 3 ? 1. / 3 : 0.5) / volume));
-            bends[i] += bend;
-            bends[next] -= bend;
-        }
+// How far the long sides of a face lead its middle away from a corner; 0 where it has none there.
+TripletD findBend(const FacePolygon& face, size_t corner) {
+    const size_t size = face.size();
+    const double area = face.areaVector().length() * (size == 3 ? 2 : 1); // length times height
+    TripletD bend;
+    for (const size_t next : {(corner + 1) % size, (corner + size - 1) % size}) {
+        const TripletD way = face[next] - face[corner];
+        if (const double square = way.dot(way); Balance::isThin(area * area, square * square))
+            bend += way * (size == 3 ? 1. / 3 : 0.5);
     }
-    Side getSide(size_t corner) const { return {normal, inwards, corner < bends.size() ? bends[corner] : Triplet()}; }
-};
+    return bend;
+}
 
 // Where the mesh goes on in another, or in a copy of itself, there is none.
 Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints, const auto& isPeriodic) {
@@ -276,23 +263,43 @@ Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints, 
     for (const int node : joints)
         isJoint[size_t(node)] = true;
     const std::vector<DomainGeometry::ElementFace> faces = mesh.findOuterFaces();
+    struct OuterFace {
+        Side side;           // without a normal for none
+        float longShare = 0; // of the element in its weights, when the face has long sides
+    };
     std::vector<OuterFace> outer(faces.size());
     parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const Shape& element = faces[i].element;
             const std::span<const LocalNode> face = element.getFace(faces[i].side);
             const auto isAtJoint = [&](LocalNode node) { return isJoint[size_t(element.getVertex(node))]; };
+            if ((!joints.empty() && std::ranges::all_of(face, isAtJoint)) || isPeriodic(element, face))
+                continue;
+            const FacePolygon polygon(face, element.getVertices(), vertices.data());
+            outer[i].side.normal = Triplet(polygon.normal().value_or(TripletD()));
             const uint32_t number = numbered.numberOf(element);
-            if ((joints.empty() || !std::ranges::all_of(face, isAtJoint)) && !isPeriodic(element, face))
-                outer[i] = OuterFace(FacePolygon(face, element.getVertices(), vertices.data()), centres[number],
-                                     volumes[number]);
+            if (!(volumes[number] > 0) || centres[number].isUndefined())
+                continue;
+            const double share = 1 / double(volumes[number]);
+            outer[i].side.inwards = Triplet((TripletD(centres[number]) - polygon.centreOfArea()) * share);
+            if (findBend(polygon, 0) != TripletD() || findBend(polygon, 2) != TripletD()) // all sides
+                outer[i].longShare = float(share);
         }
     });
     Borders borders(vertices.size(), faces.size());
     for (size_t i = 0; i < faces.size(); ++i) {
-        const std::span<const LocalNode> face = faces[i].element.getFace(faces[i].side);
-        for (size_t corner = 0; corner < face.size() && outer[i].normal != Triplet(); ++corner)
-            borders.at(faces[i].element.getVertex(face[corner])).add(outer[i].getSide(corner));
+        const auto& [side, longShare] = outer[i];
+        if (side.normal == Triplet())
+            continue;
+        const Shape& element = faces[i].element;
+        const std::span<const LocalNode> face = element.getFace(faces[i].side);
+        for (const LocalNode node : face)
+            borders.at(element.getVertex(node)).add(side);
+        if (longShare == 0)
+            continue;
+        const FacePolygon polygon(face, element.getVertices(), vertices.data());
+        for (size_t corner = 0; corner < face.size(); ++corner)
+            borders.at(element.getVertex(face[corner])).addBend(Triplet(findBend(polygon, corner) * longShare));
     }
     return borders;
 }
