@@ -137,8 +137,9 @@ class Border {
             if (hasOpposite(i))
                 continue;
             ++count;
-            const TripletD inwards(sides_[i].inwards);
-            if (Balance::isThin(balance.getSquare(across) * around.weight, inwards.dot(inwards)))
+            const TripletD inwards(sides_[i].inwards), normal(sides_[i].normal);
+            const double depth = inwards.dot(normal) / normal.length();
+            if (Balance::isThin(balance.getSquare(across) * around.weight, depth * depth))
                 first -= inwards;
         }
         if (count == 1)
