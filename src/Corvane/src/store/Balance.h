@@ -17,11 +17,10 @@ class Balance {
     Balance(const TripletD& first, const TripletD& squares, const TripletD& products)
         : first_(first), rows_{TripletD(squares[0], products[2], products[1]),
                                TripletD(products[2], squares[1], products[0]),
-                               TripletD(products[1], products[0], squares[2])},
-          size_(findSize(rows_)) {
-        constexpr double faint = 1e-12;
+                               TripletD(products[1], products[0], squares[2])} {
+        const double faint = 1e-12 * findSize(rows_);
         for (size_t c = 0; c < 3; ++c)
-            rows_[c][c] += faint * size_;
+            rows_[c][c] += faint;
     }
 
     // Weights that fall along it balance the elements; null when nothing can.
@@ -59,9 +58,10 @@ class Balance {
     double getSquare(const TripletD& direction) const { return multiply(direction).dot(direction); }
     double findChange(const TripletD& slope) const { return slope.dot(first_); } // of the weight
     void setFirst(const TripletD& direction, double along) { first_ += direction * (along - first_.dot(direction)); }
+    // From then on the elements are as long there as along the others, which alone tell what is thin.
     void leaveOut(const TripletD& direction) {
         const TripletD across = multiply(direction);
-        const double both = across.dot(direction) + size_;
+        const double both = findSize(rows_);
         first_ -= direction * first_.dot(direction);
         for (size_t c = 0; c < 3; ++c)
             rows_[c] += direction * (direction[c] * both) - direction * across[c] - across * direction[c];
@@ -78,7 +78,6 @@ class Balance {
 
     TripletD first_;
     std::array<TripletD, 3> rows_;
-    double size_;
 };
 
 // Weights fall with the way of their elements along a slope. They stay above 0, so that a mean lies between the values.
