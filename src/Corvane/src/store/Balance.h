@@ -42,7 +42,8 @@ class Balance {
         TripletD across =
             std::ranges::max(opposites, {}, [](const TripletD& opposite) { return opposite.dot(opposite); });
         for (int i = 0; i < 2; ++i) // what it has of the longer directions vanishes
-            across = {opposites[0].dot(across), opposites[1].dot(across), opposites[2].dot(across)};
+            across =
+                TripletD(opposites[0].dot(across), opposites[1].dot(across), opposites[2].dot(across)) * (1 / area);
         return across * (1 / across.length());
     }
     bool isInLine() const { // as where a vertex stands within a face, between two elements
@@ -56,7 +57,7 @@ class Balance {
         return lean * lean / getSquare(direction);
     }
     double getSquare(const TripletD& direction) const { return multiply(direction).dot(direction); }
-    double findChange(const TripletD& slope) const { return slope.dot(first_); } // of the weight
+    double findChange(const TripletD& slope) const { return slope.dot(first_); } // of all weights together
     void setFirst(const TripletD& direction, double along) { first_ += direction * (along - first_.dot(direction)); }
     // From then on the elements are as long there as along the others, which alone tell what is thin.
     void leaveOut(const TripletD& direction) {

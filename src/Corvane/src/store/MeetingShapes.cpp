@@ -195,8 +195,8 @@ struct Result {
 // Across a border, where all elements lie on one side, nothing can balance them. Nor is it done across thin layers:
 // along a curved wall the middles of all elements may lie below a vertex, though as many are nearer to the wall as are
 // farther away, and what changes across the layers has its value there without that. Elements that are short along a
-// wall and wide across the flow look like such layers, too: they are balanced as far as it isn't a bend of these that
-// leads their middles away.
+// wall and wide across the flow look like such layers, too: beside a border they are balanced as far as it isn't the
+// way of layers that leads their middles to one side.
 Result findSlope(const Surroundings& around, const Border& border) {
     constexpr double balanced = 1e-8; // but for rounding
     const TripletD first(around.first);
