@@ -145,3 +145,30 @@ TEST_F(LeaningCells, HaveOneMeanInAJointThatIsInPartsOnOneSide) {
     EXPECT_NEAR(evaluate(std::string("areaInt(Pressure)@") + sides[1]), whole, 1e-5 * whole);
     EXPECT_NEAR(evaluate("areaInt(Pressure)@Block 1 Low + areaInt(Pressure)@Block 1 High"), whole, 1e-5 * whole);
 }
+
+// As in a cascade of which one wide cell is computed.
+TEST_F(LeaningCells, HaveTheirOwnValuesAtWallsBetweenPeriodicSides) {
+    for (const double wide : {0.2, 1.0, 20.0}) {
+        const auto lift = [](double, double y) { return 0.5 * y; };
+        const BlockGrid grid{.blocks = {1, 1, 1},
+                             .cells = {1, 4, 6},
+                             .pressure = [&](double x, double y, double z) { return 100 + 10 * (z + lift(x, y)); },
+                             .lift = lift,
+                             .isPeriodic = true};
+        Nodes zones = grid.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "GridCoordinates_t")
+                for (double& x : std::get<Reals>(part.children[0].data))
+                    x *= wide;
+        std::function<void(Node&)> widen = [&](Node& node) {
+            if (node.name == "Translation")
+                std::get<Reals>(node.data)[0] *= wide;
+            std::ranges::for_each(node.children, widen);
+        };
+        std::ranges::for_each(zones, widen);
+        open({base("Base", 3, zones)});
+        run("POINT:P\n  Option = XYZ\n  Point = 0, 0, 3\nEND\n");
+        EXPECT_NEAR(evaluate("probe(Pressure)@P"), 130, 0.01) << wide;
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Y"), 130, 0.01) << wide;
+    }
+}
