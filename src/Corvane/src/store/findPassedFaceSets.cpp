@@ -23,12 +23,15 @@ static bool isPassed(const DomainGeometry& mesh, int faceSet, const ElementValue
     return through > remainder * whole;
 }
 
-// As far as the results tell. None goes into a solid.
-static std::optional<bool> isOpen(const trovdi::DIBoundaryInfo& boundary, const TROVDIImp& results) {
-    static const std::map<std::string, bool> ofTypes = {{"WALL", false},  {"SYMMETRY", false}, {"INLET", true},
-                                                        {"OUTLET", true}, {"OPEN", true},      {"PERIODIC", true}};
-    const auto mayBeSolid = [&](const std::string& domain) { return results.mayBeSolid(domain); };
-    if (!boundary.domainsBeyond.empty() && std::ranges::all_of(boundary.domainsBeyond, mayBeSolid))
+// As far as the results tell. Nothing flows between a solid and what lies beside it.
+static std::optional<bool> isOpen(const std::string& domain, const trovdi::DIBoundaryInfo& boundary,
+                                  const TROVDIImp& results) {
+    static const std::map<std::string, bool> ofTypes = {{"WALL", false},    {"SYMMETRY", false}, {"INLET", true},
+                                                        {"OUTLET", true},   {"OPEN", true},      {"PERIODIC", true},
+                                                        {"INTERFACE", true}};
+    const auto mayBeSolid = [&](const std::string& one) { return results.mayBeSolid(one); };
+    const std::set<std::string>& beyond = boundary.domainsBeyond;
+    if (!beyond.empty() && (mayBeSolid(domain) || std::ranges::all_of(beyond, mayBeSolid)))
         return false;
     const auto type = ofTypes.find(boundary.type);
     return type == ofTypes.end() ? std::nullopt : std::optional(type->second);
@@ -47,7 +50,7 @@ static const Openness& findOpenness(const DomainGeometry& mesh, TROVDIImp& resul
         for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
             for (const int faceSet : faceSets)
                 if (path == domain && !(*known)[faceSet])
-                    (*known)[faceSet] = isOpen(results.getBoundaryInfoMap().at(boundary), results);
+                    (*known)[faceSet] = isOpen(domain, results.getBoundaryInfoMap().at(boundary), results);
     return *known;
 }
 
