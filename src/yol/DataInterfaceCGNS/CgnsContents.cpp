@@ -160,6 +160,18 @@ void CgnsContents::makeLayers(const CgnsFile& file) {
     }
 }
 
+static void markPartialSteps(const CgnsZone& zone, std::vector<CgnsStep>& steps) {
+    std::map<std::string, std::set<size_t>> ofFields;
+    for (const CgnsZone::Solution& solution : zone.solutions)
+        for (const CgnsNode* field : solution.fields)
+            if (!solution.steps.empty())
+                ofFields[field->name].insert(solution.steps.begin(), solution.steps.end());
+    for (const auto& [field, there] : ofFields)
+        for (size_t step = 0; step < steps.size() && there.size() < steps.size(); ++step)
+            if (!there.contains(step) && (zone.steps.empty() || zone.steps.contains(step)))
+                steps[step].isFull = false;
+}
+
 // The first base that has steps gives them to the case.
 void CgnsContents::readSteps(const CgnsFile& file) {
     std::map<const CgnsNode*, std::vector<CgnsStep>> stepsOfBase;
@@ -175,6 +187,8 @@ void CgnsContents::readSteps(const CgnsFile& file) {
     for (std::vector<CgnsZone>* list : {&zones, &surfaces})
         for (CgnsZone& zone : *list)
             assignToSteps(file, stepsOfBase[zone.base], steps, zone, omissions);
+    for (const CgnsZone* zone : zonesAndSurfaces())
+        markPartialSteps(*zone, steps);
 }
 
 // Units stand with the base, a zone, or only with the data. A mesh in millimetres tells nothing of a velocity.

@@ -11,6 +11,7 @@ struct CgnsStep {
     std::optional<double> time{};
     std::optional<int> iteration{};
     std::set<std::string> zones{}; // that are there, where the mesh is made anew; empty: all
+    bool isFull = true;            // false: the zones lack some of the variables that they have at others
 };
 
 // The steps of a zone's base. Where that has none, a row of numbered solutions in the zone makes them.

@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/BoundaryNames.h"
 #include "yol/DataInterfaceBase/DIAxes.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceBase/warnOfStandIn.h"
 #include "yol/DataInterfaceCGNS/CgnsJoints.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 #include "yol/DataInterfaceCGNS/CgnsPatches.h"
@@ -109,12 +110,13 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
       source_(CgnsSource::open(options.file, {nullptr, options.lastConfigurationOnly, options.configuration})),
       file_(*source_->file), contents_(source_->contents), names_(std::move(options.generator)),
       units_(unitsOf(contents_)), variables_(file_, contents_, options.translateNames,
-                                             Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
+                                             Preferences::instance()->getBoolValue("Define CGNS Vectors")),
+      takesFromNearestFullStep_(options.takeVariablesFromNearestFullTimestep) {
     for (const CgnsStep& step : contents_.steps) {
         trovdi::DITransientInfo& info = timesteps_[step.number];
         info.timestep = step.number;
         info.time = step.time.value_or(0);
-        info.isFull = true;
+        info.isFull = step.isFull;
         info.configurationName = contents_.chosenCase;
         info.isFinalState = step.number == contents_.steps.back().number;
         info.fileName = file_.path();
@@ -781,8 +783,47 @@ int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {
     return !entry ? 0 : (entry->isAtVertices ? vertexBit : 0) | (entry->isAtCells ? elementBit : 0);
 }
 
+std::optional<int> TROVDIImpCgns::findStandIn(const CgnsVariables::Entry& entry, const CgnsZone& zone,
+                                              int timestep) const {
+    const std::vector<CgnsStep>& steps = contents_.steps;
+    const size_t own = stepIndex(timestep);
+    const auto isThere = [&](const CgnsZone::Solution& solution) { return solution.steps.contains(own); };
+    if (!takesFromNearestFullStep_ || steps.empty() || steps[own].isFull ||
+        std::ranges::none_of(zone.solutions, isThere)) // a zone without any is no partial one
+        return std::nullopt;
+    std::vector<std::string> fields = entry.fieldsIn(zone);
+    if (!entry.divisor.empty())
+        std::ranges::copy(variables_.find(entry.divisor)->fieldsIn(zone), std::back_inserter(fields));
+    const auto has = [&](size_t step) {
+        return std::ranges::all_of(fields, [&](const std::string& field) {
+            return field.empty() || zone.findSolution(field, true, step) || zone.findSolution(field, false, step);
+        });
+    };
+    if (has(own))
+        return std::nullopt;
+    const auto findWay = [&](const CgnsStep& step) {
+        return std::abs(step.time.value_or(step.number) - steps[own].time.value_or(steps[own].number));
+    };
+    std::optional<size_t> nearest;
+    for (size_t step = 0; step < steps.size(); ++step)
+        if (steps[step].isFull && steps[step].zones == steps[own].zones &&
+            (!nearest || findWay(steps[step]) < findWay(steps[*nearest])))
+            nearest = step;
+    return nearest && has(*nearest) ? std::optional(steps[*nearest].number) : std::nullopt;
+}
+
+// Once for each variable: an animation shows many such timesteps.
+void TROVDIImpCgns::tellOfStandIn(const std::string& name, const CgnsZone& zone, int timestep) const {
+    const std::optional<int> other = findStandIn(*variables_.find(name), zone, timestep);
+    const std::lock_guard guard(mutex_);
+    if (other && withStandIn_.insert(name).second)
+        warnOfStandIn(*this, name, timestep, *other);
+}
+
 FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool atCells, const CgnsZone& zone,
                                       int timestep) const {
+    if (const std::optional<int> other = findStandIn(entry, zone, timestep))
+        return readValues(entry, atCells, zone, *other);
     if (!entry.divisor.empty())
         return readQuotient(entry, atCells, zone, timestep);
     const std::vector<std::string>& fields = entry.fieldsIn(zone);
@@ -854,6 +895,8 @@ trovdi::DIFieldData TROVDIImpCgns::readVertexVariable(const std::string& name, c
         const CgnsZone* zone = zoneOf(domain);
         if (!entry || !domains_.contains(domain) || !entry->isAtVertices)
             throw DIFailure(notFound, "There are no vertex values of " + name + " in the file.");
+        if (zone)
+            tellOfStandIn(name, *zone, timestep);
         trovdi::DIFieldData read;
         read.components = int(entry->fields.size());
         read.values = zone ? readValues(*entry, false, *zone, timestep)
@@ -881,6 +924,7 @@ trovdi::DISetValues TROVDIImpCgns::readElementVariable(const std::string& name, 
         const CgnsZone* zone = zoneOf(domain);
         if (!entry || !zone || !entry->isAtCells)
             throw DIFailure(notFound, "There are no element values of " + name + " in the file.");
+        tellOfStandIn(name, *zone, timestep);
         const FieldValues cells = readValues(*entry, true, *zone, timestep);
         const size_t size = entry->fields.size();
         int number = 0;
@@ -1083,13 +1127,14 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
             return {};
         const CgnsRind cells(*zone, open);
         const std::vector<std::string>& fields = entry->fieldsIn(*zone);
+        const size_t step = stepIndex(findStandIn(*entry, *zone, -1).value_or(-1));
         trovdi::DIRindValues read;
         read.components = int(fields.size());
         read.values.resize(cells.places.size() * fields.size());
         for (size_t c = 0; c < fields.size(); ++c) {
             if (fields[c].empty()) // the third in two dimensions
                 continue;
-            const CgnsZone::Solution* solution = zone->findSolution(fields[c], true, stepIndex(-1));
+            const CgnsZone::Solution* solution = zone->findSolution(fields[c], true, step);
             std::vector<float> component =
                 solution ? cells.read(file_, *zone, *solution, *solution->field(fields[c])) : std::vector<float>();
             if (component.empty())

@@ -78,6 +78,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     bool isSolid(const std::string& domain) const override; // may read the file
     bool mayBeSolid(const std::string& domain) const override;
 
+    void setLoadVarsFromNearestFullTimestep(bool take) override { takesFromNearestFullStep_ = take; }
     void setBaseUnitNames(const std::vector<std::string>& tenNames) override;
     std::map<int, std::string> getFileUnits() const override;
     bool hasLengthUnits() const override { return contents_.hasLengthUnits; }
@@ -120,6 +121,9 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     FieldValues readSurfaceValues(const CgnsVariables::Entry&, const CgnsZone&, int timestep) const;
     // Of one surface after the other, undefined on those without any; none when none has some.
     FieldValues joinValues(const CgnsVariables::Entry&, bool onFaces, const Zones&, int timestep) const;
+    // Where a zone lacks a variable at a partial timestep: the full one nearest in time, if that has it.
+    std::optional<int> findStandIn(const CgnsVariables::Entry&, const CgnsZone&, int timestep) const;
+    void tellOfStandIn(const std::string& variable, const CgnsZone&, int timestep) const;
     // The values of a variable at the vertices or in the cells of a zone, vectors interleaved; none when it has none
     // there.
     FieldValues readValues(const CgnsVariables::Entry&, bool atCells, const CgnsZone&, int timestep) const;
@@ -134,6 +138,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     CgnsVariables variables_;
     std::map<int, trovdi::DITransientInfo> timesteps_;
     int currentTimestep_ = -1;
+    bool takesFromNearestFullStep_;
     std::vector<std::vector<CgnsElementSet>> elementSets_; // by zone
 
     std::vector<std::string> domainPaths_;
@@ -149,7 +154,8 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_; // with each axis as a point in the case's units and a way
     std::vector<std::vector<std::string>> patchPaths_;      // by zone and patch
     std::map<std::string, trovdi::DITurboComponentInfo> rotations_;
-    mutable std::mutex mutex_; // domains are read side by side
+    mutable std::mutex mutex_;                  // domains are read side by side
+    mutable std::set<std::string> withStandIn_; // variables of which the user has been told
     // Of the meshes read so far: by domain and patch, and by domain.
     std::set<std::pair<std::string, size_t>> sheets_;
     std::map<std::string, std::shared_ptr<const SheetVertices>> sheetVertices_;

@@ -3,6 +3,7 @@
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceBase/warnOfStandIn.h"
 #include "yol/DataInterfaceTROV/FieldReader.h"
 #include "yol/DataInterfaceTROV/FlowReader.h"
 #include "yol/DataInterfaceTROV/MeshReader.h"
@@ -370,13 +371,7 @@ static void addWay(FieldValues& displacement, const OpenCase& open, const OpenCa
 void TROVDIImp5::tellOfStandIn(const std::string& name, const std::string& where, int timestep) const {
     const std::optional<int> other = open_->findStandIn(open_->variable(name)->field(), where, timestep);
     if (other && warnings_.insert("stand-in for " + name).second)
-        warn(UserMsg("'%1' has no values at timestep %2 of case '%3'. Those of timestep %4 are shown, the nearest one "
-                     "with all variables, and likewise wherever they are missing. The option \"Load missing variables "
-                     "from nearest FULL timestep\" switches this off.")
-                 .arg(name)
-                 .arg(timestep == -1 ? getCurrentTimestep() : timestep)
-                 .arg(getCaseName())
-                 .arg(*other));
+        warnOfStandIn(*this, name, timestep, *other);
 }
 
 trovdi::DIFieldData TROVDIImp5::readVertexVariable(const std::string& name, const std::string& domain, int timestep) {

@@ -17,11 +17,10 @@ class Balance {
     Balance(const TripletD& first, const TripletD& squares, const TripletD& products)
         : first_(first), rows_{TripletD(squares[0], products[2], products[1]),
                                TripletD(products[2], squares[1], products[0]),
-                               TripletD(products[1], products[0], squares[2])},
-          size_(findSize(rows_)) {
-        constexpr double faint = 1e-12;
+                               TripletD(products[1], products[0], squares[2])} {
+        const double faint = 1e-12 * findSize(rows_);
         for (size_t c = 0; c < 3; ++c)
-            rows_[c][c] += faint * size_;
+            rows_[c][c] += faint;
     }
 
     // Weights that fall along it balance the elements; null when nothing can.
@@ -32,15 +31,19 @@ class Balance {
             return std::nullopt;
         return (yz * first_[0] + zx * first_[1] + xy * first_[2]) * (1 / determinant);
     }
-    // The direction across elements that are three or four times as long and wide as high.
+    // Of squares of lengths: whether one is three or four times as short as the other.
+    static bool isThin(double square, double other) { return square < 0.125 * other; }
+    // The direction across elements that are so much longer and wider than high.
     std::optional<TripletD> findThinOne() const {
-        constexpr double thin = 0.125;
         const std::array<TripletD, 3> opposites = findOpposites();
         const double size = findSize(rows_), area = findSize(opposites);
-        if (!(rows_[0].dot(opposites[0]) * size < thin * area * area))
+        if (!isThin(rows_[0].dot(opposites[0]) * size, area * area))
             return std::nullopt;
-        const TripletD across =
+        TripletD across =
             std::ranges::max(opposites, {}, [](const TripletD& opposite) { return opposite.dot(opposite); });
+        for (int i = 0; i < 2; ++i) // what it has of the longer directions vanishes
+            across =
+                TripletD(opposites[0].dot(across), opposites[1].dot(across), opposites[2].dot(across)) * (1 / area);
         return across * (1 / across.length());
     }
     bool isInLine() const { // as where a vertex stands within a face, between two elements
@@ -51,11 +54,15 @@ class Balance {
     // How much the elements lie on one side: all their weight when they are equally far away there.
     double findLean(const TripletD& direction) const {
         const double lean = first_.dot(direction);
-        return lean * lean / multiply(direction).dot(direction);
+        return lean * lean / getSquare(direction);
     }
+    double getSquare(const TripletD& direction) const { return multiply(direction).dot(direction); }
+    double findChange(const TripletD& slope) const { return slope.dot(first_); } // of all weights together
+    void setFirst(const TripletD& direction, double along) { first_ += direction * (along - first_.dot(direction)); }
+    // From then on the elements are as long there as along the others, which alone tell what is thin.
     void leaveOut(const TripletD& direction) {
         const TripletD across = multiply(direction);
-        const double both = across.dot(direction) + size_;
+        const double both = findSize(rows_);
         first_ -= direction * first_.dot(direction);
         for (size_t c = 0; c < 3; ++c)
             rows_[c] += direction * (direction[c] * both) - direction * across[c] - across * direction[c];
@@ -72,7 +79,6 @@ class Balance {
 
     TripletD first_;
     std::array<TripletD, 3> rows_;
-    double size_;
 };
 
 // Weights fall with the way of their elements along a slope. They stay above 0, so that a mean lies between the values.

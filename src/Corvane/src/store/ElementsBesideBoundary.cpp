@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
@@ -73,11 +74,13 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     const Meshes meshes = SharedNodes::findMeshes(*results);
     const std::shared_ptr<const SharedNodes> shared =
         SharedNodes::find(meshes, *results, name, SharedNodes::Common::slopes);
+    const std::set<int> passed = findPassedFaceSets(*mesh, findFaceSets(), *results);
     constexpr size_t boundariesInTurns = 32; // that a group may have
-    auto& known = mesh->getKept<LastUsed<std::pair<decltype(places_), std::shared_ptr<const SharedNodes>>,
-                                         std::shared_ptr<const Surface>, boundariesInTurns>>();
-    const std::shared_ptr<const Surface> surface = known.get({places_, shared}, [&] {
-        return std::make_shared<const Surface>(findSurface(*mesh, meshes, *shared, *results));
+    auto& known =
+        mesh->getKept<LastUsed<std::tuple<decltype(places_), std::shared_ptr<const SharedNodes>, std::set<int>>,
+                               std::shared_ptr<const Surface>, boundariesInTurns>>();
+    const std::shared_ptr<const Surface> surface = known.get({places_, shared, passed}, [&] {
+        return std::make_shared<const Surface>(findSurface(*mesh, meshes, *shared, passed, *results));
     });
     if (!surface->means)
         return;
@@ -113,9 +116,9 @@ static std::vector<size_t> findFacesAround(const Shape& element, int side) {
     return counts;
 }
 
-// Along the face, from its middle to the place from which the value behind it goes on to it. A mesh may lean against a
-// boundary, and the flow with it: values go on along its lines. Between two planes, as those of prisms are, they don't
-// leave these.
+// Along the face, from its middle to the place from which the value behind it goes on to it, where the flow passes. A
+// mesh may lean against the boundary there, and the flow with it: values go on along its lines. Between two planes, as
+// those of prisms are, they don't leave these.
 static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int side, const SurfaceMeans::Face& face,
                           const Triplet& centre) {
     const std::vector<size_t> around = findFacesAround(element, side);
@@ -135,25 +138,36 @@ static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int 
     return face.findFoot(TripletD(centre));
 }
 
+// Walls have the values straight below them, however the mesh leans: they hardly change across the flow along a wall.
 static SurfaceMeans::Face makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number, int side,
-                                   int part) {
+                                   int part, bool isPassed) {
     SurfaceMeans::Face face(FacePolygon(element.getFace(side), element.getVertices(), mesh.getVertices().data()));
     face.part = part;
     if (const Triplet& centre = mesh.getElementCenters()[number]; !centre.isUndefined()) {
-        face.offset = findOffset(mesh, element, side, face, centre);
-        face.lean = face.findFoot(TripletD(centre)) - face.offset;
+        const Triplet foot = face.findFoot(TripletD(centre));
+        face.offset = isPassed ? findOffset(mesh, element, side, face, centre) : foot;
+        face.lean = foot - face.offset;
     }
     return face;
 }
 
-std::vector<SurfaceMeans::Face> ElementsBesideBoundary::findFaces(const DomainGeometry& mesh) const {
+std::set<int> ElementsBesideBoundary::findFaceSets() const {
+    std::set<int> faceSets;
+    for (const Place& place : getPlaces())
+        faceSets.insert(place.faceSet);
+    return faceSets;
+}
+
+std::vector<SurfaceMeans::Face> ElementsBesideBoundary::findFaces(const DomainGeometry& mesh,
+                                                                  const std::set<int>& passed) const {
     const NumberedElements numbered(mesh);
     mesh.getElementCenters(); // made when first asked for
     std::vector<SurfaceMeans::Face> faces(size());
     parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const auto number = uint32_t(getElements()[i]);
-            faces[i] = makeFace(mesh, numbered[number], number, getPlaces()[i].side, getPlaces()[i].faceSet);
+            const auto [side, faceSet] = getPlaces()[i];
+            faces[i] = makeFace(mesh, numbered[number], number, side, faceSet, passed.contains(faceSet));
         }
     });
     return faces;
@@ -217,22 +231,22 @@ class NodesOfAll {
 
 ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const DomainGeometry& mesh, const Meshes& meshes,
                                                                     const SharedNodes& shared,
+                                                                    const std::set<int>& passed,
                                                                     TROVDIImp& results) const {
     Surface surface;
-    std::vector<SurfaceMeans::Face> faces = findFaces(mesh);
+    std::vector<SurfaceMeans::Face> faces = findFaces(mesh, passed);
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     std::vector<SurfaceMeans::Corner> corners = findCorners(mesh);
     if (const auto own = std::ranges::find(meshes, &mesh); own != meshes.end())
-        surface.next = addNextFaces(uint32_t(own - meshes.begin()), meshes, shared, results, faces, corners);
+        surface.next = addNextFaces(uint32_t(own - meshes.begin()), meshes, shared, passed, results, faces, corners);
     surface.means.emplace(std::move(faces), std::move(corners));
     return surface;
 }
 
-ElementsBesideBoundary::ElementsOfDomains
-ElementsBesideBoundary::addNextFaces(uint32_t own, const Meshes& meshes, const SharedNodes& shared, TROVDIImp& results,
-                                     std::vector<SurfaceMeans::Face>& faces,
-                                     std::vector<SurfaceMeans::Corner>& corners) const {
+ElementsBesideBoundary::ElementsOfDomains ElementsBesideBoundary::addNextFaces(
+    uint32_t own, const Meshes& meshes, const SharedNodes& shared, const std::set<int>& passed, TROVDIImp& results,
+    std::vector<SurfaceMeans::Face>& faces, std::vector<SurfaceMeans::Corner>& corners) const {
     const NodesOfAll nodes(meshes, shared);
     std::set<int64_t> reached;
     for (SurfaceMeans::Corner& corner : corners)
@@ -240,10 +254,7 @@ ElementsBesideBoundary::addNextFaces(uint32_t own, const Meshes& meshes, const S
             reached.insert(corner.node);
     if (reached.empty())
         return {};
-    std::set<int> faceSets;
-    for (const Place& place : getPlaces())
-        faceSets.insert(place.faceSet);
-    const auto otherFaceSets = findOtherFaceSets(meshes[own]->getName(), faceSets, results);
+    const auto otherFaceSets = findOtherFaceSets(meshes[own]->getName(), findFaceSets(), results);
 
     ElementsOfDomains next;
     std::set<std::tuple<uint32_t, uint32_t, int>> known;
@@ -269,7 +280,7 @@ ElementsBesideBoundary::addNextFaces(uint32_t own, const Meshes& meshes, const S
                     for (const int64_t node : numbers)
                         corners.push_back({node, uint32_t(faces.size())});
                     reached.insert(numbers.begin(), numbers.end());
-                    faces.push_back(makeFace(mesh, face.element, element, face.side, part));
+                    faces.push_back(makeFace(mesh, face.element, element, face.side, part, passed.contains(part)));
                     elements.push_back(int(element));
                 });
         }

@@ -4,6 +4,7 @@
 #include "yol/Geometry/ElementInterpolant.h"
 
 #include <optional>
+#include <set>
 
 namespace yol {
 
@@ -33,8 +34,10 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     virtual void bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const;
 
     const std::vector<Place>& getPlaces() const { return *places_; }
-    std::vector<SurfaceMeans::Face> findFaces(const DomainGeometry& mesh) const;
+    // Through the passed ones of the face sets the flow goes.
+    std::vector<SurfaceMeans::Face> findFaces(const DomainGeometry& mesh, const std::set<int>& passed) const;
     std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh) const;
+    std::set<int> findFaceSets() const;
     static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements);
 
   private:
@@ -46,9 +49,10 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
         ElementsOfDomains next;            // those behind the faces that follow the own ones there
     };
     Surface findSurface(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
-                        TROVDIImp& results) const;
+                        const std::set<int>& passed, TROVDIImp& results) const;
     // Where the boundary goes on in other domains than this one.
-    ElementsOfDomains addNextFaces(uint32_t own, const Meshes& meshes, const SharedNodes& shared, TROVDIImp& results,
+    ElementsOfDomains addNextFaces(uint32_t own, const Meshes& meshes, const SharedNodes& shared,
+                                   const std::set<int>& passed, TROVDIImp& results,
                                    std::vector<SurfaceMeans::Face>& faces,
                                    std::vector<SurfaceMeans::Corner>& corners) const;
 

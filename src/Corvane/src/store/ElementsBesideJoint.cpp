@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/Conductivities.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
@@ -113,7 +114,8 @@ class ElementsBesideJoint::Mixture {
     }
 
     void mix(VarType type, std::vector<float>& values) {
-        faces_ = joint_.findFaces(*meshes_[mesh_]);
+        const DomainGeometry& mesh = *meshes_[mesh_];
+        faces_ = joint_.findFaces(mesh, findPassedFaceSets(mesh, joint_.findFaceSets(), results_));
         convertOwn(true, values);
         const std::vector<float> behind = values;
         for (const auto& [otherMesh, beyond] : ofMeshes_)
@@ -131,7 +133,7 @@ class ElementsBesideJoint::Mixture {
         const ElementInterpolant behind(variable_.getDomain(), joint_.getElements());
         const std::vector<float> densities = readElements(density.variable_, type, behind);
         std::vector<float> velocities = readElements(variable_, type, behind);
-        faces_ = joint_.findFaces(*meshes_[mesh_]);
+        faces_ = joint_.findFaces(*meshes_[mesh_], {});
         convertOwn(true, velocities);
         struct Change { // from the element behind the face to the mean
             double density = 0;

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/PeriodicNodes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -69,28 +70,46 @@ struct Surroundings {
     }
 };
 
-// The directions out of the mesh at a vertex: one on a side, two at an edge.
+// What the faces of a border have at a vertex, as sums.
+struct Side {
+    Triplet normal;
+    Triplet inwards; // from the middles of the faces to those of the elements behind them, times their weights
+
+    void operator+=(const Side& o) {
+        normal += o.normal;
+        inwards += o.inwards;
+    }
+    Side turn(const Turn& by) const { return {by.value(normal), by.value(inwards)}; }
+};
+
+// The sides at a vertex by their directions out of the mesh: one within a side, two at an edge.
 class Border {
   public:
-    void add(const Triplet& normal) {
+    void add(const Side& side) {
         constexpr float bent = 0.5f; // as a curved side may be between two faces
-        for (size_t i = 0; i < count_; ++i)
-            if (const float both = normals_[i].dot(normal);
-                both > 0 && both * both > bent * bent * normals_[i].dot(normals_[i]) * normal.dot(normal)) {
-                normals_[i] += normal;
+        for (size_t i = 0; i < count_; ++i) {
+            const Triplet& own = sides_[i].normal;
+            if (const float both = own.dot(side.normal);
+                both > 0 && both * both > bent * bent * own.dot(own) * side.normal.dot(side.normal)) {
+                sides_[i] += side;
                 return;
             }
-        if (count_ < normals_.size())
-            normals_[count_++] = normal;
+        }
+        if (count_ < sides_.size())
+            sides_[count_++] = side;
     }
+    // How far the long sides of a face lead its middle away, times the weight of the element behind it.
+    void addBend(const Triplet& bend) { bend_ += bend; }
     void operator+=(const Border& o) {
+        bend_ += o.bend_;
         for (size_t i = 0; i < o.count_; ++i)
-            add(o.normals_[i]);
+            add(o.sides_[i]);
     }
     Border turn(const Turn& by) const {
         Border turned = *this;
         for (size_t i = 0; i < count_; ++i)
-            turned.normals_[i] = by.value(normals_[i]);
+            turned.sides_[i] = sides_[i].turn(by);
+        turned.bend_ = by.value(bend_);
         return turned;
     }
     // At right angles to each other, of length 1.
@@ -100,7 +119,7 @@ class Border {
         for (size_t i = 0; i < count_; ++i) {
             if (hasOpposite(i))
                 continue;
-            TripletD rest(normals_[i]);
+            TripletD rest(sides_[i].normal);
             rest *= 1 / rest.length();
             for (const TripletD& other : directions)
                 rest -= other * other.dot(rest);
@@ -109,19 +128,38 @@ class Border {
         }
         return directions;
     }
+    // How much the elements lie on one side across thin layers, but for what comes from the way of these: they may be
+    // bent along the border, or slanted where they end at it. Without a border nothing else is known.
+    double findLean(const Surroundings& around, const Balance& balance, const TripletD& across) const {
+        TripletD first(around.first);
+        size_t count = 0;
+        for (size_t i = 0; i < count_; ++i) {
+            if (hasOpposite(i))
+                continue;
+            ++count;
+            const TripletD inwards(sides_[i].inwards), normal(sides_[i].normal);
+            const double depth = inwards.dot(normal) / normal.length();
+            if (Balance::isThin(balance.getSquare(across) * around.weight, depth * depth))
+                first -= inwards;
+        }
+        if (count == 1)
+            first -= TripletD(bend_);
+        return count == 0 ? 0 : first.dot(across);
+    }
 
   private:
     // The mesh goes on there: two triangles may lie on a quadrilateral, which have their nodes in common.
     bool hasOpposite(size_t number) const {
         constexpr float opposite = 0.9f;
-        const Triplet& own = normals_[number];
-        return std::any_of(normals_.begin(), normals_.begin() + count_, [&](const Triplet& other) {
-            const float both = own.dot(other);
-            return both < 0 && both * both > opposite * opposite * own.dot(own) * other.dot(other);
+        const Triplet& own = sides_[number].normal;
+        return std::any_of(sides_.begin(), sides_.begin() + count_, [&](const Side& side) {
+            const float both = own.dot(side.normal);
+            return both < 0 && both * both > opposite * opposite * own.dot(own) * side.normal.dot(side.normal);
         });
     }
 
-    std::array<Triplet, 4> normals_;
+    std::array<Side, 4> sides_;
+    Triplet bend_;
     size_t count_ = 0;
 };
 
@@ -156,13 +194,16 @@ struct Result {
 
 // Across a border, where all elements lie on one side, nothing can balance them. Nor is it done across thin layers:
 // along a curved wall the middles of all elements may lie below a vertex, though as many are nearer to the wall as are
-// farther away, and what changes across the layers has its value there without that.
-Result findSlope(const Surroundings& around, std::vector<TripletD> leftOut) {
+// farther away, and what changes across the layers has its value there without that. Elements that are short along a
+// wall and wide across the flow look like such layers, too: beside a border they are balanced as far as it isn't the
+// way of layers that leads their middles to one side.
+Result findSlope(const Surroundings& around, const Border& border) {
     constexpr double balanced = 1e-8; // but for rounding
     const TripletD first(around.first);
     if (first.dot(first) < balanced / 10 * around.weight * around.sumSquares())
         return {};
     Balance balance(first, TripletD(around.squares), TripletD(around.products));
+    std::vector<TripletD> leftOut = border.getDirections();
     for (const TripletD& direction : leftOut)
         balance.leaveOut(direction);
     const auto leaveOut = [&](const TripletD& direction) {
@@ -181,14 +222,19 @@ Result findSlope(const Surroundings& around, std::vector<TripletD> leftOut) {
     }
     if (balance.isInLine())
         return {};
-    for (std::optional<TripletD> across; leftOut.size() < 3 && (across = balance.findThinOne());)
-        leaveOut(*across);
+    for (Balance others = balance; const std::optional<TripletD> across = others.findThinOne();) {
+        others.leaveOut(*across);
+        if (const double lean = border.findLean(around, balance, *across); lean != 0)
+            balance.setFirst(*across, lean);
+        else
+            leaveOut(*across);
+    }
     while (leftOut.size() < 3) {
         constexpr double oneSided = 0.85; // a large cell may face four small ones
         const std::optional<TripletD> slope = balance.solve();
         if (!slope)
             return {};
-        const double part = slope->dot(first) / around.weight;
+        const double part = balance.findChange(*slope) / around.weight;
         if (part < oneSided)
             return {part > balanced ? Triplet(*slope) : Triplet()};
         leaveOut(*slope * (1 / slope->length()));
@@ -196,28 +242,66 @@ Result findSlope(const Surroundings& around, std::vector<TripletD> leftOut) {
     return {};
 }
 
+// How far the long sides of a face lead its middle away from a corner; 0 where it has none there.
+TripletD findBend(const FacePolygon& face, size_t corner) {
+    const size_t size = face.size();
+    const double area = face.areaVector().length() * (size == 3 ? 2 : 1); // length times height
+    TripletD bend;
+    for (const size_t next : {(corner + 1) % size, (corner + size - 1) % size}) {
+        const TripletD way = face[next] - face[corner];
+        if (const double square = way.dot(way); Balance::isThin(area * area, square * square))
+            bend += way * (size == 3 ? 1. / 3 : 0.5);
+    }
+    return bend;
+}
+
 // Where the mesh goes on in another, or in a copy of itself, there is none.
 Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints, const auto& isPeriodic) {
-    const TripletYOLVector& vertices = mesh.getVertices();
+    const TripletYOLVector &vertices = mesh.getVertices(), &centres = mesh.getElementCenters();
+    const FloatYOLVector& volumes = mesh.getElementVolumes();
+    const NumberedElements numbered(mesh);
     std::vector<bool> isJoint(joints.empty() ? 0 : vertices.size());
     for (const int node : joints)
         isJoint[size_t(node)] = true;
     const std::vector<DomainGeometry::ElementFace> faces = mesh.findOuterFaces();
-    std::vector<TripletD> normals(faces.size()); // 0 for none
+    struct OuterFace {
+        Side side;           // without a normal for none
+        float longShare = 0; // of the element in its weights, when the face has long sides
+    };
+    std::vector<OuterFace> outer(faces.size());
     parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const Shape& element = faces[i].element;
             const std::span<const LocalNode> face = element.getFace(faces[i].side);
             const auto isAtJoint = [&](LocalNode node) { return isJoint[size_t(element.getVertex(node))]; };
-            if ((joints.empty() || !std::ranges::all_of(face, isAtJoint)) && !isPeriodic(element, face))
-                normals[i] = FacePolygon(face, element.getVertices(), vertices.data()).normal().value_or(TripletD());
+            if ((!joints.empty() && std::ranges::all_of(face, isAtJoint)) || isPeriodic(element, face))
+                continue;
+            const FacePolygon polygon(face, element.getVertices(), vertices.data());
+            outer[i].side.normal = Triplet(polygon.normal().value_or(TripletD()));
+            const uint32_t number = numbered.numberOf(element);
+            if (!(volumes[number] > 0) || centres[number].isUndefined())
+                continue;
+            const double share = 1 / double(volumes[number]);
+            outer[i].side.inwards = Triplet((TripletD(centres[number]) - polygon.centreOfArea()) * share);
+            if (findBend(polygon, 0) != TripletD() || findBend(polygon, 2) != TripletD()) // all sides
+                outer[i].longShare = float(share);
         }
     });
     Borders borders(vertices.size(), faces.size());
-    for (size_t i = 0; i < faces.size(); ++i)
-        if (normals[i] != TripletD())
-            for (const LocalNode node : faces[i].element.getFace(faces[i].side))
-                borders.at(faces[i].element.getVertex(node)).add(Triplet(normals[i]));
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const auto& [side, longShare] = outer[i];
+        if (side.normal == Triplet())
+            continue;
+        const Shape& element = faces[i].element;
+        const std::span<const LocalNode> face = element.getFace(faces[i].side);
+        for (const LocalNode node : face)
+            borders.at(element.getVertex(node)).add(side);
+        if (longShare == 0)
+            continue;
+        const FacePolygon polygon(face, element.getVertices(), vertices.data());
+        for (size_t corner = 0; corner < face.size(); ++corner)
+            borders.at(element.getVertex(face[corner])).addBend(Triplet(findBend(polygon, corner) * longShare));
+    }
     return borders;
 }
 
@@ -271,7 +355,8 @@ struct OpenVertex {
 Triplet findSlope(const Surroundings& around, const Border* border, int vertex, std::vector<OpenVertex>& open) {
     if (around.weight == 0)
         return {};
-    Result result = findSlope(around, border ? border->getDirections() : std::vector<TripletD>());
+    static const Border none;
+    Result result = findSlope(around, border ? *border : none);
     if (!result.isSure)
         open.push_back({vertex, std::move(result.leftOut)});
     return result.slope;

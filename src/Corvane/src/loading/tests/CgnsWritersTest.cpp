@@ -2,6 +2,8 @@
 
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
+#include "yol/ApplicationSupport/Preferences.h"
+
 #include <filesystem>
 
 using namespace yol;
@@ -333,6 +335,31 @@ TEST_F(CgnsWriters, NeverShowTheValuesOfAnotherStep) {
     EXPECT_EQ(at(path, 1), std::vector(8, 1.f));
     for (const float value : at(path, 2))
         EXPECT_FALSE(isDefined(value));
+}
+
+TEST_F(CgnsWriters, ShowWhatAPartialStepLacksAsItIsAtTheNearestFullOne) {
+    Nodes parts = {{"Times", "BaseIterativeData_t", Ints{4}, {array("TimeValues", Reals{0, 1, 3, 4})}}};
+    Nodes ofZone = {hexahedron()};
+    for (int step = 1; step <= 4; ++step) {
+        Nodes fields = {array("Pressure", Reals(8, step))};
+        if (step == 1 || step == 4)
+            fields.push_back(array("Temperature", Reals(8, 300 + step)));
+        ofZone.push_back(solution("At" + std::to_string(step), fields));
+    }
+    parts.push_back(cube(ofZone));
+    const std::string path = open({base("Base", 3, parts)});
+    const auto at = [&](const char* variable, int step) {
+        run("> load filename=" + path + ", timestep=" + std::to_string(step) + "\n");
+        return evaluate(std::string("ave(") + variable + ")@Cube");
+    };
+    for (const auto& [step, nearest] : {std::pair(1, 1), {2, 1}, {3, 4}, {4, 4}}) {
+        EXPECT_NEAR(at("Temperature", step), 300 + nearest, 1e-3) << step;
+        EXPECT_NEAR(at("Pressure", step), step, 1e-5);
+    }
+    EXPECT_NE(allWarnings().find("'Temperature' has no values at timestep 2"), std::string::npos) << allWarnings();
+    Preferences::instance()->setPrefValue("Load Vars From Nearest Timestep", "Off");
+    EXPECT_FALSE(isDefined(float(at("Temperature", 2))));
+    Preferences::instance()->setPrefValue("Load Vars From Nearest Timestep", "On");
 }
 
 // Such as the state at the end of a run beside its mean.

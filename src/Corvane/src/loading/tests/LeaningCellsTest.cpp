@@ -23,13 +23,20 @@ class LeaningCells : public CgnsWriters {
             .cells = {3, 3, joint.rows},
             .pressure = [&](double x, double y, double z) { return field(y, isAlongMesh ? z : z + lift(x, y)); },
             .lift = lift,
-            .hasVelocity = true,
+            .hasVelocity = hasVelocity,
             .isUnstructured = joint.isUnstructured,
         };
         Nodes zones = grid.makeZones();
         for (Node& zone : zones)
             for (Node& part : zone.children)
-                if (part.label == "FlowSolution_t") {
+                if (part.label == "ZoneBC_t") {
+                    for (Node& condition : part.children)
+                        if (condition.name == "Low X")
+                            condition.data = conditionAtLowX;
+                } else if (part.label == "GridCoordinates_t") {
+                    for (double& y : std::get<Reals>(part.children[1].data))
+                        y *= width;
+                } else if (part.label == "FlowSolution_t") {
                     part.children.push_back(part.children[1]);
                     part.children.back().name = "SkinFrictionMagnitude";
                 }
@@ -49,6 +56,9 @@ class LeaningCells : public CgnsWriters {
             }
         return joint;
     }
+    const char* conditionAtLowX = "BCWall";
+    bool hasVelocity = true;
+    double width = 1;         // of the cells
     bool isAlongMesh = false; // the field
     bool isInParts = false;   // the joint in the first block, of six rows
     static constexpr const char* sides[] = {"Block 1 to Block 2", "Block 2 to Block 1"};
@@ -72,15 +82,45 @@ TEST_F(LeaningCells, HaveTheirOwnValuesInTheirJoint) {
     }
 }
 
-// As a flow in a slanted duct.
-TEST_F(LeaningCells, HaveTheValuesAtTheirBoundariesThatComeAlongThem) {
+// As a flow in a slanted duct. The velocity goes through all boundaries.
+TEST_F(LeaningCells, HaveTheValuesWhereTheFlowPassesThatComeAlongThem) {
     isAlongMesh = true;
-    for (const double lean : {0.0, -1.0, 0.5}) {
-        openBlocks({"", lean, 0, 4}, [](double y, double z) { return 100 + 7 * y + 10 * z; });
-        for (const char* variable : {"Pressure", "Velocity u", "SkinFrictionMagnitude"})
-            EXPECT_NEAR(evaluate(std::string("areaAve(") + variable + ")@Low X"), 100 + 7 * 1.5 + 10 * 2, 1e-3)
-                << variable << " " << lean;
-    }
+    for (const char* condition : {"BCInflow", "BCOutflow", "BCFarfield", "Null"})
+        for (const double lean : {0.0, -1.0, 0.5}) {
+            conditionAtLowX = condition;
+            openBlocks({"", lean, 0, 4}, [](double y, double z) { return 100 + 7 * y + 10 * z; });
+            for (const char* variable : {"Pressure", "Velocity u", "SkinFrictionMagnitude"})
+                EXPECT_NEAR(evaluate(std::string("areaAve(") + variable + ")@Low X"), 100 + 7 * 1.5 + 10 * 2, 1e-3)
+                    << condition << " " << variable << " " << lean;
+        }
+}
+
+TEST_F(LeaningCells, HaveTheirOwnValuesAtWalls) {
+    for (const char* condition : {"BCWall", "BCSymmetryPlane", "Null"})
+        for (const double lean : {0.0, -1.0, 0.5}) {
+            conditionAtLowX = condition;
+            hasVelocity = condition != std::string("Null");
+            openBlocks({"", lean, 0, 4}, [](double y, double z) { return 100 + 7 * y + 10 * z; });
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Low X"), 100 + 7 * 1.5 + 10 * (2 - 3 * lean), 1e-3)
+                << condition << " " << lean;
+            EXPECT_NEAR(evaluate("areaAve(SkinFrictionMagnitude)@Low X"), 100 + 7 * 1.5 + 10 * (2 - 2.5 * lean), 1e-3)
+                << "of the wall already: " << condition << " " << lean;
+        }
+}
+
+// As in a section of a wing that is one cell wide.
+TEST_F(LeaningCells, HaveTheirOwnValuesAtTheVerticesOfWallsHoweverWideTheyAre) {
+    for (const double wide : {0.2, 1.0, 20.0})
+        for (const double lean : {-0.5, 0.0, 0.7}) {
+            width = wide;
+            openBlocks({"", lean, 0, 6}, [](double, double z) { return 100 + 10 * z; });
+            const double z = 3 - 3 * lean;
+            for (const double y : {0.0, wide}) {
+                run("POINT:P\n  Option = XYZ\n  Point = 0, " + std::to_string(y) + ", " + std::to_string(z) +
+                    "\nEND\n");
+                EXPECT_NEAR(evaluate("probe(Pressure)@P"), 100 + 10 * z, 0.01) << wide << " " << lean << " " << y;
+            }
+        }
 }
 
 // As beside a shock: the values lie between those on both sides of it.
@@ -104,4 +144,31 @@ TEST_F(LeaningCells, HaveOneMeanInAJointThatIsInPartsOnOneSide) {
     openBlocks({"", 1, 0, 6}, field);
     EXPECT_NEAR(evaluate(std::string("areaInt(Pressure)@") + sides[1]), whole, 1e-5 * whole);
     EXPECT_NEAR(evaluate("areaInt(Pressure)@Block 1 Low + areaInt(Pressure)@Block 1 High"), whole, 1e-5 * whole);
+}
+
+// As in a cascade of which one wide cell is computed.
+TEST_F(LeaningCells, HaveTheirOwnValuesAtWallsBetweenPeriodicSides) {
+    for (const double wide : {0.2, 1.0, 20.0}) {
+        const auto lift = [](double, double y) { return 0.5 * y; };
+        const BlockGrid grid{.blocks = {1, 1, 1},
+                             .cells = {1, 4, 6},
+                             .pressure = [&](double x, double y, double z) { return 100 + 10 * (z + lift(x, y)); },
+                             .lift = lift,
+                             .isPeriodic = true};
+        Nodes zones = grid.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "GridCoordinates_t")
+                for (double& x : std::get<Reals>(part.children[0].data))
+                    x *= wide;
+        std::function<void(Node&)> widen = [&](Node& node) {
+            if (node.name == "Translation")
+                std::get<Reals>(node.data)[0] *= wide;
+            std::ranges::for_each(node.children, widen);
+        };
+        std::ranges::for_each(zones, widen);
+        open({base("Base", 3, zones)});
+        run("POINT:P\n  Option = XYZ\n  Point = 0, 0, 3\nEND\n");
+        EXPECT_NEAR(evaluate("probe(Pressure)@P"), 130, 0.01) << wide;
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Y"), 130, 0.01) << wide;
+    }
 }

@@ -1,0 +1,71 @@
+#include "Corvane/src/store/findPassedFaceSets.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/forFaces.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+
+namespace yol {
+
+// By the squares of the velocities, which also show a small opening in a large wall.
+static bool isPassed(const DomainGeometry& mesh, int faceSet, const ElementValues& velocity) {
+    constexpr double remainder = 0.005; // in the cells behind a wall
+    double through = 0, whole = 0;
+    forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+        const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
+        const double size = area.length();
+        if (!(size > 0) || !velocity.has(face.element))
+            return;
+        const TripletD speed(velocity[face.element]);
+        through += std::pow(speed.dot(area), 2) / size;
+        whole += speed.dot(speed) * size;
+    });
+    return through > remainder * whole;
+}
+
+// As far as the results tell. Nothing flows between a solid and what lies beside it.
+static std::optional<bool> isOpen(const std::string& domain, const trovdi::DIBoundaryInfo& boundary,
+                                  const TROVDIImp& results) {
+    static const std::map<std::string, bool> ofTypes = {{"WALL", false},    {"SYMMETRY", false}, {"INLET", true},
+                                                        {"OUTLET", true},   {"OPEN", true},      {"PERIODIC", true},
+                                                        {"INTERFACE", true}};
+    const auto mayBeSolid = [&](const std::string& one) { return results.mayBeSolid(one); };
+    const std::set<std::string>& beyond = boundary.domainsBeyond;
+    if (!beyond.empty() && (mayBeSolid(domain) || std::ranges::all_of(beyond, mayBeSolid)))
+        return false;
+    const auto type = ofTypes.find(boundary.type);
+    return type == ofTypes.end() ? std::nullopt : std::optional(type->second);
+}
+
+// Of the mesh's face sets, by the boundaries to which they belong.
+using Openness = std::map<int, std::optional<bool>>;
+
+static const Openness& findOpenness(const DomainGeometry& mesh, TROVDIImp& results) {
+    auto& known = mesh.getKept<std::optional<Openness>>();
+    if (known)
+        return *known;
+    known.emplace();
+    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
+        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            for (const int faceSet : faceSets)
+                if (path == domain && !(*known)[faceSet])
+                    (*known)[faceSet] = isOpen(domain, results.getBoundaryInfoMap().at(boundary), results);
+    return *known;
+}
+
+std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results) {
+    const Openness& openness = findOpenness(mesh, results);
+    std::optional<ElementValues> velocity;
+    std::erase_if(faceSets, [&](int faceSet) {
+        if (const auto told = openness.find(faceSet); told != openness.end() && told->second)
+            return !*told->second;
+        const Variable* known = velocity ? nullptr : DataStorage::instance()->getVariable("Velocity", mesh.getName());
+        if (known && known->isVector())
+            velocity.emplace(*known, mesh);
+        return !velocity || !isPassed(mesh, faceSet, *velocity);
+    });
+    return faceSets;
+}
+
+} // namespace yol

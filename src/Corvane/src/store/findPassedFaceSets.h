@@ -1,0 +1,14 @@
+#pragma once
+
+#include <set>
+
+namespace yol {
+
+class DomainGeometry;
+class TROVDIImp;
+
+// Those of a mesh's face sets through which the flow goes, as at inlets and outlets. Where the results don't tell what
+// a boundary is, the velocity behind it does; without one it counts as a wall.
+std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results);
+
+} // namespace yol
