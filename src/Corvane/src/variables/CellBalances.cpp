@@ -67,10 +67,11 @@ class CellBalances::Builder {
         for (const Face& face : faces_)
             if (isOpen(face))
                 made_.opens_.push_back(
-                    {numberOf(face.mesh, elementOf(face)), face.number, face.isBesideEdge, face.area});
+                    {numberOf(face.mesh, elementOf(face)), face.number, none, face.isBesideEdge, face.area});
         made_.atSides_ = made_.cells_.size();
         std::erase_if(faces_, [&](const Face& face) { return !isOpen(face); });
         made_.corners_ = findCorners();
+        findFacing();
     }
 
     void findLinks() {
@@ -130,6 +131,28 @@ class CellBalances::Builder {
         }
         tbb::parallel_sort(corners, [](const Corner& a, const Corner& b) { return a.place() < b.place(); });
         return corners;
+    }
+
+    // Pairs of open faces of two solids in one place, whether or not the results join them.
+    void findFacing() {
+        std::vector<std::pair<std::array<double, 3>, uint32_t>> places;
+        for (uint32_t i = 0; i < faces_.size(); ++i) {
+            const DomainGeometry& mesh = *made_.domains_[faces_[i].mesh].mesh;
+            const auto [element, side] = OuterFaces::of(mesh)[faces_[i].number];
+            const Shape shape = elements_.at(faces_[i].mesh)[element];
+            TripletD sum; // exactly the same in any order
+            for (const LocalNode node : shape.getFace(side))
+                sum += TripletD(mesh.getVertices()[size_t(shape.getVertex(node))]);
+            if (made_.domains_[faces_[i].mesh].isSolid)
+                places.push_back({{sum[0], sum[1], sum[2]}, i});
+        }
+        tbb::parallel_sort(places);
+        for (size_t i = 1; i < places.size(); ++i)
+            if (const uint32_t one = places[i - 1].second, other = places[i].second;
+                places[i - 1].first == places[i].first && faces_[one].mesh != faces_[other].mesh) {
+                made_.opens_[one].facing = other;
+                made_.opens_[other].facing = one;
+            }
     }
 
     // A few rows beside the edges around which the mesh reaches farther than a plane.
@@ -391,21 +414,25 @@ void CellBalances::goOnInside(std::vector<float>& made) const {
     }
 }
 
-// Shares out what leaves a cell among its open faces, by their areas: each has its part of what they are off by.
-void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows) {
+// Shares out what leaves a cell among its open faces, by their areas: each has its part of what they are off by, but
+// for those of which the solid beyond tells it.
+void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows, const auto& isTold) {
     double left = out, all = 0, area = 0;
     for (size_t i = 0; i < opens.size(); ++i) {
         const double own = double(opens[i].area.length());
-        area += own;
         left -= double(flows[i]) * own;
-        all += std::abs(double(flows[i])) * own;
+        if (!isTold(opens[i])) {
+            area += own;
+            all += std::abs(double(flows[i])) * own;
+        }
     }
-    for (float& flow : flows)
-        flow += float(all > 0 ? left / all * std::abs(double(flow)) : left / area);
+    for (size_t i = 0; i < opens.size(); ++i)
+        if (!isTold(opens[i]))
+            flows[i] += float(all > 0 ? left / all * std::abs(double(flows[i])) : left / area);
 }
 
-// Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it goes on from the
-// cells beside it on each side. `expected`: where these don't tell it.
+// Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
+// into the solid beyond, or goes on from the cells beside it on each side. `expected`: where these don't tell it.
 std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& expected) const {
     constexpr int steps = 4;
     std::vector<float> flows(opens_.size(), unknown);
@@ -415,7 +442,10 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                 return flows[size_t(&other - opens_.data())];
         return unknown;
     };
+    const auto isTold = [&](const Open& open) { return open.facing != none && !std::isnan(flows[open.facing]); };
     const auto findBeside = [&](const Open& open) {
+        if (isTold(open))
+            return -flows[open.facing];
         constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
         float sum = 0, count = 0;
         for (const Link& link : linksOf(open.cell)) {
@@ -440,10 +470,11 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                 const std::span<float> own(found.data() + first, opens.size());
                 if (!std::isnan(own[0]) || std::isnan(out[i]))
                     continue;
-                if (opens.size() > 1)
-                    std::ranges::transform(opens, own.begin(), findBeside);
-                else
-                    own[0] = 0;
+                if (opens.size() == 1) {
+                    own[0] = out[i] / opens[0].area.length();
+                    continue;
+                }
+                std::ranges::transform(opens, own.begin(), findBeside);
                 const auto isMissing = [](float flow) { return std::isnan(flow); };
                 if (step < steps &&
                     std::ranges::any_of(own, isMissing)) { // the cells beside it may know more next time
@@ -452,7 +483,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                 }
                 for (size_t k = 0; k < own.size(); ++k)
                     own[k] = isMissing(own[k]) ? expected[first + k] : own[k];
-                share(double(out[i]), opens, own);
+                share(double(out[i]), opens, own, isTold);
             }
         });
         flows = std::move(found);
@@ -491,6 +522,22 @@ std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) con
     return areBalanced;
 }
 
+// A layer of two cells doesn't tell how much is made in it, but as much heat comes out of it as goes into the solid
+// that it touches. Returns whether there was anything to learn.
+bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
+                                   std::vector<float>& made) const {
+    bool isAny = false;
+    for (size_t i = 0; i < opens_.size(); ++i) {
+        const auto& [cell, face, facing, isBesideEdge, area] = opens_[i];
+        if (facing == none || !std::isnan(made[cell]) || opensOf(cell).size() > 1 || !isKnown(cell) ||
+            std::isnan(flows[facing]))
+            continue;
+        made[cell] = (-flows[facing] * area.length() - gains[cell].net) / cells_[cell].volume;
+        isAny = true;
+    }
+    return isAny;
+}
+
 std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Field>& fields) const {
     std::vector<float> conductivities;
     const std::vector<Gain> gains = findGains(fields, conductivities);
@@ -503,10 +550,20 @@ std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Field>& fie
     for (size_t i = 0; i < balanced_; ++i)
         made[i] = i < atSides_ ? unknown : -gains[i].net / cells_[i].volume;
     goOnInside(made);
-    std::vector<float> out(atSides_);
-    for (size_t i = 0; i < atSides_; ++i)
-        out[i] = isTold(i) ? gains[i].net + (std::isnan(made[i]) ? 0 : made[i]) * cells_[i].volume : unknown;
-    std::vector<float> slopes = divide(out, findExpected(fields, conductivities));
+    const std::vector<float> expected = findExpected(fields, conductivities);
+    const auto findFlows = [&](float otherwise) { // made where nothing tells it
+        std::vector<float> out(atSides_, unknown);
+        for (size_t i = 0; i < atSides_; ++i)
+            if (isTold(i))
+                out[i] = gains[i].net + (std::isnan(made[i]) ? otherwise : made[i]) * cells_[i].volume;
+        return divide(out, expected);
+    };
+    const auto isOpenQuestion = [&](const Open& open) {
+        return open.facing != none && fields[cells_[open.cell].mesh].conductivityIn && std::isnan(made[open.cell]);
+    };
+    while (std::ranges::any_of(opens_, isOpenQuestion) && learnFromFacing(findFlows(unknown), gains, made))
+        goOnInside(made);
+    std::vector<float> slopes = findFlows(0);
     for (size_t i = 0; i < slopes.size(); ++i)
         slopes[i] /= -conductivities[opens_[i].cell];
     correctNodes(fields, slopes);

@@ -50,6 +50,7 @@ class CellBalances {
     };
     struct Open { // an outer face through which heat may flow
         uint32_t cell, face;
+        uint32_t facing;   // another one, of the solid that it touches
         bool isBesideEdge; // of a body, or of a hole
         Triplet area;
     };
@@ -77,7 +78,9 @@ class CellBalances {
     void goOnInside(std::vector<float>& made) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
     std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& expected) const;
-    static void share(double out, std::span<const Open> opens, std::span<float> flows);
+    static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& isTold);
+    bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
+                         std::vector<float>& made) const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     std::vector<Domain> domains_;

@@ -133,4 +133,27 @@ TEST_F(CgnsWriters, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
     }
 }
 
+// Two cells don't tell how much that is, but what the solid behind them takes in does.
+TEST_F(CgnsWriters, TellThatNoHeatLeavesTheClosedSideOfAThinHeater) {
+    const Reals inCells = {300, 302, 304, 306, 308, 309}; // 1 W/m^3 is made in the last two
+    Nodes zones = BlockGrid{.blocks = {3, 1, 1},
+                            .cells = {2, 3, 3},
+                            .pressure = [&](double x, double, double) { return inCells[size_t(x)]; },
+                            .isUnstructured = true}
+                      .makeZones();
+    for (size_t i = 0; i < zones.size(); ++i) {
+        for (Node& part : zones[i].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(18, 1)));
+            }
+        zones[i].children.push_back({"FamilyName", "FamilyName_t", i < 2 ? "Metal" : "Heater"});
+    }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const auto& [place, expected] : {std::pair("High X", 0.), {"Low X", 2.}})
+        for (const char* extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(calculate(extreme, place, "Slope X"), expected, 0.01) << place;
+}
+
 } // namespace
