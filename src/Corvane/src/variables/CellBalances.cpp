@@ -46,14 +46,14 @@ TripletYOLVector findMeansOnFaces(const DomainGeometry& mesh, const TripletYOLVe
 class CellBalances::Builder {
   public:
     Builder(CellBalances& made, const JointFaces& contacts)
-        : made_(made), contacts_(contacts), meshes_(made.domains_.size()) {}
+        : made_(made), contacts_(contacts), outer_(made.domains_.size()), meshes_(made.domains_.size()) {}
 
     void findOpenFaces() {
         for (uint32_t m = 0; m < meshes_.size(); ++m) {
             if (!made_.domains_[m].mesh)
                 continue;
             elements_.emplace(m, *made_.domains_[m].mesh);
-            const OuterFaces& outer = OuterFaces::of(*made_.domains_[m].mesh);
+            const OuterFaces& outer = *(outer_[m] = &OuterFaces::of(*made_.domains_[m].mesh));
             for (size_t first = 0, last = 0; first < outer.size(); first = last) {
                 while (last < outer.size() && outer[last].element == outer[first].element)
                     ++last;
@@ -62,7 +62,7 @@ class CellBalances::Builder {
         }
         markBesideEdges();
         for (uint32_t m = 0; m < meshes_.size(); ++m)
-            if (made_.domains_[m].mesh)
+            if (std::ranges::any_of(faces_, [&](const Face& face) { return face.mesh == m && isOpen(face); }))
                 meshes_[m] = findSurroundings(m);
         for (const Face& face : faces_)
             if (isOpen(face))
@@ -116,15 +116,13 @@ class CellBalances::Builder {
         bool isBesideEdge = false;
     };
 
-    uint32_t elementOf(const Face& face) const {
-        return OuterFaces::of(*made_.domains_[face.mesh].mesh)[face.number].element;
-    }
+    uint32_t elementOf(const Face& face) const { return (*outer_[face.mesh])[face.number].element; }
     bool isOpen(const Face& face) const { return face.isBesideEdge || made_.domains_[face.mesh].isSolid; }
 
     std::vector<Corner> findCorners() const {
         std::vector<Corner> corners;
         for (uint32_t i = 0; i < faces_.size(); ++i) {
-            const auto [element, side] = OuterFaces::of(*made_.domains_[faces_[i].mesh].mesh)[faces_[i].number];
+            const auto [element, side] = (*outer_[faces_[i].mesh])[faces_[i].number];
             const Shape shape = elements_.at(faces_[i].mesh)[element];
             for (const LocalNode node : shape.getFace(side))
                 corners.push_back({faces_[i].mesh, uint32_t(shape.getVertex(node)), i});
@@ -138,7 +136,7 @@ class CellBalances::Builder {
         std::vector<std::pair<std::array<double, 3>, uint32_t>> places;
         for (uint32_t i = 0; i < faces_.size(); ++i) {
             const DomainGeometry& mesh = *made_.domains_[faces_[i].mesh].mesh;
-            const auto [element, side] = OuterFaces::of(mesh)[faces_[i].number];
+            const auto [element, side] = (*outer_[faces_[i].mesh])[faces_[i].number];
             const Shape shape = elements_.at(faces_[i].mesh)[element];
             TripletD sum; // exactly the same in any order
             for (const LocalNode node : shape.getFace(side))
@@ -165,6 +163,8 @@ class CellBalances::Builder {
         std::vector<char> isMarked(faces_.size());
         for (int row = 0; row < rowsBesideEdges; ++row) {
             const std::vector<char> before = isMarked;
+            if (row > 0 && std::ranges::count(before, 0) == std::ssize(before))
+                return;
             forNodes(corners, [&](std::span<const Corner> around) {
                 const auto isBeside = [&](const Corner& one) {
                     return row == 0 ? std::ranges::any_of(around, [&](const Corner& o) { return standOut(one, o); })
@@ -267,7 +267,7 @@ class CellBalances::Builder {
                                     made_.domains_[contact.otherMesh].mesh->getVertices(), origin),
                         double(contact.part));
             }
-            const OuterFaces& faces = OuterFaces::of(mesh);
+            const OuterFaces& faces = *outer_[cell.mesh];
             if (contacts.empty()) {
                 isComplete &= faces.find({cell.element, side}) < faces.size();
                 outer.push_back(Triplet(area));
@@ -277,6 +277,7 @@ class CellBalances::Builder {
             return std::ranges::any_of(outer, [&](const Triplet& other) { return cosine(one, other) < opposite; });
         });
         cell.isSlice = onSlice > 0;
+        cell.isTetrahedron = element.getType() == ShapeType::Tetrahedron;
         isComplete &= outer.size() - size_t(onSlice) == (number < made_.atSides_ ? made_.opensOf(number).size() : 0);
         cell.volume = isComplete ? float(std::abs(element.volume(vertices))) : 0;
         return found;
@@ -308,6 +309,7 @@ class CellBalances::Builder {
 
     CellBalances& made_;
     const JointFaces& contacts_;
+    std::vector<const OuterFaces*> outer_;
     std::map<uint32_t, NumberedElements> elements_;
     std::vector<Face> faces_; // in the order of their domains and elements
     std::vector<Surroundings> meshes_;
@@ -374,8 +376,8 @@ std::vector<CellBalances::Gain> CellBalances::findGains(const std::vector<Field>
                 }
                 gain += (flow + more) / (double(link.inOwn) / double(conductivities[i]) +
                                          (1 - double(link.inOwn)) / double(conductivities[link.cell]));
-                all += std::abs(flow + more);
-                byNodes += std::abs(more);
+                all += std::abs(flow + more) * double(conductivities[i]);
+                byNodes += std::abs(more) * double(conductivities[i]);
             }
             gains[i] = {float(gain), float(all), float(byNodes)};
         }
@@ -505,9 +507,9 @@ std::vector<float> CellBalances::findExpected(const std::vector<Field>& fields,
     return flows;
 }
 
-// Whether a field of which no conductivity is known is that of heat that only flows through the cells.
+// Whether a field of which no conductivity is known is that of heat that flows through the cells, more or less.
 std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) const {
-    constexpr double small = 0.005, smallByNodes = 0.05; // beside all that flows
+    constexpr double small = 0.03, smallByNodes = 0.05; // beside all that flows
     std::vector<Gain> sums(domains_.size());
     for (size_t i = atSides_; i < balanced_; ++i)
         if (isKnown(i)) {
@@ -538,13 +540,14 @@ bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::v
     return isAny;
 }
 
-std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Field>& fields) const {
+std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) const {
     std::vector<float> conductivities;
     const std::vector<Gain> gains = findGains(fields, conductivities);
     const std::vector<char> areBalanced = findBalanced(gains);
     const auto isTold = [&](size_t cell) {
         const uint32_t m = cells_[cell].mesh;
-        return opensOf(cell)[0].isBesideEdge || (domains_[m].isSolid && (fields[m].conductivityIn || areBalanced[m]));
+        return opensOf(cell)[0].isBesideEdge ||
+               (domains_[m].isSolid && !cells_[cell].isTetrahedron && (fields[m].conductivityIn || areBalanced[m]));
     };
     std::vector<float> made(balanced_);
     for (size_t i = 0; i < balanced_; ++i)
@@ -566,6 +569,11 @@ std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Field>& fie
     std::vector<float> slopes = findFlows(0);
     for (size_t i = 0; i < slopes.size(); ++i)
         slopes[i] /= -conductivities[opens_[i].cell];
+    return slopes;
+}
+
+std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Field>& fields) const {
+    const std::vector<float> slopes = findSlopes(fields);
     correctNodes(fields, slopes);
 
     std::vector<TripletYOLVector> onFaces(domains_.size());

@@ -11,8 +11,8 @@ namespace yol {
 // The slopes of a temperature at the sides of a mesh, from the balances of the cells there. What heat a cell takes in
 // from others, and what is made in it, leaves through its open faces; how much is made goes on from the cells farther
 // inside. This holds in corners and beside hot spots, too, where the values around tell little of how the field bends,
-// and it is exact for what a solver has balanced. In a fluid more goes on than that: there only the faces beside the
-// edges of bodies have their slopes from it.
+// and it is exact for what a solver has balanced. In a fluid more goes on than that, and from one tetrahedron to the
+// next heat flows aslant: there only the faces beside the edges of bodies have their slopes from it.
 class CellBalances {
   public:
     struct Domain {
@@ -40,6 +40,7 @@ class CellBalances {
         float volume = 0;     // 0 unless all of its faces are known
         uint32_t links = 0;   // the first of them; those of the next cell follow
         bool isSlice = false; // outer on opposite sides, so that it tells no slope between them
+        bool isTetrahedron = false;
     };
     struct Link { // through a face
         uint32_t cell;
@@ -74,13 +75,14 @@ class CellBalances {
     const Link* findNext(const Link& link) const;
 
     std::vector<Gain> findGains(const std::vector<Field>& fields, std::vector<float>& conductivities) const;
-    std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each mesh
+    std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
     void goOnInside(std::vector<float>& made) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
     std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& expected) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& isTold);
     bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
                          std::vector<float>& made) const;
+    std::vector<float> findSlopes(const std::vector<Field>& fields) const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     std::vector<Domain> domains_;
