@@ -16,7 +16,7 @@ namespace {
 
 constexpr uint32_t none = UINT32_MAX;
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
-constexpr float opposite = -0.9f, sameSide = 0.7f, alike = 0.9f; // cosines of directions
+constexpr float opposite = -0.9f, sameSide = 0.7f, alike = 0.9f, round = 0.985f; // cosines of directions
 
 float cosine(const Triplet& a, const Triplet& b) {
     const float lengths = a.length() * b.length();
@@ -153,12 +153,23 @@ class CellBalances::Builder {
             }
     }
 
-    // A few rows beside the edges around which the mesh reaches farther than a plane.
+    // Beside its width, the element behind it.
+    bool isThick(const Face& face) const {
+        constexpr double thick = 0.15;
+        const Shape element = elements_.at(face.mesh)[elementOf(face)];
+        const double volume = std::abs(element.volume(made_.domains_[face.mesh].mesh->getVertices()));
+        return volume > thick * std::pow(double(face.area.length()), 1.5);
+    }
+
+    // A few rows beside the edges around which the mesh reaches farther than a plane, and walls so round that their
+    // faces are bent by much of a cell.
     void markBesideEdges() {
         const std::vector<Corner> corners = findCorners();
         const auto standOut = [&](const Corner& one, const Corner& other) {
             const Face &face = faces_[one.open], &beyond = faces_[other.open];
-            return cosine(face.area, beyond.area) < sameSide && cosine(beyond.middle - face.middle, face.area) > 0.1f;
+            const float bend = cosine(face.area, beyond.area);
+            return bend < sameSide ? cosine(beyond.middle - face.middle, face.area) > 0.1f
+                                   : bend < round && isThick(face);
         };
         std::vector<char> isMarked(faces_.size());
         for (int row = 0; row < rowsBesideEdges; ++row) {
