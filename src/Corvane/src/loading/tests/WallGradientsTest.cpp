@@ -107,6 +107,8 @@ struct Layers {
         if (shape == "tetrahedra" || shape == "tetrahedra by faces" ||
             (shape == "tetrahedra on hexahedra" && layer > 0))
             return {"0126", "0236", "0376", "0746", "0456", "0516"};
+        if (shape == "hexahedra across") // whose numbers begin with an edge across the layer
+            return {"04513762"};
         return {"01234567"};
     }
 
@@ -178,6 +180,20 @@ TEST_F(WallGradients, HoldInThinLayers) {
                             EXPECT_NEAR(calculate(extreme, place, "Slope") * height * radius, 1, 0.02) << place;
                     EXPECT_EQ(allWarnings(), "");
                 }
+}
+
+// Where rounding makes one end of each cell higher than the other, and the flat faces lie many layers within the wall.
+TEST_F(WallGradients, HoldInThinLayersFarFromTheOrigin) {
+    constexpr double height = 2e-4;
+    for (const char* shape : {"hexahedra", "prisms", "polyhedra"}) {
+        openWithSlope({.height = height, .ratio = 500, .shape = shape, .isInCells = true, .fromOrigin = 3},
+                      [](double depth, double) { return depth / (height * radius); });
+        run("USER SCALAR VARIABLE:Layers\n  Expression = Temperature / 1 [K]\nEND\n"
+            "USER VECTOR VARIABLE:Change\n  Recipe = Gradient\n  Variable to Gradient = Layers\nEND\n");
+        for (const char* extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(calculate(extreme, "Wall", "Change") * height * radius, 1, 0.06) << shape;
+        EXPECT_EQ(allWarnings(), "");
+    }
 }
 
 // Below a wall that slopes against them, as in a duct that narrows.
@@ -309,11 +325,12 @@ TEST_F(WallGradients, BendAlongTheWallToo) {
 }
 
 TEST_F(WallGradients, WarnWhereTheMeshIsTooFineForItsPlace) {
-    for (const auto& [fromOrigin, alongWall] : {std::pair(0., 0.), {5., 0.}, {0., 5.}}) {
-        openWithSlope({1e-4, 20, "hexahedra", true, false, fromOrigin, alongWall},
-                      [](double depth, double) { return depth; });
-        EXPECT_EQ(allWarnings().find("too thin") != std::string::npos, fromOrigin > 0) << allWarnings();
-    }
+    for (const char* shape : {"hexahedra", "hexahedra across"})
+        for (const auto& [fromOrigin, alongWall] : {std::pair(0., 0.), {5., 0.}, {0., 5.}}) {
+            openWithSlope({1e-4, 20, shape, true, false, fromOrigin, alongWall},
+                          [](double depth, double) { return depth; });
+            EXPECT_EQ(allWarnings().find("too thin") != std::string::npos, fromOrigin > 0) << allWarnings();
+        }
 }
 
 // What the cells at a side tell is the slope half a cell within, and nothing where all of their nodes lie on sides.
