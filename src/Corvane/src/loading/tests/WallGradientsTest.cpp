@@ -25,6 +25,7 @@ struct Layers {
     int up = 8;
     double growth = 1.2; // of the layers
     double lean = 0;     // of the columns against the layers, along X
+    int wide = along;    // along X
 
     static constexpr int along = 6;
 
@@ -35,7 +36,7 @@ struct Layers {
         double depth = 0;
         for (int k = 0; k <= up; depth += height * radius * std::pow(growth, k++))
             for (int j = 0; j <= along; ++j)
-                for (int i = 0; i <= along; ++i) {
+                for (int i = 0; i <= wide; ++i) {
                     const double way = (j - along / 2) * length, angle = isFlat ? 0 : way / radius;
                     points.push_back({alongWall + i * length * longer + lean * depth,
                                       (radius - depth) * std::cos(angle) - radius + fromOrigin,
@@ -45,8 +46,8 @@ struct Layers {
         std::vector<Longs> cells;
         for (int k = 0; k < up; ++k)
             for (int j = 0; j < along; ++j)
-                for (int i = 0; i < along; ++i) {
-                    constexpr int row = along + 1, layer = row * row;
+                for (int i = 0; i < wide; ++i) {
+                    const int row = wide + 1, layer = row * (along + 1);
                     const int64_t first = 1 + i + j * row + k * layer;
                     Longs nodes = {first,         first + 1,         first + row + 1,         first + row,
                                    first + layer, first + layer + 1, first + layer + row + 1, first + layer + row};
@@ -87,7 +88,7 @@ struct Layers {
         Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
         parts.push_back(
             solution("Values", {location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", values)}));
-        parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (along + 1)})}));
+        parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (wide + 1)})}));
         return with(zone("Pipe", {int64_t(points.size()), int64_t(cells.size()), 0},
                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
                     parts);
@@ -303,6 +304,12 @@ TEST_F(WallGradients, GoOnToTheWall) {
                           [&](double depth, double) { return 300 + reach * 1e5 * std::exp(-depth / reach); });
             EXPECT_NEAR(calculate("areaAve", "Wall", "Slope"), 1e5, 3.5e3) << shape << isInCells;
         }
+    for (const int wide : {2, 6}) { // in a slice of two cells, too, which is beside its ends everywhere
+        constexpr double height = 6e-4, reach = 27 * height * radius;
+        openWithSlope({.height = height, .ratio = 12, .shape = "hexahedra", .isInCells = true, .up = 16, .wide = wide},
+                      [&](double depth, double) { return 300 + reach * 1e5 * std::exp(-depth / reach); });
+        EXPECT_NEAR(calculate("areaAve", "Wall", "Slope"), 1e5, 1e3) << wide;
+    }
     for (const bool isInCells : {false, true}) { // as bent as others, but longer along the pipe
         Layers layers{1e-4, 20, "hexahedra", isInCells};
         layers.longer = 8;
