@@ -13,18 +13,12 @@ namespace yol {
 
 namespace {
 
-// Where an element lies in a thin layer, between two sides with their nodes right above each other.
-struct LayerPlace {
-    TripletD middle; // between the sides
-    double height, length;
-};
-
 constexpr double thinnest = 0.003, thickest = 0.03; // heights of layers, in lengths of their cells
 
-std::optional<LayerPlace> findPlaceInLayer(const Shape& element, const TripletYOLVector& vertices) {
-    const std::span<const int> nodes = nodesOf(element);
+// The node right above the first one, where an element may lie in a thin layer.
+std::optional<LocalNode> findNodeAbove(std::span<const int> nodes, const TripletYOLVector& vertices) {
     double shortest = DBL_MAX, longest = 0; // squares
-    LocalNode above = 0;                    // the first node
+    LocalNode above = 0;
     for (size_t i = 1; i < nodes.size(); ++i) {
         const Triplet way = vertices[size_t(nodes[i])] - vertices[size_t(nodes[0])];
         const double square = way.dot(way);
@@ -34,29 +28,49 @@ std::optional<LayerPlace> findPlaceInLayer(const Shape& element, const TripletYO
             above = LocalNode(i);
         }
     }
-    if (!(shortest < thickest * thickest * longest)) // as nearly everywhere
-        return std::nullopt;
+    return shortest < thickest * thickest * longest ? std::optional(above) : std::nullopt;
+}
+
+// Two sides with all nodes of the element right above each other; empty when it has none such.
+struct LayerSides {
+    std::span<const LocalNode> lower, upper;
+};
+
+LayerSides findLayerSides(const Shape& element, LocalNode above) {
     const auto has = [](std::span<const LocalNode> face, LocalNode node) {
         return std::ranges::find(face, node) != face.end();
     };
-    std::span<const LocalNode> lower, upper;
-    for (int f = 0; f < element.getNumFaces(); ++f) {
-        const std::span<const LocalNode> face = element.getFace(f);
-        if (has(face, 0) && !has(face, above))
-            lower = face;
-    }
-    for (int f = 0; f < element.getNumFaces(); ++f) {
-        const std::span<const LocalNode> face = element.getFace(f);
-        if (face.size() + lower.size() == nodes.size() &&
-            std::ranges::none_of(face, [&](LocalNode node) { return has(lower, node); }))
-            upper = face;
-    }
-    if (lower.empty() || upper.empty())
+    const auto findFace = [&](auto isWanted) {
+        for (int f = 0; f < element.getNumFaces(); ++f)
+            if (isWanted(element.getFace(f)))
+                return element.getFace(f);
+        return std::span<const LocalNode>();
+    };
+    const auto lower = findFace([&](auto face) { return has(face, 0) && !has(face, above); });
+    const auto upper = findFace([&](auto face) {
+        return face.size() + lower.size() == nodesOf(element).size() &&
+               std::ranges::none_of(face, [&](LocalNode node) { return has(lower, node); });
+    });
+    return {lower, upper};
+}
+
+struct LayerPlace {
+    TripletD middle; // between the sides
+    double height, length;
+};
+
+std::optional<LayerPlace> findPlaceInLayer(const Shape& element, const TripletYOLVector& vertices) {
+    const std::span<const int> nodes = nodesOf(element);
+    const std::optional<LocalNode> above = findNodeAbove(nodes, vertices);
+    const LayerSides sides = above ? findLayerSides(element, *above) : LayerSides(); // nearly everywhere none
+    if (sides.lower.empty() || sides.upper.empty())
         return std::nullopt;
-    const FacePolygon one(lower, nodes.data(), vertices.data()), other(upper, nodes.data(), vertices.data());
-    const TripletD centre = one.centreOfArea(), next = other.centreOfArea();
-    const double area = std::max(one.areaVector().length(), other.areaVector().length());
-    return LayerPlace{(centre + next) * 0.5, (next - centre).length(), std::sqrt(area)};
+    const FacePolygon lower(sides.lower, nodes.data(), vertices.data()),
+        upper(sides.upper, nodes.data(), vertices.data());
+    const TripletD start = lower.centreOfArea(), end = upper.centreOfArea();
+    const double area = std::max(lower.areaVector().length(), upper.areaVector().length());
+    const LayerPlace place{(start + end) * 0.5, (end - start).length(), std::sqrt(area)};
+    return place.height < thickest * place.length ? std::optional(place) : std::nullopt;
 }
 
 } // namespace
@@ -70,7 +84,7 @@ TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, con
         return wayToMeanOfNodes(element, vertices, from);
     const TripletD centre = element.findWayToCentreOfVolume(vertices, from);
     const std::optional<LayerPlace> layer = findPlaceInLayer(element, vertices);
-    if (!layer || !(layer->height < thickest * layer->length))
+    if (!layer)
         return centre;
     const TripletD way = layer->middle - from - centre;
     double farthest = 0;
