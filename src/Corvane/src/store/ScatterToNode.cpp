@@ -354,8 +354,7 @@ void ScatterToNode::leaveWallsToTheirCells() {
     if (!areAny)
         return;
     const auto isOnWall = [&](const SharedNodes::Place& place) {
-        return place.mesh < domains.size() && domains[place.mesh]->wallCells &&
-               domains[place.mesh]->wallCells->isOnWall(place.vertex);
+        return place.mesh < domains.size() && domains[place.mesh]->isOnWall(place.vertex);
     };
     const auto leave = [&](const SharedNodes::Place& place) {
         if (place.mesh < domains.size() && domains[place.mesh]->wallCells && !isOnWall(place))

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/NumberedElements.h"
+#include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/VertexSums.h"
 #include "yol/Utilities/parallelFor.h"
@@ -34,11 +35,21 @@ std::vector<Content> findContents(const DomainGeometry& mesh, const ElementValue
     return contents;
 }
 
+// Calls visit(type, faceSet) for all of the domain.
+template <class F>
+void forBoundaries(const DomainGeometry& mesh, TROVDIImp& results, F visit) {
+    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
+        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            for (const int faceSet : faceSets)
+                if (path == domain)
+                    visit(results.getBoundaryInfoMap().at(boundary).type, faceSet);
+}
+
 // Those of the domain's face sets that are walls, or whose cells have values like those of one: a joint with a solid,
 // or a boundary of which the results don't tell the kind.
 std::vector<int> findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vector<Content>& contents) {
     const NumberedElements numbered(mesh);
-    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
     const auto haveMostSomething = [&](int faceSet) {
         size_t count = 0, all = 0;
         forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
@@ -48,14 +59,22 @@ std::vector<int> findWalls(const DomainGeometry& mesh, TROVDIImp& results, const
         return 2 * count > all;
     };
     std::vector<int> walls;
-    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
-        const bool isWall = results.getBoundaryInfoMap().at(boundary).type == "WALL";
-        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            if (path == domain)
-                std::ranges::copy_if(faceSets, std::back_inserter(walls),
-                                     [&](int faceSet) { return isWall || haveMostSomething(faceSet); });
-    }
+    forBoundaries(mesh, results, [&](const std::string& type, int faceSet) {
+        if (type == "WALL" || haveMostSomething(faceSet))
+            walls.push_back(faceSet);
+    });
     return walls;
+}
+
+// Their keys, ascending. Some files list them as walls, too, but the flow goes on there.
+std::vector<uint64_t> findPeriodicFaces(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::vector<uint64_t> keys;
+    forBoundaries(mesh, results, [&](const std::string& type, int faceSet) {
+        if (type == "PERIODIC")
+            forFaces(mesh, {faceSet}, [&](const auto&, std::vector<int> nodes) { keys.push_back(makeFaceKey(nodes)); });
+    });
+    std::ranges::sort(keys);
+    return keys;
 }
 
 // Those with a value that touch each node.
@@ -83,10 +102,16 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
     // 0 K tells that the solver had no temperature for a wall.
     const bool isTemperature = variable.getName().find("emperature") != std::string::npos;
     const auto hasOwn = [&](Content content) { return content == something || (content == zero && !isTemperature); };
+    const std::vector<uint64_t> periodicFaces = findPeriodicFaces(mesh, results);
+    const auto isPeriodic = [&](std::vector<int> nodes) {
+        return std::ranges::binary_search(periodicFaces, makeFaceKey(nodes));
+    };
     std::vector<char> areAtWalls(contents.size());
     WallCells cells;
     forFaces(mesh, findWalls(mesh, results, contents), [&](const auto& face, const std::vector<int>& nodes) {
         const uint32_t element = numbered.numberOf(face.element);
+        if (contents[element] == zero && !periodicFaces.empty() && isPeriodic(nodes))
+            return;
         const double area = face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length();
         areAtWalls[element] = 1;
         if (!hasOwn(contents[element]) || !(area > 0) || !(volumes[element] > 0))

@@ -15,6 +15,7 @@ struct Step {
     bool isOfTetrahedra = false;
     bool isInTwoZones = false; // that touch above the step's edge
     double elsewhere = 0;      // off the walls
+    bool isPeriodic = false;   // along y, where the file lists walls, too
 
     using Point = std::array<int, 3>;
     using Face = std::vector<Point>;
@@ -26,6 +27,8 @@ struct Step {
             areAll([](const Point& p) { return p[0] == 2 && p[2] <= 2; }) ||
             areAll([](const Point& p) { return p[2] == 0 && p[0] <= 3; }))
             return "Wall";
+        if (areAll([](const Point& p) { return p[1] == 0; }) || areAll([](const Point& p) { return p[1] == size[1]; }))
+            return "Across";
         return areAll([](const Point& p) { return p[2] == 0; }) ? "Inlet" : "Side";
     }
     std::vector<Face> makeCells(bool isAbove) const {
@@ -117,9 +120,12 @@ struct Step {
             last += int64_t(nodes.size()) / (isOfTetrahedra ? 3 : 4);
             parts.push_back(section(patch, isOfTetrahedra ? tri3 : quad4, {first, last}, {connectivity(nodes)}));
             all.push_back(condition(patch, "FaceCenter", {int(first), int(last)}));
-            all.back().data = patch == "Wall" ? "BCWall" : patch == "Inlet" ? "BCInflow" : "BCSymmetryPlane";
+            const bool isWall = patch == "Wall" || (patch == "Across" && isPeriodic);
+            all.back().data = isWall ? "BCWall" : patch == "Inlet" ? "BCInflow" : "BCSymmetryPlane";
         }
         parts.push_back(conditions(all));
+        if (isPeriodic)
+            parts.push_back(joinAcross(name, numbers));
         parts.push_back(solution(
             "Fields", {location("CellCenter"), array("HeatFlux", flux), array("WallAdjacentTemperature", temperatures),
                        array("MassFractionFuel", flux), array("Pressure", Reals(flux.size(), 7))}));
@@ -127,7 +133,64 @@ struct Step {
                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
                     parts);
     }
+    static Node joinAcross(const std::string& name, const std::map<Point, int64_t>& numbers) {
+        Ints low, high;
+        for (const auto& [place, number] : numbers)
+            if (place[1] == 0) {
+                low.push_back(int(number));
+                high.push_back(int(numbers.at({place[0], size[1], place[2]})));
+            }
+        const auto join = [&](const char* side, const Ints& own, const Ints& other, double way) {
+            const Node shift{"Periodic",
+                             "Periodic_t",
+                             {},
+                             {array("RotationCenter", Reals(3, 0)), array("RotationAngle", Reals(3, 0)),
+                              array("Translation", Reals{0, way, 0})}};
+            return Node{side,
+                        "GridConnectivity_t",
+                        name,
+                        {{"PointList", "IndexArray_t", own},
+                         {"PointListDonor", "IndexArray_t", other},
+                         {"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"},
+                         {"GridConnectivityProperty", "GridConnectivityProperty_t", {}, {shift}}}};
+        };
+        return {"Joints",
+                "ZoneGridConnectivity_t",
+                {},
+                {join("Low", low, high, size[1]), join("High", high, low, -size[1])}};
+    }
 };
+
+// A block 2 m long and 6 m wide over a floor that bends as a round one does, far more than its cells are high. The
+// floor of the second one may be none.
+Node makeBentBlock(bool isFirst, int across, bool isOnWall) {
+    constexpr int nodes = 3;
+    constexpr double height = 0.1;
+    Nodes xyz = lattice(nodes, across + 1, nodes, isFirst ? 0 : nodes - 1);
+    Reals &y = std::get<Reals>(xyz[1].data), &z = std::get<Reals>(xyz[2].data);
+    for (size_t i = 0; i < y.size(); ++i) {
+        y[i] *= 6. / across;
+        z[i] = height * z[i] - y[i] * y[i] / 20;
+    }
+    Reals flux(size_t(4 * across), 0);
+    std::fill_n(flux.begin(), isOnWall ? 2 * across : 0, 5);
+    const auto range = [](const Ints& ends) { return Node{"PointRange", "IndexRange_t", ends}; };
+    const int joint = isFirst ? nodes : 1;
+    return with(zone(isFirst ? "First" : "Second", {nodes, across + 1, nodes, 2, across, 2, 0, 0, 0}, xyz),
+                {solution("Fields", {location("CellCenter"), array("HeatFlux", flux)}),
+                 conditions({{isFirst ? "Floor" : "Floor Behind",
+                              "BC_t",
+                              isOnWall ? "BCWall" : "BCSymmetryPlane",
+                              {range({1, 1, 1, nodes, across + 1, 1})}}}),
+                 {"Joints",
+                  "ZoneGridConnectivity_t",
+                  {},
+                  {{"Joint",
+                    "GridConnectivity_t",
+                    isFirst ? "Second" : "First",
+                    {range({joint, 1, 1, joint, across + 1, nodes}),
+                     {"GridConnectivityType", "GridConnectivityType_t", "Abutting"}}}}}});
+}
 
 class WallQuantities : public CgnsWriters {
   protected:
@@ -165,5 +228,20 @@ TEST_F(WallQuantities, AreLikeOthersWhereTheyFillTheVolume) {
         open({base("Base", 3, Step{isOfTetrahedra, true, 1}.makeZones())});
         EXPECT_EQ(findRangeOnWall("HeatFlux"), findRangeOnWall("MassFractionFuel"));
         EXPECT_LT(findRangeOnWall("HeatFlux").first, 5);
+    }
+}
+
+TEST_F(WallQuantities, AreWholeBesidePeriodicSidesThatAreListedAsWalls) {
+    open({base("Base", 3, Step{true, false, 0, true}.makeZones())});
+    EXPECT_EQ(findRangeOnWall("HeatFlux"), std::pair(5.f, 5.f));
+}
+
+TEST_F(WallQuantities, AreWholeAtJointsWhoseFacesDontMatch) {
+    for (const bool goesOn : {true, false}) {
+        SCOPED_TRACE(goesOn);
+        open({base("Base", 3, {makeBentBlock(true, 4, true), makeBentBlock(false, 6, goesOn)})});
+        run("PLANE:Across\n  Option = ZX Plane\n  Y = 1.5\nEND\nPOLYLINE:Line\n  Option = Boundary Intersection\n  "
+            "Boundary List = Floor\n  Location = Across\nEND\n");
+        EXPECT_EQ(calculate("minVal", "Line", "HeatFlux"), 5);
     }
 }
