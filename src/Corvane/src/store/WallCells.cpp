@@ -122,15 +122,13 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
             cells.corners_.push_back({uint32_t(node), element, {values[face.element], 1 / area}, 1 / volumes[element]});
         }
     });
-    size_t elsewhere = 0;
-    for (size_t i = 0; i < contents.size(); ++i)
-        if (!areAtWalls[i]) {
-            if (contents[i] == something)
-                return std::nullopt;
-            ++elsewhere;
-        }
-    if (elsewhere == 0)
-        return std::nullopt;
+    size_t withValue = 0, without = 0;
+    for (size_t i = 0; i < contents.size(); ++i) {
+        if (contents[i] == something && !areAtWalls[i])
+            return std::nullopt;
+        ++(contents[i] == something ? withValue : without);
+    }
+    cells.areCertain_ = withValue > 0 && without > 0;
     cells.leaveOutWholeNodes(countElements(mesh, contents));
     return cells;
 }

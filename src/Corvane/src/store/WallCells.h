@@ -18,6 +18,9 @@ class WallCells {
     // None for other variables, and where one of the same name fills the domain.
     static std::optional<WallCells> find(const DomainGeometry& mesh, const Variable& variable, TROVDIImp& results);
 
+    // Whether cells without a value show that it belongs to walls. Where each cell lies at one, as in a narrow gap, a
+    // variable that fills the domain looks the same.
+    bool areCertain() const { return areCertain_; }
     // Whether cells at a wall tell what it has there.
     bool isOnWall(size_t node) const { return !isOnWall_.empty() && isOnWall_[node]; }
     // Gives the nodes that other cells touch, too, the mean at the wall, for the weight of its cells. Where all cells
@@ -37,6 +40,7 @@ class WallCells {
 
     std::vector<bool> isOnWall_;  // each node; empty for none
     std::vector<Corner> corners_; // by node
+    bool areCertain_ = false;
 };
 
 } // namespace yol

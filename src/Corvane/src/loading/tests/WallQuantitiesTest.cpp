@@ -161,8 +161,8 @@ struct Step {
     }
 };
 
-// A block 2 m long and 6 m wide over a floor that bends as a round one does, far more than its cells are high. The
-// floor of the second one may be none.
+// A block 2 m long and 6 m wide, two cells high between a warm floor and an insulated roof. These bend as round ones
+// do, so that vertices of one block lie within the flow of the next, if it has others. Its floor may be none.
 Node makeBentBlock(bool isFirst, int across, bool isOnWall) {
     constexpr int nodes = 3;
     constexpr double height = 0.1;
@@ -175,21 +175,22 @@ Node makeBentBlock(bool isFirst, int across, bool isOnWall) {
     Reals flux(size_t(4 * across), 0);
     std::fill_n(flux.begin(), isOnWall ? 2 * across : 0, 5);
     const auto range = [](const Ints& ends) { return Node{"PointRange", "IndexRange_t", ends}; };
+    const auto bound = [&](const std::string& name, const char* kind, int level) {
+        return Node{isFirst ? name : name + " Behind", "BC_t", kind, {range({1, 1, level, nodes, across + 1, level})}};
+    };
     const int joint = isFirst ? nodes : 1;
-    return with(zone(isFirst ? "First" : "Second", {nodes, across + 1, nodes, 2, across, 2, 0, 0, 0}, xyz),
-                {solution("Fields", {location("CellCenter"), array("HeatFlux", flux)}),
-                 conditions({{isFirst ? "Floor" : "Floor Behind",
-                              "BC_t",
-                              isOnWall ? "BCWall" : "BCSymmetryPlane",
-                              {range({1, 1, 1, nodes, across + 1, 1})}}}),
-                 {"Joints",
-                  "ZoneGridConnectivity_t",
-                  {},
-                  {{"Joint",
-                    "GridConnectivity_t",
-                    isFirst ? "Second" : "First",
-                    {range({joint, 1, 1, joint, across + 1, nodes}),
-                     {"GridConnectivityType", "GridConnectivityType_t", "Abutting"}}}}}});
+    return with(
+        zone(isFirst ? "First" : "Second", {nodes, across + 1, nodes, 2, across, 2, 0, 0, 0}, xyz),
+        {solution("Fields", {location("CellCenter"), array("HeatFlux", flux)}),
+         conditions({bound("Floor", isOnWall ? "BCWall" : "BCSymmetryPlane", 1), bound("Roof", "BCWall", nodes)}),
+         {"Joints",
+          "ZoneGridConnectivity_t",
+          {},
+          {{"Joint",
+            "GridConnectivity_t",
+            isFirst ? "Second" : "First",
+            {range({joint, 1, 1, joint, across + 1, nodes}),
+             {"GridConnectivityType", "GridConnectivityType_t", "Abutting"}}}}}});
 }
 
 class WallQuantities : public CgnsWriters {
