@@ -4,7 +4,6 @@
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/NumberedElements.h"
-#include "yol/DataHandling/FaceKey.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/VertexSums.h"
 #include "yol/Utilities/parallelFor.h"
@@ -35,21 +34,15 @@ std::vector<Content> findContents(const DomainGeometry& mesh, const ElementValue
     return contents;
 }
 
-// Calls visit(type, faceSet) for all of the domain.
-template <class F>
-void forBoundaries(const DomainGeometry& mesh, TROVDIImp& results, F visit) {
-    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
-    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
-        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            for (const int faceSet : faceSets)
-                if (path == domain)
-                    visit(results.getBoundaryInfoMap().at(boundary).type, faceSet);
-}
+// Face sets of the domain.
+struct Walls {
+    std::vector<int> withValues; // also a joint with a solid, or a boundary of which the results don't tell the kind
+    std::vector<int> bare;       // most of their cells have none
+};
 
-// Those of the domain's face sets that are walls, or whose cells have values like those of one: a joint with a solid,
-// or a boundary of which the results don't tell the kind.
-std::vector<int> findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vector<Content>& contents) {
+Walls findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vector<Content>& contents) {
     const NumberedElements numbered(mesh);
+    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
     const auto haveMostSomething = [&](int faceSet) {
         size_t count = 0, all = 0;
         forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
@@ -58,23 +51,15 @@ std::vector<int> findWalls(const DomainGeometry& mesh, TROVDIImp& results, const
         });
         return 2 * count > all;
     };
-    std::vector<int> walls;
-    forBoundaries(mesh, results, [&](const std::string& type, int faceSet) {
-        if (type == "WALL" || haveMostSomething(faceSet))
-            walls.push_back(faceSet);
-    });
+    Walls walls;
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
+        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            for (const int faceSet : faceSets)
+                if (path == domain && haveMostSomething(faceSet))
+                    walls.withValues.push_back(faceSet);
+                else if (path == domain && results.getBoundaryInfoMap().at(boundary).type == "WALL")
+                    walls.bare.push_back(faceSet);
     return walls;
-}
-
-// Their keys, ascending. Some files list them as walls, too, but the flow goes on there.
-std::vector<uint64_t> findPeriodicFaces(const DomainGeometry& mesh, TROVDIImp& results) {
-    std::vector<uint64_t> keys;
-    forBoundaries(mesh, results, [&](const std::string& type, int faceSet) {
-        if (type == "PERIODIC")
-            forFaces(mesh, {faceSet}, [&](const auto&, std::vector<int> nodes) { keys.push_back(makeFaceKey(nodes)); });
-    });
-    std::ranges::sort(keys);
-    return keys;
 }
 
 // Those with a value that touch each node.
@@ -102,26 +87,24 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
     // 0 K tells that the solver had no temperature for a wall.
     const bool isTemperature = variable.getName().find("emperature") != std::string::npos;
     const auto hasOwn = [&](Content content) { return content == something || (content == zero && !isTemperature); };
-    const std::vector<uint64_t> periodicFaces = findPeriodicFaces(mesh, results);
-    const auto isPeriodic = [&](std::vector<int> nodes) {
-        return std::ranges::binary_search(periodicFaces, makeFaceKey(nodes));
-    };
     std::vector<char> areAtWalls(contents.size());
     WallCells cells;
-    forFaces(mesh, findWalls(mesh, results, contents), [&](const auto& face, const std::vector<int>& nodes) {
+    const auto add = [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes, bool isBare) {
         const uint32_t element = numbered.numberOf(face.element);
-        if (contents[element] == zero && !periodicFaces.empty() && isPeriodic(nodes))
-            return;
-        const double area = face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length();
+        const Triplet area = face.element.getAreaVectorForFace(face.side, mesh.getVertices());
         areAtWalls[element] = 1;
-        if (!hasOwn(contents[element]) || !(area > 0) || !(volumes[element] > 0))
+        if (!hasOwn(contents[element]) || !(area.length() > 0) || !(volumes[element] > 0))
             return;
         cells.isOnWall_.resize(mesh.getVertices().size());
         for (const int node : nodes) {
             cells.isOnWall_[size_t(node)] = true;
-            cells.corners_.push_back({uint32_t(node), element, {values[face.element], 1 / area}, 1 / volumes[element]});
+            cells.corners_.push_back(
+                {uint32_t(node), element, values[face.element], area, 1 / volumes[element], isBare});
         }
-    });
+    };
+    const Walls walls = findWalls(mesh, results, contents);
+    forFaces(mesh, walls.withValues, [&](const auto& face, const auto& nodes) { add(face, nodes, false); });
+    forFaces(mesh, walls.bare, [&](const auto& face, const auto& nodes) { add(face, nodes, true); });
     size_t withValue = 0, without = 0;
     for (size_t i = 0; i < contents.size(); ++i) {
         if (contents[i] == something && !areAtWalls[i])
@@ -142,17 +125,37 @@ void WallCells::forNodes(F visit) const {
     }
 }
 
+// Whether it has no value where another wall with one begins, at an edge. Within a flat surface both count, as on a
+// floor with a heated part.
+bool WallCells::isBareBeside(const Corner& corner, std::span<const Corner> ofNode) {
+    constexpr double flat = 0.7; // the cosine between the faces
+    if (!corner.isOfBareWall || corner.value != Triplet())
+        return false;
+    bool isBeside = false;
+    for (const Corner& other : ofNode)
+        if (!other.isOfBareWall && other.value != Triplet()) {
+            if (other.area.dot(corner.area) > flat * other.area.length() * corner.area.length())
+                return false;
+            isBeside = true;
+        }
+    return isBeside;
+}
+
 void WallCells::leaveOutWholeNodes(const SharedArray<uint32_t>& elementsAround) {
     tbb::parallel_sort(corners_, [](const Corner& a, const Corner& b) {
         return std::pair(a.node, a.element) < std::pair(b.node, b.element);
     });
     std::vector<Corner> rest;
     forNodes([&](std::span<const Corner> corners) {
-        uint32_t count = 1;
-        for (size_t i = 1; i < corners.size(); ++i)
-            count += corners[i].element != corners[i - 1].element;
-        if (count < elementsAround[corners[0].node])
-            rest.insert(rest.end(), corners.begin(), corners.end());
+        const size_t first = rest.size();
+        uint32_t count = 0;
+        for (const Corner& corner : corners)
+            if (!isBareBeside(corner, corners)) {
+                count += rest.size() == first || rest.back().element != corner.element;
+                rest.push_back(corner);
+            }
+        if (count == elementsAround[corners[0].node])
+            rest.resize(first);
     });
     corners_ = std::move(rest);
 }
@@ -162,7 +165,7 @@ void WallCells::correct(SharedArray<WeightedMean>& means) const {
         WeightedMean mean;
         float weight = 0;
         for (const Corner& corner : corners) {
-            mean += corner.value;
+            mean += {corner.value, 1 / corner.area.length()};
             weight += corner.share;
         }
         mean.weight = weight;

@@ -12,7 +12,8 @@ class TROVDIImp;
 class Variable;
 
 // Solvers write what belongs to a wall, such as its heat flux, into the cells behind its faces, and 0 into all others.
-// A node on a wall has the mean of the former alone, whichever others touch it.
+// A node on a wall has the mean of the former alone, whichever others touch it. So it does at an edge with a wall that
+// has none, as an insulated one or one without friction.
 class WallCells {
   public:
     // None for other variables, and where one of the same name fills the domain.
@@ -30,12 +31,14 @@ class WallCells {
   private:
     struct Corner { // of a wall's face
         uint32_t node, element;
-        WeightedMean value; // of the element, for the face
-        float share;        // of the element among all around the node
+        Triplet value, area; // of the element and of the face
+        float share;         // of the element among all around the node
+        bool isOfBareWall;   // most of which has no value
     };
 
     template <class F>
     void forNodes(F visit) const; // with their corners
+    static bool isBareBeside(const Corner& corner, std::span<const Corner> ofNode);
     void leaveOutWholeNodes(const SharedArray<uint32_t>& elementsAround);
 
     std::vector<bool> isOnWall_;  // each node; empty for none

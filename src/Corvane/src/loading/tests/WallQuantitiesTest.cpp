@@ -15,7 +15,7 @@ struct Step {
     bool isOfTetrahedra = false;
     bool isInTwoZones = false; // that touch above the step's edge
     double elsewhere = 0;      // off the walls
-    bool isPeriodic = false;   // along y, where the file lists walls, too
+    bool hasBareWalls = false; // without any, in place of the inlet and at the sides
 
     using Point = std::array<int, 3>;
     using Face = std::vector<Point>;
@@ -120,44 +120,16 @@ struct Step {
             last += int64_t(nodes.size()) / (isOfTetrahedra ? 3 : 4);
             parts.push_back(section(patch, isOfTetrahedra ? tri3 : quad4, {first, last}, {connectivity(nodes)}));
             all.push_back(condition(patch, "FaceCenter", {int(first), int(last)}));
-            const bool isWall = patch == "Wall" || (patch == "Across" && isPeriodic);
+            const bool isWall = patch == "Wall" || (patch != "Side" && hasBareWalls);
             all.back().data = isWall ? "BCWall" : patch == "Inlet" ? "BCInflow" : "BCSymmetryPlane";
         }
         parts.push_back(conditions(all));
-        if (isPeriodic)
-            parts.push_back(joinAcross(name, numbers));
         parts.push_back(solution(
             "Fields", {location("CellCenter"), array("HeatFlux", flux), array("WallAdjacentTemperature", temperatures),
                        array("MassFractionFuel", flux), array("Pressure", Reals(flux.size(), 7))}));
         return with(zone(name, {int64_t(numbers.size()), int64_t(cells.size()), 0},
                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
                     parts);
-    }
-    static Node joinAcross(const std::string& name, const std::map<Point, int64_t>& numbers) {
-        Ints low, high;
-        for (const auto& [place, number] : numbers)
-            if (place[1] == 0) {
-                low.push_back(int(number));
-                high.push_back(int(numbers.at({place[0], size[1], place[2]})));
-            }
-        const auto join = [&](const char* side, const Ints& own, const Ints& other, double way) {
-            const Node shift{"Periodic",
-                             "Periodic_t",
-                             {},
-                             {array("RotationCenter", Reals(3, 0)), array("RotationAngle", Reals(3, 0)),
-                              array("Translation", Reals{0, way, 0})}};
-            return Node{side,
-                        "GridConnectivity_t",
-                        name,
-                        {{"PointList", "IndexArray_t", own},
-                         {"PointListDonor", "IndexArray_t", other},
-                         {"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"},
-                         {"GridConnectivityProperty", "GridConnectivityProperty_t", {}, {shift}}}};
-        };
-        return {"Joints",
-                "ZoneGridConnectivity_t",
-                {},
-                {join("Low", low, high, size[1]), join("High", high, low, -size[1])}};
     }
 };
 
@@ -195,14 +167,15 @@ Node makeBentBlock(bool isFirst, int across, bool isOnWall) {
 
 class WallQuantities : public CgnsWriters {
   protected:
-    // The lowest and the highest one at the nodes of the wall, from an X on.
-    std::pair<float, float> findRangeOnWall(const std::string& variable, float from = 0) {
+    // The lowest and the highest one at the nodes of the wall, between two X.
+    std::pair<float, float> findRangeOnWall(const std::string& variable, float from = 0, float to = 3) {
         std::vector<float> values;
         for (const std::string& domain : store.getLoadedDomains()) {
             const std::vector<float> all = scalar(variable, domain);
             for (size_t i = 0; i < all.size(); ++i) {
                 const Triplet& place = store.getGeometry(domain)->getVertices()[i];
-                if (place[0] >= from && Step::findPatch({{int(place[0]), int(place[1]), int(place[2])}}) == "Wall")
+                if (place[0] >= from && place[0] <= to &&
+                    Step::findPatch({{int(place[0]), int(place[1]), int(place[2])}}) == "Wall")
                     values.push_back(all[i]);
             }
         }
@@ -232,9 +205,10 @@ TEST_F(WallQuantities, AreLikeOthersWhereTheyFillTheVolume) {
     }
 }
 
-TEST_F(WallQuantities, AreWholeBesidePeriodicSidesThatAreListedAsWalls) {
+TEST_F(WallQuantities, AreWholeAtEdgesWithWallsThatHaveNone) {
     open({base("Base", 3, Step{true, false, 0, true}.makeZones())});
-    EXPECT_EQ(findRangeOnWall("HeatFlux"), std::pair(5.f, 5.f));
+    EXPECT_EQ(findRangeOnWall("HeatFlux", 0, 2), std::pair(5.f, 5.f));
+    EXPECT_LT(findRangeOnWall("HeatFlux", 3).second, 5) << "where the floor goes on without";
 }
 
 TEST_F(WallQuantities, AreWholeAtJointsWhoseFacesDontMatch) {
