@@ -353,7 +353,7 @@ void ScatterToNode::leaveWallsToTheirCells() {
         if (!areCertain)
             domain->wallCells.reset();
         else if (domain->wallCells)
-            domain->wallCells->correct(domain->means);
+            domain->wallCells->correct(*domain->mesh, *domain->variable, domain->means);
     if (!areCertain)
         return;
     const auto isOnWall = [&](const SharedNodes::Place& place) {

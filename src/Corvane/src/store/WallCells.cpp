@@ -63,13 +63,11 @@ Walls findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vecto
 }
 
 // Those with a value that touch each node.
-SharedArray<uint32_t> countElements(const DomainGeometry& mesh, const std::vector<Content>& contents) {
-    std::vector<size_t> firsts{0};
-    for (const ShapeSet* set : mesh.getElementSets())
-        firsts.push_back(firsts.back() + set->size());
+SharedArray<uint32_t> countElements(const DomainGeometry& mesh, const Variable& variable) {
+    const ElementValues values(variable, mesh);
     return sumAtVertices<uint32_t>(mesh,
-                                   [&](const Shape& element, size_t set, size_t number, VertexSums<uint32_t>& counts) {
-                                       if (contents[firsts[set] + number] != nothing)
+                                   [&](const Shape& element, size_t, size_t number, VertexSums<uint32_t>& counts) {
+                                       if (values.has(element))
                                            for (const int node : element.getSet()->getVertices(number))
                                                counts[node] += 1;
                                    });
@@ -112,7 +110,6 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
         ++(contents[i] == something ? withValue : without);
     }
     cells.areCertain_ = withValue > 0 && without > 0;
-    cells.leaveOutWholeNodes(countElements(mesh, contents));
     return cells;
 }
 
@@ -160,7 +157,8 @@ void WallCells::leaveOutWholeNodes(const SharedArray<uint32_t>& elementsAround) 
     corners_ = std::move(rest);
 }
 
-void WallCells::correct(SharedArray<WeightedMean>& means) const {
+void WallCells::correct(const DomainGeometry& mesh, const Variable& variable, SharedArray<WeightedMean>& means) {
+    leaveOutWholeNodes(countElements(mesh, variable));
     forNodes([&](std::span<const Corner> corners) {
         WeightedMean mean;
         float weight = 0;

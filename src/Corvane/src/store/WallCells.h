@@ -26,7 +26,7 @@ class WallCells {
     bool isOnWall(size_t node) const { return !isOnWall_.empty() && isOnWall_[node]; }
     // Gives the nodes that other cells touch, too, the mean at the wall, for the weight of its cells. Where all cells
     // lie at the wall, as in prisms and hexahedra, the nodes keep theirs.
-    void correct(SharedArray<WeightedMean>& means) const;
+    void correct(const DomainGeometry& mesh, const Variable& variable, SharedArray<WeightedMean>& means);
 
   private:
     struct Corner { // of a wall's face
@@ -37,12 +37,12 @@ class WallCells {
     };
 
     template <class F>
-    void forNodes(F visit) const; // with their corners
+    void forNodes(F visit) const; // with their corners, once these are in order
     static bool isBareBeside(const Corner& corner, std::span<const Corner> ofNode);
     void leaveOutWholeNodes(const SharedArray<uint32_t>& elementsAround);
 
-    std::vector<bool> isOnWall_;  // each node; empty for none
-    std::vector<Corner> corners_; // by node
+    std::vector<bool> isOnWall_; // each node; empty for none
+    std::vector<Corner> corners_;
     bool areCertain_ = false;
 };
 
