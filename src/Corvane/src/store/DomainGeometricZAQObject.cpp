@@ -53,17 +53,25 @@ double spacingAt(float place) {
     return double(std::nextafter(std::abs(place), FLT_MAX) - std::abs(place));
 }
 
-// Of the shortest edge, which leads across the layer: along it, places may be rounded as they like.
-double roundingOfLayer(const Shape& element, const TripletYOLVector& vertices) {
+struct Edges {           // of an element
+    double length = 0;   // the mean
+    double rounding = 0; // of the shortest, which leads across the layer: along it, places may be rounded as they like
+};
+
+Edges measureEdges(const Shape& element, const TripletYOLVector& vertices) {
     const int* const nodes = element.getVertices();
     Triplet place, edge;
     float shortest = FLT_MAX; // squared
+    double sum = 0, edges = 0;
     for (int f = 0, count = element.getNumFaces(); f < count; ++f) {
         const std::span<const LocalNode> face = element.getFace(f);
         Triplet last = vertices[size_t(nodes[face.back()])];
         for (const LocalNode corner : face) {
             const Triplet next = vertices[size_t(nodes[corner])], way = next - last;
-            if (const float square = way.dot(way); square > 0 && square < shortest) {
+            const float square = way.dot(way);
+            sum += std::sqrt(double(square));
+            ++edges;
+            if (square > 0 && square < shortest) {
                 shortest = square;
                 place = last;
                 edge = way;
@@ -71,10 +79,10 @@ double roundingOfLayer(const Shape& element, const TripletYOLVector& vertices) {
             last = next;
         }
     }
-    double rounding = 0;
+    Edges found{edges > 0 ? sum / edges : 0};
     for (size_t c = 0; c < 3 && shortest < FLT_MAX; ++c)
-        rounding += std::abs(double(edge[c])) * spacingAt(place[c]) / double(shortest);
-    return rounding;
+        found.rounding += std::abs(double(edge[c])) * spacingAt(place[c]) / double(shortest);
+    return found;
 }
 
 Coarseness findCoarseness(const DomainGeometry& mesh) {
@@ -88,9 +96,9 @@ Coarseness findCoarseness(const DomainGeometry& mesh) {
     std::vector<double> inLayers;
     for (const ShapeSet* set : mesh.getElementSets())
         for (size_t i = 0; i < set->size(); i += set->size() / samples + 1) {
-            const std::span<const int> nodes = set->getVertices(i);
-            length += (vertices[size_t(nodes[1])] - vertices[size_t(nodes[0])]).length();
-            inLayers.push_back(roundingOfLayer((*set)[i], vertices));
+            const Edges edges = measureEdges((*set)[i], vertices);
+            length += edges.length;
+            inLayers.push_back(edges.rounding);
         }
     if (!(length > 0))
         return {};

@@ -18,10 +18,7 @@ inline TripletD wayToMeanOfNodes(const Shape& element, const TripletYOLVector& v
 }
 
 // To where the value of an element belongs. From a place nearby nothing is lost to rounding.
-inline TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const TripletD& from) {
-    return element.getType() == ShapeType::Tetrahedron ? wayToMeanOfNodes(element, vertices, from)
-                                                       : element.findWayToCentreOfVolume(vertices, from);
-}
+TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const TripletD& from);
 
 // Marks all nodes of the elements that have a marked one.
 ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> nodes);

@@ -343,19 +343,21 @@ void ScatterToNode::addElements(Domain& domain) const {
 // Behind a joint or a periodic side other cells may touch a wall with an edge alone: they leave it to those at it, too.
 void ScatterToNode::leaveWallsToTheirCells() {
     std::vector<Domain*> domains;
-    bool areAny = false;
+    bool areCertain = false;
     for (auto& [path, domain] : domains_) {
         domains.push_back(&domain);
-        if (domain.wallCells = WallCells::find(*domain.mesh, *domain.variable, results_); domain.wallCells) {
-            domain.wallCells->correct(domain.means);
-            areAny = true;
-        }
+        domain.wallCells = WallCells::find(*domain.mesh, *domain.variable, results_);
+        areCertain |= domain.wallCells && domain.wallCells->areCertain();
     }
-    if (!areAny)
+    for (Domain* domain : domains)
+        if (!areCertain)
+            domain->wallCells.reset();
+        else if (domain->wallCells)
+            domain->wallCells->correct(*domain->mesh, *domain->variable, domain->means);
+    if (!areCertain)
         return;
     const auto isOnWall = [&](const SharedNodes::Place& place) {
-        return place.mesh < domains.size() && domains[place.mesh]->wallCells &&
-               domains[place.mesh]->wallCells->isOnWall(place.vertex);
+        return place.mesh < domains.size() && domains[place.mesh]->isOnWall(place.vertex);
     };
     const auto leave = [&](const SharedNodes::Place& place) {
         if (place.mesh < domains.size() && domains[place.mesh]->wallCells && !isOnWall(place))

@@ -43,6 +43,8 @@ class ScatterToNode {
         // The nodes that have the mean of the velocities in the other frame, as it is seen in this one; empty for none.
         std::vector<bool> inOtherFrame{};
         std::optional<WallCells> wallCells{}; // for what belongs to walls
+
+        bool isOnWall(size_t node) const { return wallCells && wallCells->isOnWall(node); }
     };
     struct FinishedDomain {
         const DomainGeometry* mesh;

@@ -96,6 +96,16 @@ void ScatterToNode::Joints::weigh(WeightedMean& mean, const Place& place) const 
         mean.weight = float(findShare(place));
 }
 
+// Of this block or of another one that has the node, too.
+bool ScatterToNode::Joints::isOnWall(const Place& place) const {
+    const auto isOnOwnWall = [&](const Place& each) {
+        return each.mesh < domains_.size() && domains_[each.mesh]->isOnWall(each.vertex);
+    };
+    const int64_t group = shared_.findGroup(place);
+    return group < 0 ? isOnOwnWall(place) : std::ranges::any_of(shared_[size_t(group)], isOnOwnWall);
+}
+
+// A wall takes what others have there. Within the flow beyond the joint, where a round one may lie, they have none.
 void ScatterToNode::Joints::findBeyond() {
     const bool isSame = isSameInCopies();
     for (const HangingNode& node : shared_.getHanging()) {
@@ -106,9 +116,12 @@ void ScatterToNode::Joints::findBeyond() {
         beyond.areWaysKnown = findShare(own) > 0 && std::ranges::all_of(corners, [&](uint32_t corner) {
                                   return findShare({neighbour, corner}) > 0;
                               });
+        const bool isOfWall = neighbour < domains_.size() && domains_[neighbour]->wallCells && isOnWall(own);
         const double whole = beyond.areWaysKnown ? double(weights[0]) + weights[1] + weights[2] : 1;
         for (size_t i = 0; i < corners.size(); ++i) {
             const Place corner{neighbour, corners[i]};
+            if (isOfWall && !isOnWall(corner))
+                continue;
             WeightedMean mean = beyond.areWaysKnown ? getMean(corner, isBetweenFrames(node))
                                                     : getWholeMean(corner, isBetweenFrames(node));
             if (beyond.areWaysKnown)

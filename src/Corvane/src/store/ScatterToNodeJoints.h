@@ -26,6 +26,7 @@ class ScatterToNode::Joints {
     double findShare(const Place& place) const; // 0 where the ways don't tell it
     void weigh(WeightedMean& mean, const Place& place) const;
 
+    bool isOnWall(const Place& place) const;
     void findBeyond();
     void combineGroup(std::span<const Place> places);
     void addBeyond(size_t hanging);

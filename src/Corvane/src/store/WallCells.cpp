@@ -34,9 +34,13 @@ std::vector<Content> findContents(const DomainGeometry& mesh, const ElementValue
     return contents;
 }
 
-// Those of the domain's face sets that are walls, or whose cells have values like those of one: a joint with a solid,
-// or a boundary of which the results don't tell the kind.
-std::vector<int> findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vector<Content>& contents) {
+// Face sets of the domain.
+struct Walls {
+    std::vector<int> withValues; // also a joint with a solid, or a boundary of which the results don't tell the kind
+    std::vector<int> bare;       // most of their cells have none
+};
+
+Walls findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vector<Content>& contents) {
     const NumberedElements numbered(mesh);
     const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
     const auto haveMostSomething = [&](int faceSet) {
@@ -47,25 +51,23 @@ std::vector<int> findWalls(const DomainGeometry& mesh, TROVDIImp& results, const
         });
         return 2 * count > all;
     };
-    std::vector<int> walls;
-    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
-        const bool isWall = results.getBoundaryInfoMap().at(boundary).type == "WALL";
+    Walls walls;
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
         for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            if (path == domain)
-                std::ranges::copy_if(faceSets, std::back_inserter(walls),
-                                     [&](int faceSet) { return isWall || haveMostSomething(faceSet); });
-    }
+            for (const int faceSet : faceSets)
+                if (path == domain && haveMostSomething(faceSet))
+                    walls.withValues.push_back(faceSet);
+                else if (path == domain && results.getBoundaryInfoMap().at(boundary).type == "WALL")
+                    walls.bare.push_back(faceSet);
     return walls;
 }
 
 // Those with a value that touch each node.
-SharedArray<uint32_t> countElements(const DomainGeometry& mesh, const std::vector<Content>& contents) {
-    std::vector<size_t> firsts{0};
-    for (const ShapeSet* set : mesh.getElementSets())
-        firsts.push_back(firsts.back() + set->size());
+SharedArray<uint32_t> countElements(const DomainGeometry& mesh, const Variable& variable) {
+    const ElementValues values(variable, mesh);
     return sumAtVertices<uint32_t>(mesh,
-                                   [&](const Shape& element, size_t set, size_t number, VertexSums<uint32_t>& counts) {
-                                       if (contents[firsts[set] + number] != nothing)
+                                   [&](const Shape& element, size_t, size_t number, VertexSums<uint32_t>& counts) {
+                                       if (values.has(element))
                                            for (const int node : element.getSet()->getVertices(number))
                                                counts[node] += 1;
                                    });
@@ -85,28 +87,29 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
     const auto hasOwn = [&](Content content) { return content == something || (content == zero && !isTemperature); };
     std::vector<char> areAtWalls(contents.size());
     WallCells cells;
-    forFaces(mesh, findWalls(mesh, results, contents), [&](const auto& face, const std::vector<int>& nodes) {
+    const auto add = [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes, bool isBare) {
         const uint32_t element = numbered.numberOf(face.element);
-        const double area = face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length();
+        const Triplet area = face.element.getAreaVectorForFace(face.side, mesh.getVertices());
         areAtWalls[element] = 1;
-        if (!hasOwn(contents[element]) || !(area > 0) || !(volumes[element] > 0))
+        if (!hasOwn(contents[element]) || !(area.length() > 0) || !(volumes[element] > 0))
             return;
         cells.isOnWall_.resize(mesh.getVertices().size());
         for (const int node : nodes) {
             cells.isOnWall_[size_t(node)] = true;
-            cells.corners_.push_back({uint32_t(node), element, {values[face.element], 1 / area}, 1 / volumes[element]});
+            cells.corners_.push_back(
+                {uint32_t(node), element, values[face.element], area, 1 / volumes[element], isBare});
         }
-    });
-    size_t elsewhere = 0;
-    for (size_t i = 0; i < contents.size(); ++i)
-        if (!areAtWalls[i]) {
-            if (contents[i] == something)
-                return std::nullopt;
-            ++elsewhere;
-        }
-    if (elsewhere == 0)
-        return std::nullopt;
-    cells.leaveOutWholeNodes(countElements(mesh, contents));
+    };
+    const Walls walls = findWalls(mesh, results, contents);
+    forFaces(mesh, walls.withValues, [&](const auto& face, const auto& nodes) { add(face, nodes, false); });
+    forFaces(mesh, walls.bare, [&](const auto& face, const auto& nodes) { add(face, nodes, true); });
+    size_t withValue = 0, without = 0;
+    for (size_t i = 0; i < contents.size(); ++i) {
+        if (contents[i] == something && !areAtWalls[i])
+            return std::nullopt;
+        ++(contents[i] == something ? withValue : without);
+    }
+    cells.areCertain_ = withValue > 0 && without > 0;
     return cells;
 }
 
@@ -119,27 +122,48 @@ void WallCells::forNodes(F visit) const {
     }
 }
 
+// Whether it has no value where another wall with one begins, at an edge. Within a flat surface both count, as on a
+// floor with a heated part.
+bool WallCells::isBareBeside(const Corner& corner, std::span<const Corner> ofNode) {
+    constexpr double flat = 0.7; // the cosine between the faces
+    if (!corner.isOfBareWall || corner.value != Triplet())
+        return false;
+    bool isBeside = false;
+    for (const Corner& other : ofNode)
+        if (!other.isOfBareWall && other.value != Triplet()) {
+            if (other.area.dot(corner.area) > flat * other.area.length() * corner.area.length())
+                return false;
+            isBeside = true;
+        }
+    return isBeside;
+}
+
 void WallCells::leaveOutWholeNodes(const SharedArray<uint32_t>& elementsAround) {
     tbb::parallel_sort(corners_, [](const Corner& a, const Corner& b) {
         return std::pair(a.node, a.element) < std::pair(b.node, b.element);
     });
     std::vector<Corner> rest;
     forNodes([&](std::span<const Corner> corners) {
-        uint32_t count = 1;
-        for (size_t i = 1; i < corners.size(); ++i)
-            count += corners[i].element != corners[i - 1].element;
-        if (count < elementsAround[corners[0].node])
-            rest.insert(rest.end(), corners.begin(), corners.end());
+        const size_t first = rest.size();
+        uint32_t count = 0;
+        for (const Corner& corner : corners)
+            if (!isBareBeside(corner, corners)) {
+                count += rest.size() == first || rest.back().element != corner.element;
+                rest.push_back(corner);
+            }
+        if (count == elementsAround[corners[0].node])
+            rest.resize(first);
     });
     corners_ = std::move(rest);
 }
 
-void WallCells::correct(SharedArray<WeightedMean>& means) const {
+void WallCells::correct(const DomainGeometry& mesh, const Variable& variable, SharedArray<WeightedMean>& means) {
+    leaveOutWholeNodes(countElements(mesh, variable));
     forNodes([&](std::span<const Corner> corners) {
         WeightedMean mean;
         float weight = 0;
         for (const Corner& corner : corners) {
-            mean += corner.value;
+            mean += {corner.value, 1 / corner.area.length()};
             weight += corner.share;
         }
         mean.weight = weight;

@@ -167,7 +167,7 @@ std::vector<TouchedElement> findTouchedElements(const DomainGeometry& plate, con
                 const Triplet& place = plate.getVertices()[size_t(open[i])];
                 one.element = mesh.findNearestElement(place, reach, one.weights).shape;
                 if (one.element)
-                    one.centre = TripletD(one.element.calcCentreOfVolume(mesh.getVertices()));
+                    one.centre = TripletD(place) + wayToCentre(one.element, mesh.getVertices(), TripletD(place));
             }
         });
         std::erase_if(found, [](const TouchedElement& one) { return !one.element; });

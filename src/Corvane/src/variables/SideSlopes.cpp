@@ -364,6 +364,7 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
                     nexts_[i].beyond = keep(around.at(node));
         });
         borrowAnchors(vertices);
+        findAnchorsInSlices(places, vertices, around);
         // Two or three elements from side to side tell little of how a field bends between them.
         for (Next& next : nexts_)
             if (next.anchor < 0 || std::ranges::binary_search(joints, next.anchor))
@@ -425,6 +426,42 @@ void SideSlopes::borrowAnchors(const TripletYOLVector& vertices) {
         nexts_[to].inner = nexts_[from].inner;
         nexts_[to].like = from;
     }
+}
+
+// In a slice of two or three elements all nodes lie beside its sides, which cut the layers. Below a wall the next one
+// inside will do, though, when it has fewer nodes on sides around it. Thick layers do better without: what flows
+// through all of them tells how a field goes on.
+void SideSlopes::findAnchorsInSlices(std::span<const char> places, const TripletYOLVector& vertices,
+                                     const ElementsAround& around) {
+    constexpr double straight = 0.9;
+    const auto findInside = [&](const Next& next) {
+        int nearest = -1;
+        double least = DBL_MAX;
+        for (const uint32_t node : next.inner)
+            if (const TripletD way = wayTo(vertices[node], vertices[size_t(next.node)]);
+                way.length() < least && std::abs(way.dot(next.layers.across())) > straight * way.length()) {
+                least = way.length();
+                nearest = int(node);
+            }
+        return nearest;
+    };
+    const auto isOnSide = [&](int node) { return places[size_t(node)] == onSide; };
+    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<int> nodes, inside;
+        for (size_t i = begin; i < end; ++i) {
+            Next& next = nexts_[i];
+            const int anchor = next.anchor < 0 && next.isCut ? findInside(next) : -1;
+            if (anchor < 0)
+                continue;
+            collectNodes(around, next.node, nodes);
+            collectNodes(around, anchor, inside);
+            if (std::ranges::count_if(inside, isOnSide) >= std::ranges::count_if(nodes, isOnSide))
+                continue;
+            next.anchor = anchor;
+            std::erase_if(inside, [&](int node) { return isOnSide(node) || node == next.node; });
+            next.inner = keep(inside);
+        }
+    });
 }
 
 void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around) {

@@ -69,6 +69,8 @@ class SideSlopes {
     List keep(const auto& numbers);
     static int findBeyond(const Next& next, const TripletYOLVector& vertices);
     void borrowAnchors(const TripletYOLVector& vertices);
+    void findAnchorsInSlices(std::span<const char> places, const TripletYOLVector& vertices,
+                             const ElementsAround& around);
     void findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around);
     void keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices);
     Field findField(const Next& next, const TripletYOLVector& slopes, const TripletYOLVector& vertices,

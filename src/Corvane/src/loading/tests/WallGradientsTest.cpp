@@ -25,6 +25,7 @@ struct Layers {
     int up = 8;
     double growth = 1.2; // of the layers
     double lean = 0;     // of the columns against the layers, along X
+    int wide = along;    // along X
 
     static constexpr int along = 6;
 
@@ -35,7 +36,7 @@ struct Layers {
         double depth = 0;
         for (int k = 0; k <= up; depth += height * radius * std::pow(growth, k++))
             for (int j = 0; j <= along; ++j)
-                for (int i = 0; i <= along; ++i) {
+                for (int i = 0; i <= wide; ++i) {
                     const double way = (j - along / 2) * length, angle = isFlat ? 0 : way / radius;
                     points.push_back({alongWall + i * length * longer + lean * depth,
                                       (radius - depth) * std::cos(angle) - radius + fromOrigin,
@@ -45,8 +46,8 @@ struct Layers {
         std::vector<Longs> cells;
         for (int k = 0; k < up; ++k)
             for (int j = 0; j < along; ++j)
-                for (int i = 0; i < along; ++i) {
-                    constexpr int row = along + 1, layer = row * row;
+                for (int i = 0; i < wide; ++i) {
+                    const int row = wide + 1, layer = row * (along + 1);
                     const int64_t first = 1 + i + j * row + k * layer;
                     Longs nodes = {first,         first + 1,         first + row + 1,         first + row,
                                    first + layer, first + layer + 1, first + layer + row + 1, first + layer + row};
@@ -87,7 +88,7 @@ struct Layers {
         Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
         parts.push_back(
             solution("Values", {location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", values)}));
-        parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (along + 1)})}));
+        parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (wide + 1)})}));
         return with(zone("Pipe", {int64_t(points.size()), int64_t(cells.size()), 0},
                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
                     parts);
@@ -107,6 +108,8 @@ struct Layers {
         if (shape == "tetrahedra" || shape == "tetrahedra by faces" ||
             (shape == "tetrahedra on hexahedra" && layer > 0))
             return {"0126", "0236", "0376", "0746", "0456", "0516"};
+        if (shape == "hexahedra across") // whose numbers begin with an edge across the layer
+            return {"04513762"};
         return {"01234567"};
     }
 
@@ -178,6 +181,20 @@ TEST_F(WallGradients, HoldInThinLayers) {
                             EXPECT_NEAR(calculate(extreme, place, "Slope") * height * radius, 1, 0.02) << place;
                     EXPECT_EQ(allWarnings(), "");
                 }
+}
+
+// Where rounding makes one end of each cell higher than the other, and the flat faces lie many layers within the wall.
+TEST_F(WallGradients, HoldInThinLayersFarFromTheOrigin) {
+    constexpr double height = 2e-4;
+    for (const char* shape : {"hexahedra", "prisms", "polyhedra"}) {
+        openWithSlope({.height = height, .ratio = 500, .shape = shape, .isInCells = true, .fromOrigin = 3},
+                      [](double depth, double) { return depth / (height * radius); });
+        run("USER SCALAR VARIABLE:Layers\n  Expression = Temperature / 1 [K]\nEND\n"
+            "USER VECTOR VARIABLE:Change\n  Recipe = Gradient\n  Variable to Gradient = Layers\nEND\n");
+        for (const char* extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(calculate(extreme, "Wall", "Change") * height * radius, 1, 0.06) << shape;
+        EXPECT_EQ(allWarnings(), "");
+    }
 }
 
 // Below a wall that slopes against them, as in a duct that narrows.
@@ -287,6 +304,12 @@ TEST_F(WallGradients, GoOnToTheWall) {
                           [&](double depth, double) { return 300 + reach * 1e5 * std::exp(-depth / reach); });
             EXPECT_NEAR(calculate("areaAve", "Wall", "Slope"), 1e5, 3.5e3) << shape << isInCells;
         }
+    for (const int wide : {2, 6}) { // in a slice of two cells, too, which is beside its ends everywhere
+        constexpr double height = 6e-4, reach = 27 * height * radius;
+        openWithSlope({.height = height, .ratio = 12, .shape = "hexahedra", .isInCells = true, .up = 16, .wide = wide},
+                      [&](double depth, double) { return 300 + reach * 1e5 * std::exp(-depth / reach); });
+        EXPECT_NEAR(calculate("areaAve", "Wall", "Slope"), 1e5, 1e3) << wide;
+    }
     for (const bool isInCells : {false, true}) { // as bent as others, but longer along the pipe
         Layers layers{1e-4, 20, "hexahedra", isInCells};
         layers.longer = 8;
@@ -309,11 +332,12 @@ TEST_F(WallGradients, BendAlongTheWallToo) {
 }
 
 TEST_F(WallGradients, WarnWhereTheMeshIsTooFineForItsPlace) {
-    for (const auto& [fromOrigin, alongWall] : {std::pair(0., 0.), {5., 0.}, {0., 5.}}) {
-        openWithSlope({1e-4, 20, "hexahedra", true, false, fromOrigin, alongWall},
-                      [](double depth, double) { return depth; });
-        EXPECT_EQ(allWarnings().find("too thin") != std::string::npos, fromOrigin > 0) << allWarnings();
-    }
+    for (const char* shape : {"hexahedra", "hexahedra across"})
+        for (const auto& [fromOrigin, alongWall] : {std::pair(0., 0.), {5., 0.}, {0., 5.}}) {
+            openWithSlope({1e-4, 20, shape, true, false, fromOrigin, alongWall},
+                          [](double depth, double) { return depth; });
+            EXPECT_EQ(allWarnings().find("too thin") != std::string::npos, fromOrigin > 0) << allWarnings();
+        }
 }
 
 // What the cells at a side tell is the slope half a cell within, and nothing where all of their nodes lie on sides.

@@ -15,6 +15,7 @@ struct Step {
     bool isOfTetrahedra = false;
     bool isInTwoZones = false; // that touch above the step's edge
     double elsewhere = 0;      // off the walls
+    bool hasBareWalls = false; // without any, in place of the inlet and at the sides
 
     using Point = std::array<int, 3>;
     using Face = std::vector<Point>;
@@ -26,6 +27,8 @@ struct Step {
             areAll([](const Point& p) { return p[0] == 2 && p[2] <= 2; }) ||
             areAll([](const Point& p) { return p[2] == 0 && p[0] <= 3; }))
             return "Wall";
+        if (areAll([](const Point& p) { return p[1] == 0; }) || areAll([](const Point& p) { return p[1] == size[1]; }))
+            return "Across";
         return areAll([](const Point& p) { return p[2] == 0; }) ? "Inlet" : "Side";
     }
     std::vector<Face> makeCells(bool isAbove) const {
@@ -117,7 +120,8 @@ struct Step {
             last += int64_t(nodes.size()) / (isOfTetrahedra ? 3 : 4);
             parts.push_back(section(patch, isOfTetrahedra ? tri3 : quad4, {first, last}, {connectivity(nodes)}));
             all.push_back(condition(patch, "FaceCenter", {int(first), int(last)}));
-            all.back().data = patch == "Wall" ? "BCWall" : patch == "Inlet" ? "BCInflow" : "BCSymmetryPlane";
+            const bool isWall = patch == "Wall" || (patch != "Side" && hasBareWalls);
+            all.back().data = isWall ? "BCWall" : patch == "Inlet" ? "BCInflow" : "BCSymmetryPlane";
         }
         parts.push_back(conditions(all));
         parts.push_back(solution(
@@ -129,16 +133,49 @@ struct Step {
     }
 };
 
+// A block 2 m long and 6 m wide, two cells high between a warm floor and an insulated roof. These bend as round ones
+// do, so that vertices of one block lie within the flow of the next, if it has others. Its floor may be none.
+Node makeBentBlock(bool isFirst, int across, bool isOnWall) {
+    constexpr int nodes = 3;
+    constexpr double height = 0.1;
+    Nodes xyz = lattice(nodes, across + 1, nodes, isFirst ? 0 : nodes - 1);
+    Reals &y = std::get<Reals>(xyz[1].data), &z = std::get<Reals>(xyz[2].data);
+    for (size_t i = 0; i < y.size(); ++i) {
+        y[i] *= 6. / across;
+        z[i] = height * z[i] - y[i] * y[i] / 20;
+    }
+    Reals flux(size_t(4 * across), 0);
+    std::fill_n(flux.begin(), isOnWall ? 2 * across : 0, 5);
+    const auto range = [](const Ints& ends) { return Node{"PointRange", "IndexRange_t", ends}; };
+    const auto bound = [&](const std::string& name, const char* kind, int level) {
+        return Node{isFirst ? name : name + " Behind", "BC_t", kind, {range({1, 1, level, nodes, across + 1, level})}};
+    };
+    const int joint = isFirst ? nodes : 1;
+    return with(
+        zone(isFirst ? "First" : "Second", {nodes, across + 1, nodes, 2, across, 2, 0, 0, 0}, xyz),
+        {solution("Fields", {location("CellCenter"), array("HeatFlux", flux)}),
+         conditions({bound("Floor", isOnWall ? "BCWall" : "BCSymmetryPlane", 1), bound("Roof", "BCWall", nodes)}),
+         {"Joints",
+          "ZoneGridConnectivity_t",
+          {},
+          {{"Joint",
+            "GridConnectivity_t",
+            isFirst ? "Second" : "First",
+            {range({joint, 1, 1, joint, across + 1, nodes}),
+             {"GridConnectivityType", "GridConnectivityType_t", "Abutting"}}}}}});
+}
+
 class WallQuantities : public CgnsWriters {
   protected:
-    // The lowest and the highest one at the nodes of the wall, from an X on.
-    std::pair<float, float> findRangeOnWall(const std::string& variable, float from = 0) {
+    // The lowest and the highest one at the nodes of the wall, between two X.
+    std::pair<float, float> findRangeOnWall(const std::string& variable, float from = 0, float to = 3) {
         std::vector<float> values;
         for (const std::string& domain : store.getLoadedDomains()) {
             const std::vector<float> all = scalar(variable, domain);
             for (size_t i = 0; i < all.size(); ++i) {
                 const Triplet& place = store.getGeometry(domain)->getVertices()[i];
-                if (place[0] >= from && Step::findPatch({{int(place[0]), int(place[1]), int(place[2])}}) == "Wall")
+                if (place[0] >= from && place[0] <= to &&
+                    Step::findPatch({{int(place[0]), int(place[1]), int(place[2])}}) == "Wall")
                     values.push_back(all[i]);
             }
         }
@@ -165,5 +202,21 @@ TEST_F(WallQuantities, AreLikeOthersWhereTheyFillTheVolume) {
         open({base("Base", 3, Step{isOfTetrahedra, true, 1}.makeZones())});
         EXPECT_EQ(findRangeOnWall("HeatFlux"), findRangeOnWall("MassFractionFuel"));
         EXPECT_LT(findRangeOnWall("HeatFlux").first, 5);
+    }
+}
+
+TEST_F(WallQuantities, AreWholeAtEdgesWithWallsThatHaveNone) {
+    open({base("Base", 3, Step{true, false, 0, true}.makeZones())});
+    EXPECT_EQ(findRangeOnWall("HeatFlux", 0, 2), std::pair(5.f, 5.f));
+    EXPECT_LT(findRangeOnWall("HeatFlux", 3).second, 5) << "where the floor goes on without";
+}
+
+TEST_F(WallQuantities, AreWholeAtJointsWhoseFacesDontMatch) {
+    for (const bool goesOn : {true, false}) {
+        SCOPED_TRACE(goesOn);
+        open({base("Base", 3, {makeBentBlock(true, 4, true), makeBentBlock(false, 6, goesOn)})});
+        run("PLANE:Across\n  Option = ZX Plane\n  Y = 1.5\nEND\nPOLYLINE:Line\n  Option = Boundary Intersection\n  "
+            "Boundary List = Floor\n  Location = Across\nEND\n");
+        EXPECT_EQ(calculate("minVal", "Line", "HeatFlux"), 5);
     }
 }
