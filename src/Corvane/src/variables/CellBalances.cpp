@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/CellBalances.h"
 
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/variables/GradientSums.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -16,7 +17,7 @@ namespace {
 
 constexpr uint32_t none = UINT32_MAX;
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
-constexpr float opposite = -0.9f, sameSide = 0.7f, alike = 0.9f, round = 0.985f; // cosines of directions
+constexpr float opposite = -0.9f, sameSide = 0.7f, alike = 0.9f; // cosines of directions
 
 float cosine(const Triplet& a, const Triplet& b) {
     const float lengths = a.length() * b.length();
@@ -46,7 +47,8 @@ TripletYOLVector findMeansOnFaces(const DomainGeometry& mesh, const TripletYOLVe
 class CellBalances::Builder {
   public:
     Builder(CellBalances& made, const JointFaces& contacts)
-        : made_(made), contacts_(contacts), outer_(made.domains_.size()), meshes_(made.domains_.size()) {}
+        : made_(made), contacts_(contacts), outer_(made.domains_.size()), closed_(made.domains_.size()),
+          meshes_(made.domains_.size()) {}
 
     void findOpenFaces() {
         for (uint32_t m = 0; m < meshes_.size(); ++m) {
@@ -54,6 +56,7 @@ class CellBalances::Builder {
                 continue;
             elements_.emplace(m, *made_.domains_[m].mesh);
             const OuterFaces& outer = *(outer_[m] = &OuterFaces::of(*made_.domains_[m].mesh));
+            closed_[m] = findClosedFaces(m);
             for (size_t first = 0, last = 0; first < outer.size(); first = last) {
                 while (last < outer.size() && outer[last].element == outer[first].element)
                     ++last;
@@ -113,10 +116,12 @@ class CellBalances::Builder {
     struct Face {
         uint32_t mesh, number; // among the outer faces
         Triplet area, middle;
+        float height = 0; // of the cell behind it, once that is needed
         bool isBesideEdge = false;
     };
 
     uint32_t elementOf(const Face& face) const { return (*outer_[face.mesh])[face.number].element; }
+    const Domain& domainOf(const Face& face) const { return made_.domains_[face.mesh]; }
     bool isOpen(const Face& face) const { return face.isBesideEdge || made_.domains_[face.mesh].isSolid; }
 
     std::vector<Corner> findCorners() const {
@@ -153,12 +158,16 @@ class CellBalances::Builder {
             }
     }
 
-    // Beside its width, the element behind it.
-    bool isThick(const Face& face) const {
-        constexpr double thick = 0.15;
-        const Shape element = elements_.at(face.mesh)[elementOf(face)];
-        const double volume = std::abs(element.volume(made_.domains_[face.mesh].mesh->getVertices()));
-        return volume > thick * std::pow(double(face.area.length()), 1.5);
+    // Whether the wall is round there, but within a cell it is as good as flat.
+    bool isRound(Face& face, const Face& next, float bend) const {
+        constexpr float round = 0.985f, flat = 0.25f; // the latter beside the cell's height
+        if (bend > round)
+            return false;
+        if (face.height == 0) {
+            const Shape element = elements_.at(face.mesh)[elementOf(face)];
+            face.height = float(std::abs(element.volume(domainOf(face).mesh->getVertices()))) / face.area.length();
+        }
+        return (next.middle - face.middle).length() * std::acos(bend) / 8 < flat * face.height;
     }
 
     // A few rows beside the edges around which the mesh reaches farther than a plane, and walls so round that their
@@ -166,10 +175,11 @@ class CellBalances::Builder {
     void markBesideEdges() {
         const std::vector<Corner> corners = findCorners();
         const auto standOut = [&](const Corner& one, const Corner& other) {
-            const Face &face = faces_[one.open], &beyond = faces_[other.open];
+            Face& face = faces_[one.open];
+            const Face& beyond = faces_[other.open];
             const float bend = cosine(face.area, beyond.area);
             return bend < sameSide ? cosine(beyond.middle - face.middle, face.area) > 0.1f
-                                   : bend < round && isThick(face);
+                                   : isRound(face, beyond, bend);
         };
         std::vector<char> isMarked(faces_.size());
         for (int row = 0; row < rowsBesideEdges; ++row) {
@@ -218,12 +228,25 @@ class CellBalances::Builder {
         return number;
     }
 
+    std::vector<OuterFaces::Face> findClosedFaces(uint32_t m) const {
+        std::vector<OuterFaces::Face> faces;
+        forFaces(*made_.domains_[m].mesh, made_.domains_[m].closed,
+                 [&](const DomainGeometry::ElementFace& face, auto&) {
+                     faces.push_back({elements_.at(m).numberOf(face.element), face.side});
+                 });
+        std::ranges::sort(faces);
+        return faces;
+    }
+    bool isClosed(uint32_t m, const OuterFaces::Face& face) const {
+        return std::ranges::binary_search(closed_[m], face);
+    }
+
     void addFacesOfElement(uint32_t m, const OuterFaces& outer, size_t first, size_t last) {
         const Shape element = elements_.at(m)[outer[first].element];
         const TripletYOLVector& vertices = made_.domains_[m].mesh->getVertices();
         const size_t begin = faces_.size();
         for (size_t i = first; i < last; ++i)
-            if (contacts_.getContacts(m, outer[i].element, outer[i].side).empty())
+            if (contacts_.getContacts(m, outer[i].element, outer[i].side).empty() && !isClosed(m, outer[i]))
                 faces_.push_back(
                     {m, uint32_t(i), element.getAreaVectorForFace(outer[i].side, vertices),
                      Triplet(
@@ -281,7 +304,8 @@ class CellBalances::Builder {
             const OuterFaces& faces = *outer_[cell.mesh];
             if (contacts.empty()) {
                 isComplete &= faces.find({cell.element, side}) < faces.size();
-                outer.push_back(Triplet(area));
+                if (!isClosed(cell.mesh, {cell.element, side}))
+                    outer.push_back(Triplet(area));
             }
         }
         const auto onSlice = std::ranges::count_if(outer, [&](const Triplet& one) {
@@ -321,6 +345,7 @@ class CellBalances::Builder {
     CellBalances& made_;
     const JointFaces& contacts_;
     std::vector<const OuterFaces*> outer_;
+    std::vector<std::vector<OuterFaces::Face>> closed_; // ascending
     std::map<uint32_t, NumberedElements> elements_;
     std::vector<Face> faces_; // in the order of their domains and elements
     std::vector<Surroundings> meshes_;

@@ -18,6 +18,7 @@ class CellBalances {
     struct Domain {
         const DomainGeometry* mesh = nullptr; // null when the domain takes no part
         bool isSolid = false;
+        std::vector<int> closed{}; // face sets through which no heat flows, as those of symmetry
         bool operator==(const Domain&) const = default;
     };
     struct Field { // in one domain

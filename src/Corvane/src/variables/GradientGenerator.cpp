@@ -754,6 +754,18 @@ struct Gradients {
     std::vector<TripletYOLVector> atVertices, onFaces; // of the domains; the faces of OuterFaces, or none
 };
 
+// The face sets of a domain through which nothing flows.
+std::vector<int> findSymmetry(const std::string& domain, TROVDIImp& results) {
+    std::vector<int> found;
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    for (const auto& [path, info] : results.getBoundaryInfoMap())
+        if (const auto boundary = boundaries.find(path); info.type == "SYMMETRY" && boundary != boundaries.end())
+            for (const auto& [own, faceSets] : boundary->second.faceSets)
+                if (own == domain)
+                    found.insert(found.end(), faceSets.begin(), faceSets.end());
+    return found;
+}
+
 // What heat flows through the sides, the balances of the cells there tell better than the values around.
 void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                  const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results,
@@ -767,7 +779,7 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
         const std::string& domain = meshes[i]->getName();
         if (!sources[i] || !sources[i]->isInElementsAlone())
             continue;
-        domains[i] = {meshes[i], solids.contains(domain)};
+        domains[i] = {meshes[i], solids.contains(domain), findSymmetry(domain, results)};
         fields[i] = {sources[i]->readElements(), {}, &gradients.atVertices[i]};
         const Variable* conductivity =
             domains[i].isSolid ? DataStorage::instance()->getVariable("ThermalConductivity", domain) : nullptr;
