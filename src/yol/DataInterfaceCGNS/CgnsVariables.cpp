@@ -482,8 +482,10 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return atRest;
     const bool hasStream = std::ranges::any_of(
         zone.patches, [](const CgnsZone::Patch& patch) { return patch.type == "INLET" || patch.type == "OUTLET"; });
-    if (pressures_.empty() || (hasStream && !isStill) || isTurbulent(file, zone, step))
+    if ((hasStream && !isStill) || isTurbulent(file, zone, step))
         return Flow::Some;
+    if (pressures_.empty()) // which would tell a body from a fluid that turns like one
+        return isTurningBody(velocities, file, zone, step) ? Flow::Rest : Flow::Some;
     if (isStill || isTurningBody(velocities, file, zone, step)) // no fluid can without differences of pressure
         return isStill || !isFromRotor ? Flow::Turns : atRest;  // what rests turns backwards, as seen from a rotor
     const bool mayGlide = !hasPressure && std::ranges::any_of(turbulence_, isTold);

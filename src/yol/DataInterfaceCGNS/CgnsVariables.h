@@ -35,8 +35,9 @@ class CgnsVariables {
     // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
     bool isSolid(const CgnsZone&) const;
     // Some writers give all zones the same fields. None: a temperature, but zeros for pressure and velocity. Rest: the
-    // velocity is zero and the pressure the same all over, as in a solid that bears that of its surroundings. Turns and
-    // Glides: these are bodies that move, if other zones have a flow, and for one that glides, turbulence.
+    // velocity is zero and the pressure the same all over, as in a solid that bears that of its surroundings, or it
+    // turns like a body in a file without pressures. Turns and Glides: these are bodies that move, if other zones have
+    // a flow, and for one that glides, turbulence.
     enum class Flow : char { None, Rest, Turns, Glides, Some };
     Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
     bool isTurbulent(const CgnsFile&, const CgnsZone&, size_t step) const;

@@ -1003,7 +1003,7 @@ std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlowsAt(size_t step, std::ve
     std::ranges::replace(flows, Flow::Glides, isTurbulent ? Flow::Turns : Flow::Some);
     if (std::ranges::none_of(flows, isSome)) { // in still air the metal may go on for a while
         const bool isInStillAir = std::ranges::find(flows, Flow::None) != flows.end();
-        std::ranges::replace(flows, Flow::Turns, isInStillAir ? Flow::None : Flow::Some);
+        std::ranges::replace(flows, Flow::Turns, isInStillAir ? Flow::None : Flow::Rest);
     }
     return flows;
 }

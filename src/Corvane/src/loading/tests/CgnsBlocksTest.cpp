@@ -629,6 +629,53 @@ TEST_F(CgnsBlocks, AreSolidAlsoWhereTheFlowStopsInTheEnd) {
     }
 }
 
+// The lining and the shell of a kiln turn together, and no flow tells that they are solids.
+TEST_F(CgnsBlocks, KeepTheirMaterialsWhereADrumTurns) {
+    Reals y(27), z(27), ofVortex(27);
+    for (size_t cell = 0; cell < 27; ++cell) {
+        y[cell] = -0.5 - double(cell / 9);
+        z[cell] = 0.5 + double(cell / 3 % 3);
+        ofVortex[cell] = (y[cell] * y[cell] + z[cell] * z[cell]) / 2;
+    }
+    struct Way {
+        const char* name;
+        Reals pressure;
+        std::optional<double> speedOfGas; // in a third block
+        bool areApart;
+    };
+    for (const auto& [name, pressure, speedOfGas, areApart] : {Way{"a drum", Reals(27), {}, true},
+                                                               {"a drum in the air", Reals(27, 1e5), {}, true},
+                                                               {"a drum beside a gas at rest", Reals(27, 1e5), 0, true},
+                                                               {"a drum without a pressure", {}, {}, true},
+                                                               {"a drum without a pressure in a flow", {}, 1, true},
+                                                               {"a fluid that turns", ofVortex, {}, false}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {speedOfGas ? 3 : 2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (size_t block = 0; block < zones.size(); ++block)
+            for (Node& part : zones[block].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location("CellCenter"),
+                                     array("Temperature", Reals(27, 300)),
+                                     array("ThermalConductivity", Reals(27, block == 0 ? 45 : 1)),
+                                     array("VelocityX", Reals(27)),
+                                     array("VelocityY", block == 2 ? Reals(27, *speedOfGas) : y),
+                                     array("VelocityZ", block == 2 ? Reals(27) : z)};
+                    if (!pressure.empty())
+                        part.children.push_back(array("Pressure", pressure));
+                }
+        writeFile(folder + "drum.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "drum.cgns\n");
+        std::set<float> atJoint;
+        forNodes("ThermalConductivity", [&](const Triplet& at, float value) {
+            if (at.x() == 3)
+                atJoint.insert(value);
+        });
+        EXPECT_EQ(atJoint, areApart ? std::set<float>({1, 45}) : std::set<float>{23});
+        EXPECT_EQ(store.getPhases(7, domains()[0]), Names{"Fluid"}); // it may be one at rest in a rotor
+        EXPECT_GT(calculate("maxVal", "CASE:drum.", "Velocity"), 3);
+    }
+}
+
 // In a slice of a disc with a single layer of cells all velocities point the same way, as between plates.
 TEST_F(CgnsBlocks, AreSolidWhereASliceOfADiscTurns) {
     for (const bool isWedge : {true, false})
