@@ -191,28 +191,40 @@ void ScatterToNode::balanceShapes() {
     }
 }
 
-// Within a rotor the speed of its frame at a node is that at its place, as it is on walls. Only where the flow goes on
-// in another frame, it goes on as seen from outside.
+// Within the flow each velocity goes on as it is seen, whichever the file tells: the mean of speeds of the frame in the
+// cells isn't that at the node. Where the flow goes on in another frame, both sides see it from outside. Walls that it
+// sticks to have the speed of the frame at their own place.
 void ScatterToNode::findTurningNodes() {
+    const bool isAtRest = StationaryFrame::isVelocityAtRest(getName(), results_);
+    if (!isAtRest && velocityAtRest_.empty())
+        return;
     const std::vector<const DomainGeometry*> meshes = getMeshes();
-    const bool isAtRest = velocityAtRest_.empty();
     std::vector<Domain*> turning(meshes.size());
     size_t number = 0;
     for (auto& [path, domain] : domains_) {
-        domain.spin =
-            isAtRest ? StationaryFrame::findSpin(getName(), path) : FrameMotion(results_, path, false).getSpin();
+        domain.spin = FrameMotion(results_, path, isAtRest).getSpin();
         if (domain.spin != Triplet()) {
-            domain.inOtherFrame.assign(domain.mesh->getVertices().size(), isAtRest);
+            domain.inOtherFrame.assign(domain.mesh->getVertices().size(), false);
             turning[number] = &domain;
         }
         ++number;
     }
     if (std::ranges::all_of(turning, std::logical_not()))
         return;
+    if (!isAtRest)
+        findNodesBetweenFrames(meshes, turning);
+    const trovdi::DIJoints joints = results_.getJoints();
+    for (const auto& [path, faceSet] : joints.walls)
+        if (const auto domain = domains_.find(path); domain != domains_.end() && !domain->second.inOtherFrame.empty())
+            markWalls(domain->second, size_t(faceSet), isAtRest);
+}
+
+void ScatterToNode::findNodesBetweenFrames(const std::vector<const DomainGeometry*>& meshes,
+                                           const std::vector<Domain*>& turning) const {
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results_);
     const auto goOn = [&](const SharedNodes::Place& place, size_t neighbour) {
         if (turning[place.mesh] && frames[place.mesh] != frames[neighbour])
-            turning[place.mesh]->inOtherFrame[place.vertex] = !isAtRest;
+            turning[place.mesh]->inOtherFrame[place.vertex] = true;
     };
     const std::shared_ptr<const SharedNodes> shared = findSharedNodes();
     for (size_t group = 0; group < shared->size(); ++group)
@@ -221,47 +233,26 @@ void ScatterToNode::findTurningNodes() {
                 goOn(place, other.mesh);
     for (const HangingNode& node : shared->getHanging())
         goOn(node.place, node.neighbour);
-    const trovdi::DIJoints joints = results_.getJoints();
-    const bool isAlone = results_.getDomainInfoMap().size() == 1; // its open faces are its seam, or ends
-    // Where the file tells the velocity at rest, that has no other mean on walls.
-    const auto isMade = [&](const std::string& path) {
-        return isAtRest || !StationaryFrame::findOtherVelocity(velocityAtRest_, path).empty();
-    };
-    for (const auto* faceSets : {&joints.faceSets, &joints.walls})
-        for (const auto& [path, faceSet] : *faceSets)
-            if (const auto domain = domains_.find(path);
-                domain != domains_.end() && !domain->second.inOtherFrame.empty())
-                if (const bool areWalls = faceSets == &joints.walls; areWalls ? isMade(path) : isAtRest && !isAlone)
-                    markFaces(domain->second, size_t(faceSet), areWalls);
 }
 
-// Walls turn. Where the mesh ends without a boundary another one may slide along it, if it has the form that the domain
-// sweeps.
-void ScatterToNode::markFaces(Domain& domain, size_t faceSet, bool areWalls) const {
-    const TripletYOLVector& vertices = domain.mesh->getVertices();
+// The flow sticks to a wall where it hardly moves in the domain's frame. Others slip, or stand still around a rotor.
+void ScatterToNode::markWalls(Domain& domain, size_t faceSet, bool isAtRest) const {
+    constexpr float slow = 0.5f; // beside the speed of the frame
     const std::vector<trovdi::DIFaceSet>& faceSets = domain.mesh->getDIFaceSetVec();
     if (faceSet > faceSets.size()) // it is empty
         return;
     const trovdi::DIFaceSet& faces = faceSets[faceSet - 1];
-    Triplet speedOfFirst;
-    StationaryFrame::takeFromOther(domain.variable->getName(), domain.mesh->getName(), vertices.data(),
-                                   {&speedOfFirst[0], 3});
+    const ElementValues values(*domain.variable, *domain.mesh);
+    const FrameMotion inwards(results_, domain.mesh->getName(), false);
     for (size_t i = 0; i < size_t(faces.count); ++i) {
         const auto [element, side] = domain.mesh->getFace(faces, i);
-        if (!element)
+        if (!element || !values.has(element))
             continue;
-        std::vector<size_t> nodes;
-        Triplet centre;
-        for (const LocalNode node : element.getFace(side))
-            nodes.push_back(size_t(element.getVertex(node)));
-        for (const size_t node : nodes)
-            centre += vertices[node] * (1 / double(nodes.size()));
-        const Triplet speed = speedOfFirst + domain.spin.cross(centre - vertices[0]);
-        const Triplet area = element.getAreaVectorForFace(side, vertices);
-        constexpr float aslant = 0.2f; // of flat faces round an axis
-        if (areWalls || std::abs(area.dot(speed)) < aslant * area.length() * speed.length())
-            for (const size_t node : nodes)
-                domain.inOtherFrame[node] = areWalls == velocityAtRest_.empty();
+        const Triplet centre = element.calcCentroid(domain.mesh->getVertices()), seen = values[element];
+        const Triplet own = isAtRest ? inwards.convert(seen, centre) : seen;
+        if (own.length() < slow * inwards.at(centre).length())
+            for (const LocalNode node : element.getFace(side))
+                domain.inOtherFrame[size_t(element.getVertex(node))] = isAtRest;
     }
 }
 

@@ -68,7 +68,9 @@ class ScatterToNode {
     std::shared_ptr<const PeriodicNodes> findPeriodicNodes() const;
     void balanceShapes();
     void findTurningNodes();
-    void markFaces(Domain& domain, size_t faceSet, bool areWalls) const;
+    void findNodesBetweenFrames(const std::vector<const DomainGeometry*>& meshes,
+                                const std::vector<Domain*>& turning) const;
+    void markWalls(Domain& domain, size_t faceSet, bool isAtRest) const;
     void addElements(Domain& domain) const;
     void leaveWallsToTheirCells();
     void takeWallsUnderFilms();

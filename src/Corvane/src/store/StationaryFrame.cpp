@@ -397,9 +397,9 @@ std::string StationaryFrame::findVelocityAtRest(const std::string& name, const T
     return goesOn ? atRest : "";
 }
 
-Triplet StationaryFrame::findSpin(const std::string& name, const std::string& domain) {
-    const bool isMade = name.ends_with(suffix) && !findOtherVelocity(name, domain).empty();
-    return isMade ? FrameMotion(*OpenCases::getDI(domain, ""), domain, true).getSpin() : Triplet();
+bool StationaryFrame::isVelocityAtRest(const std::string& name, const TROVDIImp& results) {
+    const auto [phase, quantity, isStationary] = split(name);
+    return quantity == velocityName && isStationary && isCgns(results);
 }
 
 // --- Frames of domains that touch

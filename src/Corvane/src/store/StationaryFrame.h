@@ -33,8 +33,8 @@ struct StationaryFrame {
     // this one is the same for both. "" for all else.
     static std::string findVelocityAtRest(const std::string& name, const TROVDIImp& results);
 
-    // How a domain's frame turns, for such a velocity that is made of the other one; else not at all.
-    static Triplet findSpin(const std::string& name, const std::string& domain);
+    // Whether a variable of a CGNS file is such a velocity at rest, told by the file or made.
+    static bool isVelocityAtRest(const std::string& name, const TROVDIImp& results);
 
     // Values that are told as each domain's own frame sees them, and what is made of such. Where domains touch that
     // move differently, they differ without a jump in the flow.

@@ -178,9 +178,9 @@ TEST_F(CgnsLoad, AFlowIsMadeOfValuesInCellsAndNodes) {
     EXPECT_EQ(warnings, Names());
 }
 
-// Of a rotor that the file describes as it sees itself, with values in cells. The water stands still, or turns with it.
-TEST_F(CgnsLoad, WhatStandsStillHasNoSpeedAtTheEdgeOfARotor) {
-    static bool turns;
+// Of a rotor with values in cells, whichever velocity the file tells. The water stands still, or turns with it.
+TEST_F(CgnsLoad, WhatStandsStillHasNoSpeedInARotorNorAtItsEdge) {
+    static bool turns, isSeenFromRotor;
     const auto writeRotor = [](const std::string& path, int64_t) {
         using namespace cgnsNodes;
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true}.makeZones();
@@ -195,29 +195,34 @@ TEST_F(CgnsLoad, WhatStandsStillHasNoSpeedAtTheEdgeOfARotor) {
                     part.children = {
                         {"Hub", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 1, 4, 4}}}}};
                 } else if (part.label == "FlowSolution_t") {
-                    const bool isRotor = &zone == &zones[0], moves = isRotor && !turns;
+                    const bool isRotor = &zone == &zones[0], isRelative = isRotor && isSeenFromRotor;
+                    const double rate = isRotor ? 10. * (turns - isRelative) : 0;
                     Reals u, v;
                     for (int cell = 0; cell < 27; ++cell) {
-                        u.push_back(moves ? 10 * (cell / 3 % 3 + 0.5) : 0);
-                        v.push_back(moves ? -10 * (cell % 3 + 0.5) : 0);
+                        u.push_back(-rate * (cell / 3 % 3 + 0.5));
+                        v.push_back(rate * (cell % 3 + 0.5));
                     }
-                    const std::string name = isRotor ? "RotatingVelocity" : "Velocity";
+                    const std::string name = isRelative ? "RotatingVelocity" : "Velocity";
                     part.children = {location("CellCenter"), array(name + "X", u), array(name + "Y", v),
                                      array(name + "Z", Reals(27, 0))};
                 }
         writeFile(path, {base("Base", 3, zones)});
         return std::string();
     };
-    for (const bool areTurning : {false, true}) {
+    for (const auto& [file, areTurning, isRelative] : {std::tuple("still.cgns", false, false),
+                                                       {"stillFromRotor.cgns", false, true},
+                                                       {"turning.cgns", true, false},
+                                                       {"turningFromRotor.cgns", true, true}}) {
+        SCOPED_TRACE(file);
         turns = areTurning;
-        load(turns ? "turning.cgns" : "still.cgns", writeRotor, ", multifile=new");
+        isSeenFromRotor = isRelative;
+        load(file, writeRotor, ", multifile=new");
         run("PLANE:Cut\n  Option = XY Plane\n  Z = 1.5 [m]\nEND\n"
             "LINE:Along Hub\n  Point 1 = 0 [m], 0 [m], 1.5 [m]\n  Point 2 = 0 [m], 3 [m], 1.5 [m]\nEND\n");
-        const std::string inside = "if(X > 0.9 [m] && Y > 0.9 [m] && Y < 2.1 [m], Velocity in Stn Frame, 0 [m s^-1])";
         if (turns)
             EXPECT_NEAR(evaluate("maxVal(Velocity in Stn Frame)@Along Hub"), 30, 1e-4);
         else
-            EXPECT_NEAR(evaluate("maxVal(" + inside + ")@Cut"), 0, 1e-4);
+            EXPECT_NEAR(evaluate("maxVal(Velocity in Stn Frame)@Cut"), 0, 1e-4);
     }
 }
 
