@@ -366,9 +366,29 @@ double findMissingShare(const HeatSum& taken, const VorynGeometry& surface) {
     }
 }
 
-// The heat that flows through each element into the fluid. UNDEFINED where it doesn't lie on the boundary.
+// The heat that flows out through each element. UNDEFINED where it doesn't lie on the boundary.
 std::vector<double> addUpHeat(const VorynGeometry& surface) {
     return surface.getCorners().addUp(std::function([&](Geometry& part) { return getHeatFlux({surface, part}); }));
+}
+
+// Only that which a fluid takes: results may count the heat of metal the other way round. Where the boundary has both,
+// the walls of the fluid tell how much of an element they cover, and those of the metal which ones lie on its back.
+std::vector<double> addUpHeatIntoFluid(const VorynGeometry& surface) {
+    const WallValues takeOwn = [&](Geometry& side) {
+        return PostGeometryVariableProvider::isSolid(side.getDomain())
+                   ? FloatYOLVectorConcrete(side.getVertices().size(), UNDEFINED)
+                   : getHeatFlux({surface, side});
+    };
+    const std::function take = [&](Geometry& part) { return takeFromFluid(part, takeOwn); };
+    const ElementCorners &all = surface.getCorners(), &inFlow = surface.getCornersInFlow();
+    std::vector<double> heat = inFlow.addUp(take);
+    if (&all == &inFlow)
+        return heat;
+    const std::vector<double> ofBothSides = all.addUp(take);
+    for (size_t element = 0; element < heat.size(); ++element)
+        if (ofBothSides[element] == UNDEFINED)
+            heat[element] = UNDEFINED;
+    return heat;
 }
 
 HeatSum sumDefined(const std::vector<double>& flows) {
@@ -400,8 +420,20 @@ std::unique_ptr<Variable> calculateHeatFlux(VorynGeometry& surface) {
     return toVariable(std::move(flux));
 }
 
+// For the whole area of each element.
+std::vector<double> toElementFluxes(std::vector<double> heat, const VorynGeometry& surface) {
+    const double share = surface.getSurface().getBoolValue("Maintain Conservative Values")
+                             ? findMissingShare(sumDefined(heat), surface)
+                             : 0;
+    const FloatYOLVector& areas = surface.getFaceAreas();
+    for (size_t element = 0; element < heat.size(); ++element)
+        if (heat[element] != UNDEFINED)
+            heat[element] = (heat[element] + share * std::abs(heat[element])) / areas[element];
+    return heat;
+}
+
 std::unique_ptr<Variable> averageHeatFlux(VorynGeometry& surface) {
-    const std::vector<double> fluxes = calculateElementHeatFluxes(surface);
+    const std::vector<double> fluxes = toElementFluxes(addUpHeat(surface), surface);
     const ElementAreas& covered = surface.getCorners().getAreas();
     FloatYOLVectorConcrete means(fluxes.size(), UNDEFINED);
     for (size_t element = 0; element < fluxes.size(); ++element)
@@ -490,15 +522,7 @@ TripletYOLVector calculateElementStresses(VorynGeometry& surface) {
 }
 
 std::vector<double> calculateElementHeatFluxes(VorynGeometry& surface) {
-    std::vector<double> fluxes = addUpHeat(surface);
-    const double share = surface.getSurface().getBoolValue("Maintain Conservative Values")
-                             ? findMissingShare(sumDefined(fluxes), surface)
-                             : 0;
-    const FloatYOLVector& areas = surface.getFaceAreas();
-    for (size_t element = 0; element < fluxes.size(); ++element)
-        if (fluxes[element] != UNDEFINED)
-            fluxes[element] = (fluxes[element] + share * std::abs(fluxes[element])) / areas[element];
-    return fluxes;
+    return toElementFluxes(addUpHeatIntoFluid(surface), surface);
 }
 
 std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name) {
