@@ -479,6 +479,8 @@ TEST_F(LoadsOnOwnSides, AWallWithOneNameOnBothSidesBearsTheHeatOfTheFluid) {
             run("> load filename=" + folder + "joint.cgns\n");
             importAt("Wall", 0);
             EXPECT_EQ(writeLoads("Element Heat Flux"), wanted);
+            importModel("Wall", 1, 1, [](int i, int j) { return Place{4.0 * i, 2.0 * j, 0}; });
+            EXPECT_NEAR(writeLoads("Element Heat Flux").at(1), 10000, 1) << "half of it under water";
         }
     run("SURFACE GROUP:Top\n  Location List = High Z\n  Domain List = Water, Metal\nEND\n"); // only the water has it
     importAt("Top", 2);
