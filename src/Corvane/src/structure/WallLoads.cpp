@@ -336,6 +336,34 @@ FloatYOLVectorConcrete getHeatFlux(const HeatPlace& place) {
     return hasReference() ? getHeatFluxOfBoundary(place) : getHeatFluxFrom({ofFilm, ofSolver, inOneWord}, place);
 }
 
+using HeatValues = std::function<FloatYOLVectorConcrete(const HeatPlace& place)>;
+
+// The mean on each element of what is known there.
+FloatYOLVectorConcrete averageKnown(const VorynGeometry& surface, const HeatValues& take) {
+    const std::unique_ptr<Variable> means = averageOnElements(surface, [&](Geometry& part) {
+        return take({surface, part});
+    });
+    return FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(*means).getFloatValues());
+}
+
+// The same for heat and coefficients, of which metal without a value bears none.
+FloatYOLVectorConcrete averageLoad(const VorynGeometry& surface, const HeatValues& take) {
+    std::map<const Geometry*, FloatYOLVectorConcrete> bearing; // 1 or 0 at the vertices of each part
+    FloatYOLVectorConcrete loads = averageKnown(surface, [&](const HeatPlace& place) {
+        FloatYOLVectorConcrete values = take(place), bears(values.size(), 1);
+        if (PostGeometryVariableProvider::isSolid(place.geometry.getDomain()))
+            std::ranges::transform(values, bears.begin(), [](float value) { return isDefined(value) ? 1.0f : 0.0f; });
+        bearing.insert_or_assign(&place.geometry, std::move(bears));
+        return values;
+    });
+    const FloatYOLVectorConcrete shares =
+        averageKnown(surface, [&](const HeatPlace& place) { return bearing.at(&place.geometry); });
+    for (size_t i = 0; i < loads.size(); ++i)
+        if (isDefined(loads[i]))
+            loads[i] *= shares[i];
+    return loads;
+}
+
 // What flows through a surface, and how much that is when both ways count.
 struct HeatSum {
     double net = 0, size = 0;
@@ -484,22 +512,16 @@ std::unique_ptr<Variable> averageOnElements(VorynGeometry& surface, const std::s
 }
 
 Convection calculateElementConvection(VorynGeometry& surface) {
-    const auto average = [&](const std::function<FloatYOLVectorConcrete(const HeatPlace&)>& getValues) {
-        const std::unique_ptr<Variable> means = averageOnElements(surface, [&](Geometry& part) {
-            return getValues({surface, part});
-        });
-        return FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(*means).getFloatValues());
-    };
-    const auto averageAtWall = [&](const char* name) {
-        return average([=](const HeatPlace& place) { return getOfFluid(place, name); });
-    };
-    const FloatYOLVectorConcrete wall = average(getTemperatureOfStructure);
+    const FloatYOLVectorConcrete wall = averageKnown(surface, getTemperatureOfStructure);
     if (hasReference())
-        return referConvection(average(getHeatFluxOfBoundary), wall);
+        return referConvection(averageLoad(surface, getHeatFluxOfBoundary), wall);
     // The mean temperature of the fluid would give another heat, where that changes together with the coefficient.
-    const FloatYOLVectorConcrete flux = average(getHeatFlux);
-    Convection convection{averageAtWall("Wall Heat Transfer Coefficient"), averageAtWall("Wall Adjacent Temperature"),
-                          flux};
+    const FloatYOLVectorConcrete flux = averageLoad(surface, getHeatFlux);
+    const auto takeOfFluid = [](const char* name) -> HeatValues {
+        return [=](const HeatPlace& place) { return getOfFluid(place, name); };
+    };
+    Convection convection{averageLoad(surface, takeOfFluid("Wall Heat Transfer Coefficient")),
+                          averageKnown(surface, takeOfFluid("Wall Adjacent Temperature")), flux};
     for (size_t i = 0; i < wall.size(); ++i)
         if (const float coefficient = convection.coefficients[i];
             isDefined(coefficient) && coefficient > 0 && isDefined(wall[i]) && isDefined(flux[i]))

@@ -481,6 +481,12 @@ TEST_F(LoadsOnOwnSides, AWallWithOneNameOnBothSidesBearsTheHeatOfTheFluid) {
             EXPECT_EQ(writeLoads("Element Heat Flux"), wanted);
             importModel("Wall", 1, 1, [](int i, int j) { return Place{4.0 * i, 2.0 * j, 0}; });
             EXPECT_NEAR(writeLoads("Element Heat Flux").at(1), 10000, 1) << "half of it under water";
+            if (ofMetal == -20000)
+                continue; // a film describes the metal's own heat, too
+            const std::string film =
+                write("VORYN Export Data = Element Convection\nVORYN Specify Reference Temperature "
+                      "= On\nVORYN Reference Temperature = 250 [K]");
+            EXPECT_NEAR(std::stod(StringUtilities::stringToVector(film, ',').at(5)), 100, 2);
         }
     run("SURFACE GROUP:Top\n  Location List = High Z\n  Domain List = Water, Metal\nEND\n"); // only the water has it
     importAt("Top", 2);
