@@ -39,6 +39,14 @@ const std::map<std::string, LoadKind> loadKinds = {
     {"Element Heat Flux", {Command::heatFlux, "Heat Flux in", "152", "Element Heat Flux"}},
     {"Node Temperature", {Command::temperature, "Temperature", nullptr, nullptr}}};
 
+// Whether a boundary lies in nothing but solids. Where both sides of a wall have one name, it has the fluid's, too.
+bool isOfMetal(GeometricZAQObject& boundary) {
+    const std::vector<Geometry*> parts = boundary.getGeometry();
+    return !parts.empty() && std::ranges::all_of(parts, [](const Geometry* part) {
+        return PostGeometryVariableProvider::isSolid(part->getDomain());
+    });
+}
+
 // Gathers the loads of one kind from a surface.
 class LoadCollector {
   public:
@@ -123,9 +131,8 @@ class LoadCollector {
                         loads.numbers.push_back(set->getNum(i));
                 }
         const double missing = 100 - 100.0 * static_cast<double>(loads.numbers.size()) / geometry_->getNumFaces();
-        const GeometricZAQObject& boundary = geometry_->getBoundary();
-        if (loads.numbers.empty() && isAnyThere &&
-            std::ranges::all_of(boundary.getDomainNameList(), PostGeometryVariableProvider::isSolid))
+        GeometricZAQObject& boundary = geometry_->getBoundary();
+        if (loads.numbers.empty() && isAnyThere && isOfMetal(boundary))
             refuseExport(UserMsg("'%1' gets no load from its boundary: '%2' belongs to a solid. Import it with the "
                                  "fluid's boundary on the other side of the joint.")
                              .arg(surface_.getName())
@@ -257,7 +264,7 @@ GeometricZAQObject& findSurface(const ZAQObject& settings) {
     return *locations.front();
 }
 
-const GeometricZAQObject* findBoundary(const GeometricZAQObject& surface) {
+GeometricZAQObject* findBoundary(const GeometricZAQObject& surface) {
     const std::string name = surface.getValue("Associated Boundary");
     if (!surface.getBoolValue("Associated Boundary Specified") || name.empty())
         return nullptr;
@@ -367,9 +374,9 @@ void exportVorynVariableData(ExportFile& file, const ZAQObject& settings) {
         refuseValue("VORYN File Format", format, {"VORYN", "Simulation"});
     const NumberFormat numbers(settings, std::chars_format::general);
     GeometricZAQObject& surface = findSurface(settings);
-    const GeometricZAQObject* boundary = findBoundary(surface);
+    GeometricZAQObject* boundary = findBoundary(surface);
     const bool isNamedByPath = surface.getValue("Associated Boundary").starts_with('/');
-    if (name == "Element Heat Flux" && boundary && !isNamedByPath && hasPhases(*boundary, PhaseKind::solid))
+    if (name == "Element Heat Flux" && boundary && !isNamedByPath && isOfMetal(*boundary))
         refuseExport(UserMsg("Heat fluxes should be exported from the fluid side of the interface.\nThe sign should be "
                              "switched when applying as a load in Stavra."));
     const std::vector<int> timesteps = settings.getValue("TROV Timestep List").empty()

@@ -336,6 +336,34 @@ FloatYOLVectorConcrete getHeatFlux(const HeatPlace& place) {
     return hasReference() ? getHeatFluxOfBoundary(place) : getHeatFluxFrom({ofFilm, ofSolver, inOneWord}, place);
 }
 
+using HeatValues = std::function<FloatYOLVectorConcrete(const HeatPlace& place)>;
+
+// The mean on each element of what is known there.
+FloatYOLVectorConcrete averageKnown(const VorynGeometry& surface, const HeatValues& take) {
+    const std::unique_ptr<Variable> means = averageOnElements(surface, [&](Geometry& part) {
+        return take({surface, part});
+    });
+    return FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(*means).getFloatValues());
+}
+
+// The same for heat and coefficients, of which metal without a value bears none.
+FloatYOLVectorConcrete averageLoad(const VorynGeometry& surface, const HeatValues& take) {
+    std::map<const Geometry*, FloatYOLVectorConcrete> bearing; // 1 or 0 at the vertices of each part
+    FloatYOLVectorConcrete loads = averageKnown(surface, [&](const HeatPlace& place) {
+        FloatYOLVectorConcrete values = take(place), bears(values.size(), 1);
+        if (PostGeometryVariableProvider::isSolid(place.geometry.getDomain()))
+            std::ranges::transform(values, bears.begin(), [](float value) { return isDefined(value) ? 1.0f : 0.0f; });
+        bearing.insert_or_assign(&place.geometry, std::move(bears));
+        return values;
+    });
+    const FloatYOLVectorConcrete shares =
+        averageKnown(surface, [&](const HeatPlace& place) { return bearing.at(&place.geometry); });
+    for (size_t i = 0; i < loads.size(); ++i)
+        if (isDefined(loads[i]))
+            loads[i] *= shares[i];
+    return loads;
+}
+
 // What flows through a surface, and how much that is when both ways count.
 struct HeatSum {
     double net = 0, size = 0;
@@ -366,9 +394,29 @@ double findMissingShare(const HeatSum& taken, const VorynGeometry& surface) {
     }
 }
 
-// The heat that flows through each element into the fluid. UNDEFINED where it doesn't lie on the boundary.
+// The heat that flows out through each element. UNDEFINED where it doesn't lie on the boundary.
 std::vector<double> addUpHeat(const VorynGeometry& surface) {
     return surface.getCorners().addUp(std::function([&](Geometry& part) { return getHeatFlux({surface, part}); }));
+}
+
+// Only that which a fluid takes: results may count the heat of metal the other way round. Where the boundary has both,
+// the walls of the fluid tell how much of an element they cover, and those of the metal which ones lie on its back.
+std::vector<double> addUpHeatIntoFluid(const VorynGeometry& surface) {
+    const WallValues takeOwn = [&](Geometry& side) {
+        return PostGeometryVariableProvider::isSolid(side.getDomain())
+                   ? FloatYOLVectorConcrete(side.getVertices().size(), UNDEFINED)
+                   : getHeatFlux({surface, side});
+    };
+    const std::function take = [&](Geometry& part) { return takeFromFluid(part, takeOwn); };
+    const ElementCorners &all = surface.getCorners(), &inFlow = surface.getCornersInFlow();
+    std::vector<double> heat = inFlow.addUp(take);
+    if (&all == &inFlow)
+        return heat;
+    const std::vector<double> ofBothSides = all.addUp(take);
+    for (size_t element = 0; element < heat.size(); ++element)
+        if (ofBothSides[element] == UNDEFINED)
+            heat[element] = UNDEFINED;
+    return heat;
 }
 
 HeatSum sumDefined(const std::vector<double>& flows) {
@@ -400,8 +448,20 @@ std::unique_ptr<Variable> calculateHeatFlux(VorynGeometry& surface) {
     return toVariable(std::move(flux));
 }
 
+// For the whole area of each element.
+std::vector<double> toElementFluxes(std::vector<double> heat, const VorynGeometry& surface) {
+    const double share = surface.getSurface().getBoolValue("Maintain Conservative Values")
+                             ? findMissingShare(sumDefined(heat), surface)
+                             : 0;
+    const FloatYOLVector& areas = surface.getFaceAreas();
+    for (size_t element = 0; element < heat.size(); ++element)
+        if (heat[element] != UNDEFINED)
+            heat[element] = (heat[element] + share * std::abs(heat[element])) / areas[element];
+    return heat;
+}
+
 std::unique_ptr<Variable> averageHeatFlux(VorynGeometry& surface) {
-    const std::vector<double> fluxes = calculateElementHeatFluxes(surface);
+    const std::vector<double> fluxes = toElementFluxes(addUpHeat(surface), surface);
     const ElementAreas& covered = surface.getCorners().getAreas();
     FloatYOLVectorConcrete means(fluxes.size(), UNDEFINED);
     for (size_t element = 0; element < fluxes.size(); ++element)
@@ -452,22 +512,16 @@ std::unique_ptr<Variable> averageOnElements(VorynGeometry& surface, const std::s
 }
 
 Convection calculateElementConvection(VorynGeometry& surface) {
-    const auto average = [&](const std::function<FloatYOLVectorConcrete(const HeatPlace&)>& getValues) {
-        const std::unique_ptr<Variable> means = averageOnElements(surface, [&](Geometry& part) {
-            return getValues({surface, part});
-        });
-        return FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(*means).getFloatValues());
-    };
-    const auto averageAtWall = [&](const char* name) {
-        return average([=](const HeatPlace& place) { return getOfFluid(place, name); });
-    };
-    const FloatYOLVectorConcrete wall = average(getTemperatureOfStructure);
+    const FloatYOLVectorConcrete wall = averageKnown(surface, getTemperatureOfStructure);
     if (hasReference())
-        return referConvection(average(getHeatFluxOfBoundary), wall);
+        return referConvection(averageLoad(surface, getHeatFluxOfBoundary), wall);
     // The mean temperature of the fluid would give another heat, where that changes together with the coefficient.
-    const FloatYOLVectorConcrete flux = average(getHeatFlux);
-    Convection convection{averageAtWall("Wall Heat Transfer Coefficient"), averageAtWall("Wall Adjacent Temperature"),
-                          flux};
+    const FloatYOLVectorConcrete flux = averageLoad(surface, getHeatFlux);
+    const auto takeOfFluid = [](const char* name) -> HeatValues {
+        return [=](const HeatPlace& place) { return getOfFluid(place, name); };
+    };
+    Convection convection{averageLoad(surface, takeOfFluid("Wall Heat Transfer Coefficient")),
+                          averageKnown(surface, takeOfFluid("Wall Adjacent Temperature")), flux};
     for (size_t i = 0; i < wall.size(); ++i)
         if (const float coefficient = convection.coefficients[i];
             isDefined(coefficient) && coefficient > 0 && isDefined(wall[i]) && isDefined(flux[i]))
@@ -490,15 +544,7 @@ TripletYOLVector calculateElementStresses(VorynGeometry& surface) {
 }
 
 std::vector<double> calculateElementHeatFluxes(VorynGeometry& surface) {
-    std::vector<double> fluxes = addUpHeat(surface);
-    const double share = surface.getSurface().getBoolValue("Maintain Conservative Values")
-                             ? findMissingShare(sumDefined(fluxes), surface)
-                             : 0;
-    const FloatYOLVector& areas = surface.getFaceAreas();
-    for (size_t element = 0; element < fluxes.size(); ++element)
-        if (fluxes[element] != UNDEFINED)
-            fluxes[element] = (fluxes[element] + share * std::abs(fluxes[element])) / areas[element];
-    return fluxes;
+    return toElementFluxes(addUpHeatIntoFluid(surface), surface);
 }
 
 std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name) {

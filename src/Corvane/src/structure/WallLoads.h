@@ -35,7 +35,7 @@ std::unique_ptr<Variable> averageOnElements(VorynGeometry& surface, const std::s
 TripletYOLVector calculateElementStresses(VorynGeometry& surface);
 
 // The heat that flows through each element into the fluid, for its whole area, in the order of the faces. UNDEFINED
-// where it doesn't lie on the boundary.
+// where it doesn't lie on the boundary, or only on metal without a fluid against it.
 std::vector<double> calculateElementHeatFluxes(VorynGeometry& surface);
 
 // Coefficients and temperatures of the fluid that bring each element the heat of its part of the boundary, for the area

@@ -445,6 +445,57 @@ TEST_F(LoadsOnOwnSides, HeatIsThatOfTheFluidOnBothSidesOfAJoint) {
     }
 }
 
+// 20 kW/m^2 flow into water from half of the metal below it. Their wall has one name, and results may count the metal's
+// heat the other way round.
+TEST_F(LoadsOnOwnSides, AWallWithOneNameOnBothSidesBearsTheHeatOfTheFluid) {
+    const auto makeSide = [](const std::string& name, int columns, double height, const std::string& wall) {
+        cgnsNodes::Node box = makeBox(name, {columns, 2, 2}, height, 350);
+        for (cgnsNodes::Node& part : box.children)
+            for (cgnsNodes::Node& boundary : part.children)
+                if (boundary.name == wall)
+                    boundary.name = "Wall";
+        return box;
+    };
+    const auto addFlux = [](cgnsNodes::Node& box, size_t cells, double flux) {
+        for (cgnsNodes::Node& part : box.children)
+            if (part.label == "FlowSolution_t")
+                part.children.push_back(cgnsNodes::array("HeatFlux", cgnsNodes::Reals(cells, flux)));
+    };
+    const auto importAt = [&](const std::string& boundary, double height) {
+        importModel(boundary, 4, 2, [=](int i, int j) { return Place{double(i), double(j), height}; });
+        run("USER SURFACE:Model\n  Associated Boundary = " + boundary + "\nEND\n"); // it may be there already
+    };
+    const std::map<int, double> wanted{{1, 20000}, {2, 20000}, {5, 20000}, {6, 20000}};
+    for (const std::optional<double> ofMetal : {std::optional<double>(), {0}, {-20000}})
+        for (const bool isMetalFirst : {false, true}) {
+            SCOPED_TRACE(testing::Message() << ofMetal.value_or(1) << (isMetalFirst ? " metal first" : ""));
+            cgnsNodes::Nodes boxes{makeSide("Water", 2, 0, "Low Z"), makeSide("Metal", 4, -2, "High Z")};
+            addFlux(boxes[0], 8, 20000);
+            if (ofMetal)
+                addFlux(boxes[1], 16, *ofMetal);
+            if (isMetalFirst)
+                std::swap(boxes[0], boxes[1]);
+            cgnsNodes::writeFile(folder + "joint.cgns", {cgnsNodes::base("Base", 3, boxes)});
+            run("> load filename=" + folder + "joint.cgns\n");
+            importAt("Wall", 0);
+            EXPECT_EQ(writeLoads("Element Heat Flux"), wanted);
+            importModel("Wall", 1, 1, [](int i, int j) { return Place{4.0 * i, 2.0 * j, 0}; });
+            EXPECT_NEAR(writeLoads("Element Heat Flux").at(1), 10000, 1) << "half of it under water";
+            if (ofMetal == -20000)
+                continue; // a film describes the metal's own heat, too
+            const std::string film =
+                write("VORYN Export Data = Element Convection\nVORYN Specify Reference Temperature "
+                      "= On\nVORYN Reference Temperature = 250 [K]");
+            EXPECT_NEAR(std::stod(StringUtilities::stringToVector(film, ',').at(5)), 100, 2);
+        }
+    run("SURFACE GROUP:Top\n  Location List = High Z\n  Domain List = Water, Metal\nEND\n"); // only the water has it
+    importAt("Top", 2);
+    EXPECT_EQ(writeLoads("Element Heat Flux"), wanted);
+    run("SURFACE GROUP:Metal Side\n  Location List = Wall\n  Domain List = Metal\nEND\n");
+    importAt("Metal Side", 0);
+    EXPECT_CONTAINS(failureOf([&] { writeLoads("Element Heat Flux"); }), "from the fluid side");
+}
+
 // Under a fluid of 400 K the wall has 350 K, so no coefficient tells the heat that flows into the fluid. Both ways
 // together it may be nothing.
 TEST_F(LoadsOnOwnSides, HeatFlowsInAndOut) {
