@@ -362,6 +362,11 @@ std::span<const CellBalances::Open> CellBalances::opensOf(size_t cell) const {
     return {found.begin(), found.end()};
 }
 
+bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
+    const auto isKnownIn = [&](const Open& one) { return fields[cells_[one.cell].mesh].conductivityIn != nullptr; };
+    return open.facing != none && isKnownIn(open) && isKnownIn(opens_[open.facing]);
+}
+
 const CellBalances::Link* CellBalances::findNext(const Link& link) const {
     const Link* best = nullptr;
     float straightest = alike;
@@ -471,7 +476,8 @@ void CellBalances::share(double out, std::span<const Open> opens, std::span<floa
 
 // Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
 // into the solid beyond, or goes on from the cells beside it on each side. `expected`: where these don't tell it.
-std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& expected) const {
+std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& expected,
+                                        const std::vector<Field>& fields) const {
     constexpr int steps = 4;
     std::vector<float> flows(opens_.size(), unknown);
     const auto flowOnSideOf = [&](const Open& open, size_t cell) {
@@ -480,7 +486,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                 return flows[size_t(&other - opens_.data())];
         return unknown;
     };
-    const auto isTold = [&](const Open& open) { return open.facing != none && !std::isnan(flows[open.facing]); };
+    const auto isTold = [&](const Open& open) { return isComparable(open, fields) && !std::isnan(flows[open.facing]); };
     const auto findBeside = [&](const Open& open) {
         if (isTold(open))
             return -flows[open.facing];
@@ -563,11 +569,11 @@ std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) con
 // A layer of two cells doesn't tell how much is made in it, but as much heat comes out of it as goes into the solid
 // that it touches. Returns whether there was anything to learn.
 bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
-                                   std::vector<float>& made) const {
+                                   const std::vector<Field>& fields, std::vector<float>& made) const {
     bool isAny = false;
     for (size_t i = 0; i < opens_.size(); ++i) {
         const auto& [cell, face, facing, isBesideEdge, area] = opens_[i];
-        if (facing == none || !std::isnan(made[cell]) || opensOf(cell).size() > 1 || !isKnown(cell) ||
+        if (!isComparable(opens_[i], fields) || !std::isnan(made[cell]) || opensOf(cell).size() > 1 || !isKnown(cell) ||
             std::isnan(flows[facing]))
             continue;
         made[cell] = (-flows[facing] * area.length() - gains[cell].net) / cells_[cell].volume;
@@ -595,12 +601,12 @@ std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) co
         for (size_t i = 0; i < atSides_; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? otherwise : made[i]) * cells_[i].volume;
-        return divide(out, expected);
+        return divide(out, expected, fields);
     };
     const auto isOpenQuestion = [&](const Open& open) {
-        return open.facing != none && fields[cells_[open.cell].mesh].conductivityIn && std::isnan(made[open.cell]);
+        return isComparable(open, fields) && std::isnan(made[open.cell]);
     };
-    while (std::ranges::any_of(opens_, isOpenQuestion) && learnFromFacing(findFlows(unknown), gains, made))
+    while (std::ranges::any_of(opens_, isOpenQuestion) && learnFromFacing(findFlows(unknown), gains, fields, made))
         goOnInside(made);
     std::vector<float> slopes = findFlows(0);
     for (size_t i = 0; i < slopes.size(); ++i)

@@ -72,6 +72,9 @@ class CellBalances {
     }
     std::span<const Open> opensOf(size_t cell) const;
     bool isKnown(size_t cell) const { return cells_[cell].volume > 0; }
+    // Whether it touches another solid, and the conductivities of both are known: then one tells what heat flows into
+    // the other.
+    bool isComparable(const Open& open, const std::vector<Field>& fields) const;
     // The next cell in the direction of a link; none at the end of the row.
     const Link* findNext(const Link& link) const;
 
@@ -79,10 +82,11 @@ class CellBalances {
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
     void goOnInside(std::vector<float>& made) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
-    std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& expected) const;
+    std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& expected,
+                              const std::vector<Field>& fields) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& isTold);
     bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
-                         std::vector<float>& made) const;
+                         const std::vector<Field>& fields, std::vector<float>& made) const;
     std::vector<float> findSlopes(const std::vector<Field>& fields) const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
