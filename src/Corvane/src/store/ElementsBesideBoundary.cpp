@@ -40,10 +40,12 @@ void ElementsBesideBoundary::readFaces(const Variable& variable, const SetValues
     values.assign(size() * components, UNDEFINED);
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(variable.getDomain());
     const OuterFaces& faces = OuterFaces::of(*mesh);
-    for (size_t i = 0; i < size(); ++i)
-        if (const size_t face = faces.find({uint32_t(getElements()[i]), getPlaces()[i].side}); onFaces.has(face))
-            for (size_t c = 0; c < components; ++c)
-                values[i * components + c] = onFaces[face][c];
+    parallelFor(size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const size_t face = faces.find({uint32_t(getElements()[i]), getPlaces()[i].side}); onFaces.has(face))
+                for (size_t c = 0; c < components; ++c)
+                    values[i * components + c] = onFaces[face][c];
+    });
 }
 
 void ElementsBesideBoundary::gather(const std::vector<Source>& sources, int components, float* out) const {

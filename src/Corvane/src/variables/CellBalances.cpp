@@ -24,6 +24,10 @@ float cosine(const Triplet& a, const Triplet& b) {
     return lengths > 0 ? a.dot(b) / lengths : 0;
 }
 
+bool hasOpposite(const Triplet& area, const std::vector<Triplet>& areas) {
+    return std::ranges::any_of(areas, [&](const Triplet& other) { return cosine(area, other) < opposite; });
+}
+
 TripletYOLVector findMeansOnFaces(const DomainGeometry& mesh, const TripletYOLVector& atNodes) {
     const OuterFaces& faces = OuterFaces::of(mesh);
     const NumberedElements elements(mesh);
@@ -65,7 +69,7 @@ class CellBalances::Builder {
         }
         markBesideEdges();
         for (uint32_t m = 0; m < meshes_.size(); ++m)
-            if (std::ranges::any_of(faces_, [&](const Face& face) { return face.mesh == m && isOpen(face); }))
+            if (std::ranges::any_of(facesOf(m), [&](const Face& face) { return isOpen(face); }))
                 meshes_[m] = findSurroundings(m);
         for (const Face& face : faces_)
             if (isOpen(face))
@@ -121,6 +125,10 @@ class CellBalances::Builder {
     };
 
     uint32_t elementOf(const Face& face) const { return (*outer_[face.mesh])[face.number].element; }
+    std::span<const Face> facesOf(uint32_t m) const {
+        const auto found = std::ranges::equal_range(faces_, m, {}, &Face::mesh);
+        return {found.begin(), found.end()};
+    }
     const Domain& domainOf(const Face& face) const { return made_.domains_[face.mesh]; }
     bool isOpen(const Face& face) const { return face.isBesideEdge || made_.domains_[face.mesh].isSolid; }
 
@@ -140,14 +148,15 @@ class CellBalances::Builder {
     void findFacing() {
         std::vector<std::pair<std::array<double, 3>, uint32_t>> places;
         for (uint32_t i = 0; i < faces_.size(); ++i) {
-            const DomainGeometry& mesh = *made_.domains_[faces_[i].mesh].mesh;
+            if (!domainOf(faces_[i]).isSolid)
+                continue;
+            const DomainGeometry& mesh = *domainOf(faces_[i]).mesh;
             const auto [element, side] = (*outer_[faces_[i].mesh])[faces_[i].number];
             const Shape shape = elements_.at(faces_[i].mesh)[element];
             TripletD sum; // exactly the same in any order
             for (const LocalNode node : shape.getFace(side))
                 sum += TripletD(mesh.getVertices()[size_t(shape.getVertex(node))]);
-            if (made_.domains_[faces_[i].mesh].isSolid)
-                places.push_back({{sum[0], sum[1], sum[2]}, i});
+            places.push_back({{sum[0], sum[1], sum[2]}, i});
         }
         tbb::parallel_sort(places);
         for (size_t i = 1; i < places.size(); ++i)
@@ -210,8 +219,8 @@ class CellBalances::Builder {
     Surroundings findSurroundings(uint32_t m) const {
         const DomainGeometry& mesh = *made_.domains_[m].mesh;
         ScratchList<char> isNear = makeScratchList(mesh.getVertices().size(), char(0));
-        for (const Face& face : faces_)
-            if (face.mesh == m && isOpen(face))
+        for (const Face& face : facesOf(m))
+            if (isOpen(face))
                 for (const int node : nodesOf(elements_.at(m)[elementOf(face)]))
                     isNear[size_t(node)] = 1;
         for (int row = 1; row < rows; ++row)
@@ -251,16 +260,12 @@ class CellBalances::Builder {
                     {m, uint32_t(i), element.getAreaVectorForFace(outer[i].side, vertices),
                      Triplet(
                          FacePolygon(element.getFace(outer[i].side), element.getVertices(), vertices.data()).mean())});
-        std::vector<char> isOnSlice;
-        for (size_t i = begin; i < faces_.size(); ++i)
-            isOnSlice.push_back(std::any_of(faces_.begin() + long(begin), faces_.end(), [&](const Face& other) {
-                return cosine(faces_[i].area, other.area) < opposite;
-            }));
-        size_t kept = begin;
-        for (size_t i = begin; i < faces_.size(); ++i)
-            if (!isOnSlice[i - begin])
-                faces_[kept++] = faces_[i];
-        faces_.resize(kept);
+        std::vector<Triplet> areas;
+        std::transform(faces_.begin() + long(begin), faces_.end(), std::back_inserter(areas),
+                       [](const Face& face) { return face.area; });
+        faces_.erase(std::remove_if(faces_.begin() + long(begin), faces_.end(),
+                                    [&](const Face& face) { return hasOpposite(face.area, areas); }),
+                     faces_.end());
     }
 
     // Sets the cell's volume when all of its faces have a neighbour, or lie on the outside.
@@ -308,9 +313,8 @@ class CellBalances::Builder {
                     outer.push_back(Triplet(area));
             }
         }
-        const auto onSlice = std::ranges::count_if(outer, [&](const Triplet& one) {
-            return std::ranges::any_of(outer, [&](const Triplet& other) { return cosine(one, other) < opposite; });
-        });
+        const auto onSlice =
+            std::ranges::count_if(outer, [&](const Triplet& area) { return hasOpposite(area, outer); });
         cell.isSlice = onSlice > 0;
         cell.isTetrahedron = element.getType() == ShapeType::Tetrahedron;
         isComplete &= outer.size() - size_t(onSlice) == (number < made_.atSides_ ? made_.opensOf(number).size() : 0);
@@ -434,16 +438,16 @@ void CellBalances::goOnInside(std::vector<float>& made) const {
         parallelFor(atSides_, 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 float sum = 0, count = 0;
-                const auto isLike = [&](const Link& link, size_t as) {
+                const auto isLike = [&](const Link& link) {
                     return link.cell < balanced_ && !std::isnan(made[link.cell]) &&
-                           cells_[link.cell].mesh == cells_[as].mesh && cells_[link.cell].isSlice == cells_[as].isSlice;
+                           cells_[link.cell].mesh == cells_[i].mesh && cells_[link.cell].isSlice == cells_[i].isSlice;
                 };
                 for (const Link& link : std::isnan(made[i]) ? linksOf(i) : std::span<const Link>())
-                    if (isLike(link, i)) {
+                    if (isLike(link)) {
                         const Link* next = findNext(link);
-                        const float change = next && isLike(*next, i) ? (made[link.cell] - made[next->cell]) *
-                                                                            link.way.length() / next->way.length()
-                                                                      : 0;
+                        const float change = next && isLike(*next) ? (made[link.cell] - made[next->cell]) *
+                                                                         link.way.length() / next->way.length()
+                                                                   : 0;
                         sum += made[link.cell] + change;
                         ++count;
                     }

@@ -754,15 +754,14 @@ struct Gradients {
     std::vector<TripletYOLVector> atVertices, onFaces; // of the domains; the faces of OuterFaces, or none
 };
 
-// The face sets of a domain through which nothing flows.
-std::vector<int> findSymmetry(const std::string& domain, TROVDIImp& results) {
-    std::vector<int> found;
+// The face sets of each domain through which nothing flows.
+std::map<std::string, std::vector<int>> findSymmetry(TROVDIImp& results) {
+    std::map<std::string, std::vector<int>> found;
     const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
     for (const auto& [path, info] : results.getBoundaryInfoMap())
         if (const auto boundary = boundaries.find(path); info.type == "SYMMETRY" && boundary != boundaries.end())
-            for (const auto& [own, faceSets] : boundary->second.faceSets)
-                if (own == domain)
-                    found.insert(found.end(), faceSets.begin(), faceSets.end());
+            for (const auto& [domain, faceSets] : boundary->second.faceSets)
+                found[domain].insert(found[domain].end(), faceSets.begin(), faceSets.end());
     return found;
 }
 
@@ -773,13 +772,14 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
     if (!joints.getNodes() || !SharedNodes::isTemperature(name, results))
         return;
     const std::map<std::string, std::string> solids = results.getJoints().solids;
+    std::map<std::string, std::vector<int>> symmetry = findSymmetry(results);
     std::vector<CellBalances::Domain> domains(meshes.size());
     std::vector<CellBalances::Field> fields(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i) {
         const std::string& domain = meshes[i]->getName();
         if (!sources[i] || !sources[i]->isInElementsAlone())
             continue;
-        domains[i] = {meshes[i], solids.contains(domain), findSymmetry(domain, results)};
+        domains[i] = {meshes[i], solids.contains(domain), std::move(symmetry[domain])};
         fields[i] = {sources[i]->readElements(), {}, &gradients.atVertices[i]};
         const Variable* conductivity =
             domains[i].isSolid ? DataStorage::instance()->getVariable("ThermalConductivity", domain) : nullptr;
