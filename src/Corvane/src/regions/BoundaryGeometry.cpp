@@ -19,11 +19,14 @@ Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpress
     Variable* made = Geometry::makeVariable(name, isExpression, location);
     const auto* scalar = dynamic_cast<const ScalarVariable*>(made);
     const bool isPart = scalar && scalar->isComponent(); // its vector has them
-    if (made && !isPart && hasFaceData() && location == VarLocation::Vertex && !isDependentSupplementaryGeom())
+    if (!made || isPart || location != VarLocation::Vertex || isDependentSupplementaryGeom())
+        return made;
+    if (hasFaceData())
         return takeOwnFaceValues(*this, *made);
-    if (made && !isPart && location == VarLocation::Vertex && !isDependentSupplementaryGeom() &&
-        takeWallTemperatures(*this, *made))
+    if (takeWallTemperatures(*this, *made))
         ofWall_.insert(name);
+    else
+        ofWall_.erase(name);
     return made;
 }
 

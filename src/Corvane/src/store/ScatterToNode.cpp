@@ -340,13 +340,14 @@ void ScatterToNode::leaveWallsToTheirCells() {
         domain.wallCells = WallCells::find(*domain.mesh, *domain.variable, results_);
         areCertain |= domain.wallCells && domain.wallCells->areCertain();
     }
-    for (Domain* domain : domains)
-        if (!areCertain)
+    if (!areCertain) {
+        for (Domain* domain : domains)
             domain->wallCells.reset();
-        else if (domain->wallCells)
-            domain->wallCells->correct(*domain->mesh, *domain->variable, domain->means);
-    if (!areCertain)
         return;
+    }
+    for (Domain* domain : domains)
+        if (domain->wallCells)
+            domain->wallCells->correct(*domain->mesh, *domain->variable, domain->means);
     const auto isOnWall = [&](const SharedNodes::Place& place) {
         return place.mesh < domains.size() && domains[place.mesh]->isOnWall(place.vertex);
     };
@@ -366,13 +367,14 @@ void ScatterToNode::leaveWallsToTheirCells() {
 
 // From the middles of the metal's cells its temperature goes on to them.
 void ScatterToNode::takeWallsUnderFilms() {
+    if (films_->getPairs().empty())
+        return;
     size_t number = 0;
     for (auto& [path, domain] : domains_) {
         const size_t mesh = number++;
-        if (films_->getPairs().empty() || !results_.isSolid(path))
-            continue;
-        for (const auto& [node, temperature] : films_->findAtNodes(mesh))
-            domain.means[size_t(node)].mean = Triplet(temperature, 0, 0);
+        if (results_.isSolid(path))
+            for (const auto& [node, temperature] : films_->findAtNodes(mesh))
+                domain.means[size_t(node)].mean = Triplet(temperature, 0, 0);
     }
 }
 

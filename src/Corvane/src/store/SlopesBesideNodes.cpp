@@ -8,19 +8,13 @@
 
 namespace yol {
 
-SlopesBesideNodes::SlopesBesideNodes(const DomainGeometry& mesh, const std::vector<char>& isWanted) : mesh_(mesh) {
-    const ElementsAround atNodes(mesh, isWanted);
-    std::vector<char> isBeside(isWanted.size());
+SlopesBesideNodes::SlopesBesideNodes(const DomainGeometry& mesh, const std::vector<char>& isWanted)
+    : mesh_(mesh), around_(mesh, addNeighbours(mesh, isWanted)) {
     for (size_t node = 0; node < isWanted.size(); ++node)
         if (isWanted[node])
-            for (const uint32_t element : atNodes.at(int(node))) {
-                elements_.push_back(element);
-                for (const int other : nodesOf(atNodes[element]))
-                    isBeside[size_t(other)] = 1;
-            }
+            elements_.insert(elements_.end(), around_.at(int(node)).begin(), around_.at(int(node)).end());
     std::ranges::sort(elements_);
     elements_.erase(std::ranges::unique(elements_).begin(), elements_.end());
-    around_ = ElementsAround(mesh, isBeside);
 }
 
 size_t SlopesBesideNodes::findPosition(uint32_t element) const {

@@ -263,12 +263,22 @@ WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& t
 
 WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TROVDIImp& results) {
     std::vector<const Variable*> temperatures(meshes.size());
-    const bool mayHaveAny = findCommonNodes(meshes, variable, results) != nullptr;
-    for (size_t i = 0; i < meshes.size() && mayHaveAny; ++i)
-        if (const Variable* values = DataStorage::instance()->getVariable(variable, meshes[i]->getName());
+    const std::shared_ptr<const SharedNodes> shared = findCommonNodes(meshes, variable, results);
+    if (!shared)
+        return {meshes, temperatures, results};
+    std::vector<uint64_t> revisions; // of what tells them
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        const std::string& domain = meshes[i]->getName();
+        if (const Variable* values = DataStorage::instance()->getVariable(variable, domain);
             values && !values->getElementSetNames().empty())
             temperatures[i] = values;
-    return {meshes, temperatures, results};
+        revisions.push_back(temperatures[i] ? temperatures[i]->getRevision() : 0);
+        const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", domain);
+        revisions.push_back(conductivity ? conductivity->getRevision() : 0);
+    }
+    using Key = std::pair<std::shared_ptr<const SharedNodes>, std::vector<uint64_t>>;
+    auto& known = getKept<LastUsed<Key, WallFilms>>(meshes);
+    return known.get({shared, revisions}, [&] { return WallFilms(meshes, temperatures, results); });
 }
 
 WallFilms::Wall WallFilms::findOnFace(size_t mesh, uint32_t element, int side) const {
