@@ -348,6 +348,8 @@ FloatYOLVectorConcrete averageKnown(const VorynGeometry& surface, const HeatValu
 
 // The same for heat and coefficients, of which metal without a value bears none.
 FloatYOLVectorConcrete averageLoad(const VorynGeometry& surface, const HeatValues& take) {
+    if (std::ranges::none_of(surface.getBoundary().getDomainNameList(), PostGeometryVariableProvider::isSolid))
+        return averageKnown(surface, take);
     std::map<const Geometry*, FloatYOLVectorConcrete> bearing; // 1 or 0 at the vertices of each part
     FloatYOLVectorConcrete loads = averageKnown(surface, [&](const HeatPlace& place) {
         FloatYOLVectorConcrete values = take(place), bears(values.size(), 1);
@@ -402,10 +404,12 @@ std::vector<double> addUpHeat(const VorynGeometry& surface) {
 // Only that which a fluid takes: results may count the heat of metal the other way round. Where the boundary has both,
 // the walls of the fluid tell how much of an element they cover, and those of the metal which ones lie on its back.
 std::vector<double> addUpHeatIntoFluid(const VorynGeometry& surface) {
+    std::map<const Geometry*, FloatYOLVectorConcrete> known; // both sums ask for them, and the metal behind
     const WallValues takeOwn = [&](Geometry& side) {
-        return PostGeometryVariableProvider::isSolid(side.getDomain())
-                   ? FloatYOLVectorConcrete(side.getVertices().size(), UNDEFINED)
-                   : getHeatFlux({surface, side});
+        if (PostGeometryVariableProvider::isSolid(side.getDomain()))
+            return FloatYOLVectorConcrete(side.getVertices().size(), UNDEFINED);
+        const auto flux = known.find(&side);
+        return flux != known.end() ? flux->second : known.emplace(&side, getHeatFlux({surface, side})).first->second;
     };
     const std::function take = [&](Geometry& part) { return takeFromFluid(part, takeOwn); };
     const ElementCorners &all = surface.getCorners(), &inFlow = surface.getCornersInFlow();
