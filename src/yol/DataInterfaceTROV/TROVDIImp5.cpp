@@ -17,7 +17,6 @@
 #include "yol/DataInterfaceTROV/VariableWriter.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"

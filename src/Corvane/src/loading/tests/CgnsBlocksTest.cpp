@@ -67,6 +67,15 @@ class CgnsBlocks : public EngineFixture {
         }
     }
 
+    std::set<float> findValuesAt(float x, const std::string& variable) {
+        std::set<float> found;
+        forNodes(variable, [&](const Triplet& at, float value) {
+            if (at.x() == x)
+                found.insert(value);
+        });
+        return found;
+    }
+
     // Of 100 from x = 4 on, at so many nodes.
     void checkSlopeOfPlates(float end, int expected) {
         int count = 0;
@@ -532,12 +541,7 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
         const std::string path = folder + "flows.cgns";
         writeFile(path, {base("Base", 3, zones)});
         run("> load filename=" + path + "\n");
-        std::set<float> atJoint;
-        forNodes("Temperature", [&](const Triplet& at, float value) {
-            if (at.x() == 3)
-                atJoint.insert(value);
-        });
-        EXPECT_EQ(atJoint, isApart ? std::set<float>({300, 400}) : std::set<float>{350});
+        EXPECT_EQ(findValuesAt(3, "Temperature"), isApart ? std::set<float>({300, 400}) : std::set<float>{350});
         EXPECT_EQ(calculate("minVal", "CASE:flows.", "Pressure"), isSolid || others[0].second == 5 ? 5 : 0);
         EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isSolid ? "Solid" : "Fluid"});
     }
@@ -665,12 +669,7 @@ TEST_F(CgnsBlocks, KeepTheirMaterialsWhereADrumTurns) {
                 }
         writeFile(folder + "drum.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + "drum.cgns\n");
-        std::set<float> atJoint;
-        forNodes("ThermalConductivity", [&](const Triplet& at, float value) {
-            if (at.x() == 3)
-                atJoint.insert(value);
-        });
-        EXPECT_EQ(atJoint, areApart ? std::set<float>({1, 45}) : std::set<float>{23});
+        EXPECT_EQ(findValuesAt(3, "ThermalConductivity"), areApart ? std::set<float>({1, 45}) : std::set<float>{23});
         EXPECT_EQ(store.getPhases(7, domains()[0]), Names{"Fluid"}); // it may be one at rest in a rotor
         EXPECT_GT(calculate("maxVal", "CASE:drum.", "Velocity"), 3);
     }
