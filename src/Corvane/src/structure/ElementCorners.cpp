@@ -161,11 +161,12 @@ bool ElementCorners::follow(const std::vector<Geometry*>& boundary) {
                               [](const Places& before) { return static_cast<int>(before.vertices.size()); });
 }
 
-ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary) {
+ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary,
+                               const std::vector<Geometry*>& metal) {
     takeParts(boundary);
     for (const Geometry* part : parts_)
         places_.push_back({part->getVertices(), part->getVertexNormals()});
-    const Search search(parts_, SurfaceMapping::Options::fromPreferences(), &surface);
+    const Search search(parts_, SurfaceMapping::Options::fromPreferences(), &surface, metal);
     areas_ = ElementAreas(surface, parts_, search);
     const TripletYOLVector& nodes = surface.getVertices();
     std::vector<char> hasElement(nodes.size());

@@ -15,7 +15,9 @@ class Geometry;
 // when it lies beside the boundary.
 class ElementCorners {
   public:
-    ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary);
+    // Elements on `metal` rather than on the boundary lie beside that.
+    ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary,
+                   const std::vector<Geometry*>& metal = {});
 
     // The boundary may have moved: each corner keeps its place on it. False: it has other faces now.
     bool follow(const std::vector<Geometry*>& boundary);

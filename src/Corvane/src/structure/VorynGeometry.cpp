@@ -107,13 +107,15 @@ const ElementCorners& VorynGeometry::getCorners() const {
 }
 
 const ElementCorners& VorynGeometry::getCornersInFlow() const {
-    std::vector<Geometry*> boundaries = getBoundaries();
-    const size_t metal = std::erase_if(
-        boundaries, [](const Geometry* part) { return PostGeometryVariableProvider::isSolid(part->getDomain()); });
-    if (metal == 0 || boundaries.empty())
+    std::vector<Geometry*> inFlow = getBoundaries();
+    const auto metal = std::ranges::stable_partition(
+        inFlow, [](const Geometry* part) { return !PostGeometryVariableProvider::isSolid(part->getDomain()); });
+    const std::vector<Geometry*> behind(metal.begin(), metal.end());
+    inFlow.erase(metal.begin(), metal.end());
+    if (behind.empty() || inFlow.empty())
         return getCorners();
-    if (!cornersInFlow_ || !cornersInFlow_->follow(boundaries))
-        cornersInFlow_ = std::make_unique<ElementCorners>(*this, boundaries);
+    if (!cornersInFlow_ || !cornersInFlow_->follow(inFlow))
+        cornersInFlow_ = std::make_unique<ElementCorners>(*this, inFlow, behind);
     return *cornersInFlow_;
 }
 

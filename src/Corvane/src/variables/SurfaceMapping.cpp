@@ -4,6 +4,7 @@
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Geometry/Bulge.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -22,7 +23,8 @@ bool isDirection(const Triplet& outwards) {
 } // namespace
 
 // Makes the search trees too, before many threads search.
-SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Options& options, const Geometry* model)
+SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Options& options, const Geometry* model,
+                               const std::vector<Geometry*>& metal)
     : parts_(parts), areMetal_(parts.size()), options_(options), model_(model) {
     Extents box;
     for (const Geometry* part : parts) {
@@ -36,6 +38,35 @@ SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Option
         return PostGeometryVariableProvider::isSolid(part->getDomain());
     });
     compareWithModel();
+    findSides(metal);
+}
+
+void SurfaceMapping::Search::findSides(const std::vector<Geometry*>& metal) {
+    hasMetalBeside_ = !metal.empty();
+    std::vector<ModelWall> walls;
+    for (size_t i = 0; i < parts_.size(); ++i)
+        walls.push_back({parts_[i], areMetal_[i] != 0});
+    for (const Geometry* other : metal)
+        walls.push_back({other, true});
+    sides_ = std::make_unique<SheetSides>(*model_, walls, usualDistance_);
+}
+
+// Out of what flows along the face, or would.
+bool SurfaceMapping::Search::getNormal(size_t part, const Shape& face, Triplet& normal) const {
+    if (!face.getNormal(parts_[part]->getVertices(), normal))
+        return false;
+    normal = ModelWall{parts_[part], areMetal_[part] != 0}.getDirection(normal);
+    return true;
+}
+
+bool SurfaceMapping::Search::getNormal(const Match& match, Triplet& normal) const {
+    return getNormal(static_cast<size_t>(match.part), match.face, normal);
+}
+
+Shape SurfaceMapping::Search::findAgainst(size_t part, const Triplet& outwards, double distance, const Triplet& point,
+                                          Triplet& place, std::vector<float>& weights) const {
+    const ModelWall wall{parts_[part], areMetal_[part] != 0};
+    return wall.faces->findNearestFaceAgainst(wall.getDirection(outwards), distance, point, place, weights).shape;
 }
 
 // How far from the boundary the model lies, and which way it looks. Some of its elements tell.
@@ -56,7 +87,7 @@ void SurfaceMapping::Search::compareWithModel() {
             Triplet normal, outwards;
             const double distance = findNearest(place, match, scratch);
             if (match.part < 0 || !(*set)[i].getNormal(model_->getVertices(), outwards) ||
-                !match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal))
+                !getNormal(match, normal))
                 continue;
             const double upright = std::fabs(normal.dot(place - match.place));
             if (distance - upright <= 0.1 * distance) // not beside them
@@ -135,26 +166,28 @@ double SurfaceMapping::Search::findNearest(const Triplet& point, Match& match, s
 // The nearest face that looks against the direction. Leaves the match as it is where there is none. `nearest`: the
 // distance of any face.
 bool SurfaceMapping::Search::findFacing(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
-                                        std::vector<float>& scratch) const {
+                                        std::vector<float>& scratch, bool isSure) const {
     // The other side of a thin part is seen from within the part, or from beyond its nearer side; the other side of a
     // channel, from the flow.
-    const auto isOfThinPart = [&](const Shape& face, const Geometry& part, const Triplet& place) {
+    const auto isOfThinPart = [&](const Shape& face, size_t part, const Triplet& place) {
         Triplet normal;
-        return face.getNormal(part.getVertices(), normal) &&
+        return getNormal(part, face, normal) &&
                normal.dot(point - place) >= -1.01 * nearest - rounding * extent_ &&
                !isOfOther(place, (point - place).length());
     };
     // The model may lie nearer to one side, or, if it is coarse, pass through a curved sheet.
     double shortest = 3 * (nearest + 2 * usualDistance_) + rounding * extent_;
+    if (isSure)
+        shortest += mostBulge * match.face.lengthScale(parts_[static_cast<size_t>(match.part)]->getVertices());
     bool isFound = false;
     for (size_t i = 0; i < parts_.size(); ++i) {
         Triplet place;
-        const shapeIndex found = parts_[i]->findNearestFaceAgainst(outwards, shortest, point, place, scratch);
-        if (!found.isValid() || !isOfThinPart(found.shape, *parts_[i], place) || isBehindFlow(i, found.shape, place))
+        const Shape face = findAgainst(i, outwards, shortest, point, place, scratch);
+        if (!face || !(isSure || isOfThinPart(face, i, place)) || isBehindFlow(i, face, place))
             continue;
         isFound = true;
         shortest = (point - place).length();
-        match.face = found.shape;
+        match.face = face;
         match.place = place;
         match.part = static_cast<int>(i);
         match.corners.weights.swap(scratch);
@@ -186,30 +219,30 @@ bool SurfaceMapping::Search::areNeighbours(const Triplet& point, const Triplet& 
 
 // In a corner the nearest face may be on the other wall: the flat faces of a round one lie a little beside the model.
 // The wall counts that looks against the direction. Leaves the match as it is where there is none.
-bool SurfaceMapping::Search::findInCorner(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
-                                          std::vector<float>& scratch) const {
+bool SurfaceMapping::Search::findInCorner(const Triplet& point, const Triplet& outwards, const Triplet& ofModel,
+                                          double nearest, Match& match, std::vector<float>& scratch) const {
     constexpr double mostBulge = 0.1; // of a face
     const TripletYOLVector& vertices = parts_[static_cast<size_t>(match.part)]->getVertices();
-    const Triplet beside = match.place, ofModel = isTurned_ ? outwards * -1 : outwards;
+    const Triplet beside = match.place;
     Triplet across, low, high;
-    if (!match.face.getNormal(vertices, across))
+    if (!getNormal(match, across))
         return false;
     match.face.calcExtents(vertices, low, high);
     // The sides of a thin part aren't a corner, nor are those of a narrow gap.
-    const auto meetsOther = [&](const Shape& face, const Geometry& part, const Triplet& place) {
+    const auto meetsOther = [&](const Shape& face, size_t part, const Triplet& place) {
         constexpr float sharpestMetal = -0.8f, sharpestGap = -0.97f;
         Triplet normal;
-        return face.getNormal(part.getVertices(), normal) &&
+        return getNormal(part, face, normal) &&
                normal.dot(across) >= (across.dot(place - beside) < 0 ? sharpestGap : sharpestMetal);
     };
     double shortest = nearest + 2 * usualDistance_ + mostBulge * (high - low).length();
     bool isFound = false;
     for (size_t i = 0; i < parts_.size(); ++i) {
         Triplet place;
-        const Shape face = parts_[i]->findNearestFaceAgainst(outwards, shortest, point, place, scratch).shape;
+        const Shape face = findAgainst(i, outwards, shortest, point, place, scratch);
         const double distance = (point - place).length();
         const bool isAtEdge = (place - beside).length() <= 0.5 * distance; // near both walls
-        if (!face || !meetsOther(face, *parts_[i], place) || isBehindFlow(i, face, place) ||
+        if (!face || !meetsOther(face, i, place) || isBehindFlow(i, face, place) ||
             (isOfOther(place, distance, ofModel) && !(isAtEdge && goesOnTo(point, place, 0.1f))))
             continue;
         isFound = true;
@@ -228,22 +261,24 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
     double shortest = findNearest(point, match, scratch);
     if (match.part < 0)
         return;
-    const Triplet direction = isTurned_ ? outwards * -1 : outwards;
-    const auto looksAway = [&] {
+    const bool hasSides = model_ && isDirection(outwards);
+    const int side = hasSides ? sides_->find(point) : 0;
+    const Triplet direction = side < 0 || (side == 0 && isTurned_) ? outwards * -1 : outwards;
+    const auto looksAway = [&](float least = -0.3f) {
         Triplet normal;
-        return match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal) &&
-               normal.dot(direction) > -0.3f;
+        return getNormal(match, normal) && normal.dot(direction) > least;
     };
     const auto leaveOut = [&] {
         match.part = -1;
-        match.isOtherSide = true;
+        match.isOtherSide = side == 0;
     };
-    const bool hasSides = model_ && isDirection(outwards);
     if (hasSides && looksAway()) {
-        match.isOtherSide = findInCorner(point, direction, shortest, match, scratch) ||
-                            findFacing(point, direction, shortest, match, scratch);
-        if (!match.isOtherSide && isOfOther(match.place, shortest, outwards)) // the back of a solid
-            return leaveOut();
+        const bool isFound = findInCorner(point, direction, outwards, shortest, match, scratch) ||
+                             findFacing(point, direction, shortest, match, scratch, side != 0);
+        match.isOtherSide = isFound && side == 0;
+        constexpr float back = 0.5f;
+        if (!isFound && ((hasMetalBeside_ && side != 0 && looksAway(back)) || isOfOther(match.place, shortest, outwards)))
+            return leaveOut(); // the other side of a sheet, or the back of a solid
         shortest = (point - match.place).length();
     } else if (hasSides && isOfOther(match.place, shortest) && !goesOnTo(point, match.place, 0.5f) &&
                !areNeighbours(point, match.place)) {

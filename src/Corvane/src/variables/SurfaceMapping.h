@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Corvane/src/variables/SheetSides.h"
 #include "yol/Geometry/Interpolant.h"
+
+#include <memory>
 
 namespace yol {
 
@@ -28,8 +31,10 @@ struct SurfaceMapping {
             HybridInterpolantData corners;
         };
         // `model`: what points with directions will belong to. It tells which way they look. Where it lies on a wall
-        // between a fluid and metal, and both are among the parts, the fluid's side counts.
-        Search(const std::vector<Geometry*>& parts, const Options& options, const Geometry* model = nullptr);
+        // between a fluid and metal, and both are among the parts, the fluid's side counts. `metal`: what else it may lie
+        // on, where it finds nothing.
+        Search(const std::vector<Geometry*>& parts, const Options& options, const Geometry* model = nullptr,
+               const std::vector<Geometry*>& metal = {});
         // Of the two sides of a thin part, and of the walls of a corner, the one that the direction points away from is
         // meant; it leads from there into the flow. The back of a solid, whose front lies on the boundary, finds
         // nothing.
@@ -37,16 +42,21 @@ struct SurfaceMapping {
 
       private:
         void compareWithModel();
+        void findSides(const std::vector<Geometry*>& metal);
+        bool getNormal(const Match& match, Triplet& normal) const;
+        bool getNormal(size_t part, const Shape& face, Triplet& normal) const;
+        Shape findAgainst(size_t part, const Triplet& outwards, double distance, const Triplet& point, Triplet& place,
+                          std::vector<float>& weights) const;
         bool isOfOther(const Triplet& place, double distance, const Triplet& outwards = {}) const;
         bool isBehindFlow(size_t part, const Shape& face, const Triplet& place) const;
         double findNearest(const Triplet& point, Match& match, std::vector<float>& scratch,
                            bool onlyFlow = false) const;
         bool areNeighbours(const Triplet& point, const Triplet& place) const;
         bool goesOnTo(const Triplet& point, const Triplet& place, float straight) const;
-        bool findInCorner(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
-                          std::vector<float>& scratch) const;
+        bool findInCorner(const Triplet& point, const Triplet& outwards, const Triplet& ofModel, double nearest,
+                          Match& match, std::vector<float>& scratch) const;
         bool findFacing(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
-                        std::vector<float>& scratch) const;
+                        std::vector<float>& scratch, bool isSure = false) const;
 
         const std::vector<Geometry*>& parts_;
         std::vector<char> areMetal_; // the parts, where there is a model
@@ -55,6 +65,8 @@ struct SurfaceMapping {
         const Geometry* const model_;
         double usualDistance_ = 0; // of the model
         bool isTurned_ = false;    // its directions lead away from the flow
+        std::unique_ptr<const SheetSides> sides_; // of the model
+        bool hasMetalBeside_ = false;
     };
 
     // Each node goes to the nearest face of all parts. `model`: what the nodes belong to, if its elements have sides.

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "yol/DataHandling/Triplet.h"
+
+#include <map>
+#include <vector>
+
+namespace yol {
+
+class Geometry;
+class Shape;
+class ShapeSet;
+
+// A wall that a structural model may lie on. Metal lies behind the walls of fluids, and has skins without any.
+struct ModelWall {
+    const Geometry* faces;
+    bool isMetal;
+
+    // Out of what flows along it, or would.
+    Triplet getDirection(const Triplet& normal) const { return isMetal ? normal * -1 : normal; }
+};
+
+// On which side of thin sheets the elements of a structural model lie, whichever way they look. Faces are flat, and
+// those on both sides of a round sheet may pass through each other and through the model: what counts are the round
+// walls for which they stand.
+class SheetSides {
+  public:
+    // `usualDistance`: of the model from its walls.
+    SheetSides(const Geometry& model, const std::vector<ModelWall>& walls, double usualDistance);
+
+    // 1 where the normal of the element at a place leads into the flow on its side of the sheet, -1 where it leads into
+    // the sheet. 0 without a sheet, and in the middle between its sides.
+    int find(const Triplet& place) const;
+
+  private:
+    int judge(const Shape& element) const;
+
+    const Geometry& model_;
+    const std::vector<ModelWall> walls_;
+    const double usualDistance_;
+    std::map<const ShapeSet*, std::vector<signed char>> sides_; // none where all are 0
+};
+
+} // namespace yol
