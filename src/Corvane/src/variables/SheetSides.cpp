@@ -6,26 +6,13 @@
 
 namespace yol {
 
-namespace {
-
-constexpr double rounding = 1e-6;
-
-struct Place {
-    const Geometry* wall = nullptr;
-    Triplet place;
-    double distance = 0, size = 0; // size: of the face
-};
-
 // From the round wall for which the face stands. The nodes of a model lie on it, or beside it, however coarse that is.
-double findDistance(const Triplet& node, const Triplet& normal, const Place& on) {
+double SheetSides::Wall::findDistance(const Triplet& node, const Triplet& normal) const {
     constexpr double beside = 0.02; // of a face's size
-    const Triplet away = node - on.place;
+    const Triplet away = node - place;
     const double upright = std::abs(normal.dot(away)), along = (away - normal * normal.dot(away)).length();
-    return along > 0.5 * upright + beside * on.size ? on.distance
-                                                    : std::abs(findBulge({on.wall}, on.place, normal)(node).height);
+    return along > 0.5 * upright + beside * size ? distance : std::abs(findBulge({faces}, place, normal)(node).height);
 }
-
-} // namespace
 
 SheetSides::SheetSides(const Geometry& model, const std::vector<ModelWall>& walls, double usualDistance)
     : model_(model), walls_(walls), usualDistance_(usualDistance) {
@@ -43,61 +30,61 @@ SheetSides::SheetSides(const Geometry& model, const std::vector<ModelWall>& wall
     }
 }
 
+SheetSides::Wall SheetSides::findWall(const Triplet& point, const Triplet& direction, double reach) const {
+    Wall fluid, metal;
+    fluid.distance = metal.distance = reach;
+    std::vector<float> weights;
+    Triplet place;
+    for (const ModelWall& wall : walls_) {
+        const TripletYOLVector& vertices = wall.faces->getVertices();
+        Wall& nearest = wall.isMetal ? metal : fluid;
+        const Triplet outwards = wall.getDirection(direction);
+        if (const Shape face =
+                wall.faces->findNearestFaceAgainst(outwards, nearest.distance, point, place, weights).shape)
+            nearest = {wall.faces, wall.isMetal, place, (point - place).length(), face.lengthScale(vertices)};
+    }
+    const bool isWet = fluid.faces && (!metal.faces || fluid.distance <= metal.distance + 0.25 * metal.size);
+    return isWet ? fluid : metal;
+}
+
+double SheetSides::measure(const Shape& element, const Triplet& direction, double reach) const {
+    double sum = 0;
+    for (int k = 0; k < element.getNumVertices(); ++k) {
+        const Triplet& node = model_.getVertices()[static_cast<size_t>(element.getVertex(k))];
+        const Wall wall = findWall(node, direction, reach);
+        sum += wall.faces ? wall.findDistance(node, direction) : reach;
+    }
+    return sum / element.getNumVertices();
+}
+
 int SheetSides::judge(const Shape& element) const {
     const TripletYOLVector& nodes = model_.getVertices();
     Triplet normal, place;
     if (!element.getNormal(nodes, normal))
         return 0;
     const Triplet middle = element.calcCentroid(nodes);
+    const double size = element.lengthScale(nodes);
     std::vector<float> weights;
     double reach = DBL_MAX;
     for (const ModelWall& wall : walls_)
         if (const Shape face = wall.faces->findNearestFace(middle, place, weights).shape)
             reach = std::min(reach, 3 * ((middle - place).length() + 2 * usualDistance_) +
-                                        mostBulge * (element.lengthScale(nodes) +
-                                                     face.lengthScale(wall.faces->getVertices())));
-    if (model_.findNearestFaceAgainst(normal, reach, middle, place, weights).isValid())
-        return 0; // a body, whose normals tell
+                                        mostBulge * (size + face.lengthScale(wall.faces->getVertices())));
+    const Shape back = model_.findNearestFaceAgainst(normal, reach, middle, place, weights).shape; // of a body
+    const Wall before = findWall(middle, normal, reach), behind = findWall(middle, normal * -1, reach);
+    if (!before.faces || !behind.faces) // no sheet, or a thick one
+        return back ? 0 : int(before.isMetal) - int(behind.isMetal);
 
-    struct Side {
-        Place place;
-        bool isWet = false;
-        bool isMetal() const { return place.wall && !isWet; }
-    };
-    const auto findSide = [&](const Triplet& node, const Triplet& direction) {
-        Place fluid, metal;
-        fluid.distance = metal.distance = reach;
-        for (const ModelWall& wall : walls_) {
-            Place& nearest = wall.isMetal ? metal : fluid;
-            if (const Shape face = wall.faces
-                                       ->findNearestFaceAgainst(wall.getDirection(direction), nearest.distance, node,
-                                                                place, weights)
-                                       .shape)
-                nearest = {wall.faces, place, (node - place).length(), face.lengthScale(wall.faces->getVertices())};
-        }
-        const bool isWet = fluid.wall && (!metal.wall || fluid.distance <= metal.distance + 0.25 * metal.size);
-        return Side{isWet ? fluid : metal, isWet};
-    };
-    const Side before = findSide(middle, normal), behind = findSide(middle, normal * -1);
-    if (!before.place.wall || !behind.place.wall) // no sheet, or a thick one
-        return before.isMetal() ? 1 : behind.isMetal() ? -1 : 0;
-    double toBefore = 0, toBehind = 0, precision = 0;
-    for (int k = 0; k < element.getNumVertices(); ++k) {
-        const Triplet& node = nodes[static_cast<size_t>(element.getVertex(k))];
-        const auto measure = [&](const Triplet& direction) {
-            const Side side = findSide(node, direction);
-            return side.place.wall ? findDistance(node, normal, side.place) : reach;
-        };
-        toBefore += measure(normal);
-        toBehind += measure(normal * -1);
-        precision += rounding * (node.length() + before.place.size);
-    }
-    constexpr double nearer = 0.75; // else the model may stand for the whole sheet
-    if (toBefore + precision < nearer * toBehind)
-        return 1;
-    if (toBehind + precision < nearer * toBefore)
-        return -1;
-    return int(before.isWet) - int(behind.isWet);
+    constexpr double nearer = 0.75, rounding = 1e-6; // between these, the model may stand for the whole sheet
+    const double toBefore = measure(element, normal, reach), toBehind = measure(element, normal * -1, reach),
+                 precision = rounding * (middle.length() + size);
+    const int side = toBefore + precision < nearer * toBehind   ? 1
+                     : toBehind + precision < nearer * toBefore ? -1
+                                                                : int(behind.isMetal) - int(before.isMetal);
+    // The cavity of a hollow body lies behind the skin that is on the wall.
+    const bool isCavity =
+        back && measure(back, normal * float(side), reach) < 0.5 * std::min(toBefore, toBehind) - precision;
+    return isCavity ? 0 : side;
 }
 
 int SheetSides::find(const Triplet& place) const {

@@ -86,8 +86,7 @@ void SurfaceMapping::Search::compareWithModel() {
             const Triplet place = (*set)[i].calcCentroid(model_->getVertices());
             Triplet normal, outwards;
             const double distance = findNearest(place, match, scratch);
-            if (match.part < 0 || !(*set)[i].getNormal(model_->getVertices(), outwards) ||
-                !getNormal(match, normal))
+            if (match.part < 0 || !(*set)[i].getNormal(model_->getVertices(), outwards) || !getNormal(match, normal))
                 continue;
             const double upright = std::fabs(normal.dot(place - match.place));
             if (distance - upright <= 0.1 * distance) // not beside them
@@ -171,8 +170,7 @@ bool SurfaceMapping::Search::findFacing(const Triplet& point, const Triplet& out
     // channel, from the flow.
     const auto isOfThinPart = [&](const Shape& face, size_t part, const Triplet& place) {
         Triplet normal;
-        return getNormal(part, face, normal) &&
-               normal.dot(point - place) >= -1.01 * nearest - rounding * extent_ &&
+        return getNormal(part, face, normal) && normal.dot(point - place) >= -1.01 * nearest - rounding * extent_ &&
                !isOfOther(place, (point - place).length());
     };
     // The model may lie nearer to one side, or, if it is coarse, pass through a curved sheet.
@@ -277,7 +275,8 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
                              findFacing(point, direction, shortest, match, scratch, side != 0);
         match.isOtherSide = isFound && side == 0;
         constexpr float back = 0.5f;
-        if (!isFound && ((hasMetalBeside_ && side != 0 && looksAway(back)) || isOfOther(match.place, shortest, outwards)))
+        if (!isFound &&
+            ((hasMetalBeside_ && side != 0 && looksAway(back)) || isOfOther(match.place, shortest, outwards)))
             return leaveOut(); // the other side of a sheet, or the back of a solid
         shortest = (point - match.place).length();
     } else if (hasSides && isOfOther(match.place, shortest) && !goesOnTo(point, match.place, 0.5f) &&

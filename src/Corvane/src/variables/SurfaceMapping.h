@@ -31,8 +31,8 @@ struct SurfaceMapping {
             HybridInterpolantData corners;
         };
         // `model`: what points with directions will belong to. It tells which way they look. Where it lies on a wall
-        // between a fluid and metal, and both are among the parts, the fluid's side counts. `metal`: what else it may lie
-        // on, where it finds nothing.
+        // between a fluid and metal, and both are among the parts, the fluid's side counts. `metal`: what else it may
+        // lie on, where it finds nothing.
         Search(const std::vector<Geometry*>& parts, const Options& options, const Geometry* model = nullptr,
                const std::vector<Geometry*>& metal = {});
         // Of the two sides of a thin part, and of the walls of a corner, the one that the direction points away from is
@@ -63,8 +63,8 @@ struct SurfaceMapping {
         const Options options_;
         double extent_;
         const Geometry* const model_;
-        double usualDistance_ = 0; // of the model
-        bool isTurned_ = false;    // its directions lead away from the flow
+        double usualDistance_ = 0;                // of the model
+        bool isTurned_ = false;                   // its directions lead away from the flow
         std::unique_ptr<const SheetSides> sides_; // of the model
         bool hasMetalBeside_ = false;
     };

@@ -925,6 +925,67 @@ TEST_F(LoadsOnOwnSides, RoundingDecidesNothingBetweenTheSidesOfAWall) {
     }
 }
 
+// Water in a pipe of metal, whose outer skin is bare or lies in air. The flat faces of the meshes are farther from the
+// round walls than the metal is thick, and the model fits none of them. Elements look either way.
+TEST_F(LoadsOnOwnSides, EachSkinOfAPipeBearsItsOwnPressure) {
+    using namespace cgnsNodes;
+    struct Ring {
+        const char* name;
+        double inner, outer;
+        int columns;
+        double pressure; // 0: metal
+    };
+    const auto makeRing = [](const Ring& ring) {
+        const int around = ring.columns + 1;
+        Nodes places = lattice(around, 2, 2);
+        Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
+        for (size_t i = 0; i < x.size(); ++i) {
+            const double angle = 2 * std::numbers::pi * x[i] / ring.columns,
+                         radius = y[i] == 0 ? ring.inner : ring.outer;
+            x[i] = radius * std::cos(angle), y[i] = radius * std::sin(angle);
+        }
+        const auto wall = [&](const char* side, int row) {
+            return Node{ring.name + std::string(side),
+                        "BC_t",
+                        "BCWall",
+                        {{"PointRange", "IndexRange_t", Ints{1, row, 1, around, row, 2}}}};
+        };
+        const Node values = array(ring.pressure > 0 ? "Pressure" : "Temperature", Reals(x.size(), ring.pressure + 1));
+        return with(zone(ring.name, {around, 2, 2, ring.columns, 1, 1, 0, 0, 0}, places),
+                    {solution("Values", {values}), {"ZoneBC", "ZoneBC_t", {}, {wall(" In", 1), wall(" Out", 2)}}});
+    };
+    for (const double thickness : {0.1, 0.01})
+        for (const bool hasAir : {false, true}) {
+            const double skin = 1 + thickness;
+            Nodes rings{makeRing({"Water", 0.5, 1, 40, 999}), makeRing({"Metal", 1, skin, 18, 0})};
+            if (hasAir)
+                rings.push_back(makeRing({"Air", skin, 2, 24, 299}));
+            writeFile(folder + "pipe.cgns", {base("Base", 3, rings)});
+            run("> load filename=" + folder +
+                "pipe.cgns\nSURFACE GROUP:Walls\n  Location List = Water Out, Metal In, "
+                "Metal Out" +
+                std::string(hasAir ? ", Air In" : "") + "\nEND\n");
+            for (const double radius : {1.0, 0.999, skin, skin + 0.001})
+                for (const int way : {1, -1}) {
+                    SCOPED_TRACE(testing::Message() << "metal of " << thickness << (hasAir ? " in air" : "")
+                                                    << ", model at " << radius << " looks " << way);
+                    constexpr int columns = 36;
+                    importModel("Walls", columns, 2, [&](int i, int j) {
+                        const double angle = way * 2 * std::numbers::pi * i / columns;
+                        return Place{radius * std::cos(angle), radius * std::sin(angle), 0.5 * j};
+                    });
+                    if (radius >= skin && !hasAir) {
+                        EXPECT_CONTAINS(failureOf([&] { writeLoads("Element Pressure"); }), "No element");
+                        continue;
+                    }
+                    const std::map<int, double> loads = writeLoads("Element Pressure");
+                    EXPECT_EQ(loads.size(), 2u * columns);
+                    for (const auto& [element, pressure] : loads)
+                        EXPECT_NEAR(pressure, radius < skin ? 1000 : 300, 0.1) << element;
+                }
+        }
+}
+
 // The rotor turns by a radian from step to step. Its loads turn with it, the model stays where it was read.
 TEST_F(LoadsOnOwnSides, ARotorsModelHasItsLoadsAtEachTimestep) {
     load("rotor.res", resultswriter::writeTurningAnnulus, ", timestep=0", 2000);
