@@ -32,6 +32,13 @@ class SheetSides {
     // the sheet. 0 without a sheet, and in the middle between its sides.
     int find(const Triplet& place) const;
 
+    // Whether metal without a fluid against it has its skin there, nearer than `reach`. `outwards`: away from the
+    // metal.
+    bool isOnMetal(const Triplet& place, const Triplet& outwards, double reach) const {
+        const Wall nearest = findWall(place, outwards, DBL_MAX);
+        return nearest.isMetal && nearest.distance < reach;
+    }
+
   private:
     struct Wall {
         const Geometry* faces = nullptr;
@@ -41,7 +48,7 @@ class SheetSides {
 
         double findDistance(const Triplet& node, const Triplet& normal) const;
     };
-    // The nearest one on the side to which the direction leads. Metal only where no fluid is against it.
+    // The nearest one that the direction leaves for what flows there. Metal only where no fluid is against it.
     Wall findWall(const Triplet& point, const Triplet& direction, double reach) const;
     // How far the nodes of an element lie from it, as a mean.
     double measure(const Shape& element, const Triplet& direction, double reach) const;

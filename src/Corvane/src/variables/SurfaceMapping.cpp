@@ -283,6 +283,8 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
                !areNeighbours(point, match.place)) {
         return leaveOut(); // a wall behind the one that lies there
     }
+    if (hasMetalBeside_ && hasSides && sides_->isOnMetal(point, direction, shortest))
+        return leaveOut();
     std::vector<float>& weights = match.corners.weights;
     const Shape& face = match.face;
     const double size = face.lengthScale(parts_[static_cast<size_t>(match.part)]->getVertices());
