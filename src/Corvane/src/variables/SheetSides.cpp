@@ -7,11 +7,16 @@
 namespace yol {
 
 // From the round wall for which the face stands. The nodes of a model lie on it, or beside it, however coarse that is.
-double SheetSides::Wall::findDistance(const Triplet& node, const Triplet& normal) const {
+SheetSides::Distance SheetSides::Wall::findDistance(const Triplet& node, const Triplet& normal) const {
     constexpr double beside = 0.02; // of a face's size
     const Triplet away = node - place;
     const double upright = std::abs(normal.dot(away)), along = (away - normal * normal.dot(away)).length();
-    return along > 0.5 * upright + beside * size ? distance : std::abs(findBulge({faces}, place, normal)(node).height);
+    if (along > 0.5 * upright + beside * size)
+        return {distance, 0};
+    // A parabola through the corners misses a circle the more, the farther a face reaches around that.
+    const Bulge bulge = findBulge({faces}, place, normal)(node);
+    const double most = 2 * bulge.doubt, steepness = most / size;
+    return {std::abs(bulge.height), most * std::min(0.25, 40 * steepness * steepness)};
 }
 
 SheetSides::SheetSides(const Geometry& model, const std::vector<ModelWall>& walls, double usualDistance)
@@ -47,14 +52,17 @@ SheetSides::Wall SheetSides::findWall(const Triplet& point, const Triplet& direc
     return isWet ? fluid : metal;
 }
 
-double SheetSides::measure(const Shape& element, const Triplet& direction, double reach) const {
-    double sum = 0;
-    for (int k = 0; k < element.getNumVertices(); ++k) {
+SheetSides::Distance SheetSides::measure(const Shape& element, const Triplet& direction, double reach) const {
+    Distance mean;
+    const int corners = element.getNumVertices();
+    for (int k = 0; k < corners; ++k) {
         const Triplet& node = model_.getVertices()[static_cast<size_t>(element.getVertex(k))];
         const Wall wall = findWall(node, direction, reach);
-        sum += wall.faces ? wall.findDistance(node, direction) : reach;
+        const Distance distance = wall.faces ? wall.findDistance(node, direction) : Distance{reach, 0};
+        mean.value += distance.value / corners;
+        mean.doubt += distance.doubt / corners;
     }
-    return sum / element.getNumVertices();
+    return mean;
 }
 
 int SheetSides::judge(const Shape& element) const {
@@ -75,15 +83,15 @@ int SheetSides::judge(const Shape& element) const {
     if (!before.faces || !behind.faces) // no sheet, or a thick one
         return back ? 0 : int(before.isMetal) - int(behind.isMetal);
 
-    constexpr double nearer = 0.75, rounding = 1e-6; // between these, the model may stand for the whole sheet
-    const double toBefore = measure(element, normal, reach), toBehind = measure(element, normal * -1, reach),
-                 precision = rounding * (middle.length() + size);
-    const int side = toBefore + precision < nearer * toBehind   ? 1
-                     : toBehind + precision < nearer * toBefore ? -1
-                                                                : int(behind.isMetal) - int(before.isMetal);
+    const Distance toBefore = measure(element, normal, reach), toBehind = measure(element, normal * -1, reach);
+    const double precision = 1e-6 * (middle.length() + size) + toBefore.doubt + toBehind.doubt;
+    constexpr double nearer = 0.75; // else the model may stand for the whole sheet
+    const int side = toBefore.value + precision < nearer * toBehind.value   ? 1
+                     : toBehind.value + precision < nearer * toBefore.value ? -1
+                                                                            : int(behind.isMetal) - int(before.isMetal);
     // The cavity of a hollow body lies behind the skin that is on the wall.
-    const bool isCavity =
-        back && measure(back, normal * float(side), reach) < 0.5 * std::min(toBefore, toBehind) - precision;
+    const bool isCavity = back && measure(back, normal * float(side), reach).value <
+                                      0.5 * std::min(toBefore.value, toBehind.value) - precision;
     return isCavity ? 0 : side;
 }
 

@@ -40,18 +40,21 @@ class SheetSides {
     }
 
   private:
+    struct Distance {
+        double value = 0, doubt = 0;
+    };
     struct Wall {
         const Geometry* faces = nullptr;
         bool isMetal = false;
         Triplet place;
         double distance = 0, size = 0; // size: of the face there
 
-        double findDistance(const Triplet& node, const Triplet& normal) const;
+        Distance findDistance(const Triplet& node, const Triplet& normal) const;
     };
     // The nearest one that the direction leaves for what flows there. Metal only where no fluid is against it.
     Wall findWall(const Triplet& point, const Triplet& direction, double reach) const;
     // How far the nodes of an element lie from it, as a mean.
-    double measure(const Shape& element, const Triplet& direction, double reach) const;
+    Distance measure(const Shape& element, const Triplet& direction, double reach) const;
     int judge(const Shape& element) const;
 
     const Geometry& model_;
