@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/MeshSides.h"
 
 #include "Corvane/src/store/ElementsAround.h"
-#include "Corvane/src/variables/Gaps.h"
+#include "Corvane/src/variables/NarrowGaps.h"
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -299,8 +299,9 @@ void markWhereLayersEnd(int side, int layers, const std::vector<char>& levels, a
     }
 }
 
-// The same for the nodes of a column in a gap, where depths are counted on beyond the middle.
-std::vector<double> findSlopeDepths(const Gaps::Column& column, const TripletYOLVector& vertices,
+// The same for slopes at the nodes of a column in a gap: how deep the places lie for which they stand. Depths are
+// counted on beyond the middle.
+std::vector<double> findSlopeDepths(const NarrowGaps::Column& column, const TripletYOLVector& vertices,
                                     MeshSides::Values values) {
     std::vector<double> depths(1), ofElements, ofNodes;
     for (size_t i = 1; i < column.nodes.size(); ++i) {
@@ -371,8 +372,8 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
     for (auto step = steps.begin(); step != steps.end(); step = stepsFrom(step->from).end())
         if (depths[size_t(step->from)] == 0)
             markWhereLayersEnd(step->from, layers, levels, stepsFrom, areInGaps);
-    const Gaps gaps(mesh, depths, joints, areInGaps);
-    Gaps::Column column;
+    const NarrowGaps gaps(mesh, depths, joints, areInGaps);
+    NarrowGaps::Column column;
     std::vector<Part> next, deeper;
     for (auto step = steps.begin(); step != steps.end(); step = stepsFrom(step->from).end()) {
         if (depths[size_t(step->from)] > 0)

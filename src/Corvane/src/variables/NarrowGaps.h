@@ -5,12 +5,12 @@
 namespace yol {
 
 // Where a few layers of elements reach from one side of a mesh to another that faces it, as in bearings and seals.
-class Gaps {
+class NarrowGaps {
   public:
     // `depths`: 0 for nodes on sides. `joints`: nodes where the mesh goes on in another, ascending. Others than the
     // marked nodes lie in no gap.
-    Gaps(const Geometry& mesh, const std::vector<float>& depths, const std::vector<int>& joints,
-         const std::vector<char>& mayBeWithin);
+    NarrowGaps(const Geometry& mesh, const std::vector<float>& depths, const std::vector<int>& joints,
+               const std::vector<char>& mayBeWithin);
 
     struct Column {
         std::vector<int> nodes; // right above each other, from a side to the other one

@@ -1,4 +1,4 @@
-#include "Corvane/src/variables/Gaps.h"
+#include "Corvane/src/variables/NarrowGaps.h"
 
 #include <algorithm>
 
@@ -38,26 +38,26 @@ int findAbove(const Shape& element, int node, int side) {
 
 } // namespace
 
-Gaps::Gaps(const Geometry& mesh, const std::vector<float>& depths, const std::vector<int>& joints,
-           const std::vector<char>& mayBeWithin)
+NarrowGaps::NarrowGaps(const Geometry& mesh, const std::vector<float>& depths, const std::vector<int>& joints,
+                       const std::vector<char>& mayBeWithin)
     : depths_(depths), joints_(joints) {
     if (std::ranges::find(mayBeWithin, char(1)) != mayBeWithin.end())
         around_ = ElementsAround(mesh, mayBeWithin);
 }
 
-bool Gaps::isOnSide(const Face& face) const {
+bool NarrowGaps::isOnSide(const Face& face) const {
     return std::ranges::all_of(face.element.getFace(face.side),
                                [&](LocalNode corner) { return depths_[size_t(face.element.getVertex(corner))] == 0; });
 }
 
-bool Gaps::isAtJoint(const Face& face) const {
+bool NarrowGaps::isAtJoint(const Face& face) const {
     return std::ranges::all_of(face.element.getFace(face.side), [&](LocalNode corner) {
         return std::ranges::binary_search(joints_, face.element.getVertex(corner));
     });
 }
 
 // The same face, as that of the next element; none at the end of the mesh.
-Gaps::Face Gaps::findBehind(const Face& face) const {
+NarrowGaps::Face NarrowGaps::findBehind(const Face& face) const {
     const std::span<const LocalNode> corners = face.element.getFace(face.side);
     for (const uint32_t number : around_.at(face.element.getVertex(corners[0]))) {
         const Shape next = around_[number];
@@ -73,7 +73,7 @@ Gaps::Face Gaps::findBehind(const Face& face) const {
 }
 
 // Goes on through layers of elements. Returns whether they end at a side, or at a joint.
-bool Gaps::follow(Face from, Column& column) const {
+bool NarrowGaps::follow(Face from, Column& column) const {
     while (from.element) {
         const Face to{from.element, findOpposite(from.element, from.side)};
         const int next = to.side < 0 ? -1 : findAbove(to.element, column.nodes.back(), to.side);
@@ -88,7 +88,7 @@ bool Gaps::follow(Face from, Column& column) const {
     return false;
 }
 
-void Gaps::findColumn(int node, Column& column) const {
+void NarrowGaps::findColumn(int node, Column& column) const {
     for (const uint32_t number : around_.empty() ? std::span<const uint32_t>() : around_.at(node)) {
         const Shape element = around_[number];
         for (int side = 0; side < element.getNumFaces(); ++side) {
