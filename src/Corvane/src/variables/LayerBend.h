@@ -56,7 +56,7 @@ class LayerBend {
         const double twice = offset.dot(turn), square = turn.dot(turn),
                      bend = std::copysign(std::min(square, most_ * std::abs(twice)), twice) /
                             std::max(std::abs(twice), DBL_MIN),
-                     part = std::max(1 - bend * offset.dot(across()), 0.5), root = std::sqrt(part * part + square);
+                     part = std::max(1 - bend * offset.dot(across()), 0.25), root = std::sqrt(part * part + square);
         return {turn, bend, part, root, twice / (part + root)};
     }
     double areaAt(double depth) const { // of a layer, as a part of the point's

@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/MeshSides.h"
 
 #include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/variables/NarrowGaps.h"
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -38,7 +39,7 @@ bool hasThinElements(const Geometry& mesh) {
                 shortest = std::min(shortest, length);
                 longest = std::max(longest, length);
             });
-            if (double(shortest) < thin * double(longest))
+            if (double(shortest) < thickest * double(longest))
                 return true;
         }
     return false;
@@ -280,6 +281,62 @@ std::vector<Step> findSteps(const std::vector<Shape>& elements, const TripletYOL
     return steps;
 }
 
+// Marks a node on a side and those above it unless there are so many layers that another side doesn't matter. Layers
+// end in gaps, and beside edges.
+void markWhereLayersEnd(int side, int layers, const std::vector<char>& levels, auto stepsFrom,
+                        std::vector<char>& marks) {
+    std::vector<int> above = {side};
+    for (int level = 1; level <= layers; ++level) {
+        const auto further = stepsFrom(above.back());
+        const auto next =
+            std::ranges::find_if(further, [&](const Step& step) { return levels[size_t(step.to)] == level; });
+        if (next == further.end()) {
+            for (const int node : above)
+                marks[size_t(node)] = 1;
+            return;
+        }
+        above.push_back(next->to);
+    }
+}
+
+// The same for slopes at the nodes of a column in a gap: how deep the places lie for which they stand. Depths are
+// counted on beyond the middle.
+std::vector<double> findSlopeDepths(const NarrowGaps::Column& column, const TripletYOLVector& vertices,
+                                    MeshSides::Values values) {
+    std::vector<double> depths(1), ofElements, ofNodes;
+    for (size_t i = 1; i < column.nodes.size(); ++i) {
+        const Triplet way = vertices[size_t(column.nodes[i])] - vertices[size_t(column.nodes[i - 1])];
+        depths.push_back(depths.back() + way.length());
+    }
+    for (int i = 0; i < 2 && column.endsAtJoint; ++i) // layers like the last one lie beyond
+        depths.push_back(2 * depths.back() - depths[depths.size() - 2]);
+    const size_t layers = depths.size() - 1;
+    const auto middleOf = [&](size_t layer) { return (depths[layer] + depths[layer + 1]) / 2; };
+    std::vector<Moments> samples(depths.size());
+    for (size_t i = 0; i < layers; ++i)
+        for (const size_t node : {i, i + 1})
+            samples[node].add(middleOf(i));
+    if (values == MeshSides::Values::inElementsAndOnSides)
+        for (const size_t node : {size_t(0), layers}) {
+            samples[node] = {};
+            samples[node].add(depths[node]);
+        }
+    for (size_t i = 0; i < layers; ++i) {
+        const Moments &below = samples[i], &above = samples[i + 1];
+        const double way = above.first / above.count - below.first / below.count;
+        const bool isMiddle = values == MeshSides::Values::atVertices || !(way > 0);
+        ofElements.push_back(isMiddle ? middleOf(i)
+                                      : (above.second / above.count - below.second / below.count) / (2 * way));
+    }
+    for (size_t node = 0; node < column.nodes.size(); ++node) {
+        Mean mean;
+        for (size_t i = node > 0 ? node - 1 : 0; i < std::min(node + 1, layers); ++i)
+            mean.add(ofElements[i], values == MeshSides::Values::atVertices ? depths[i + 1] - depths[i] : 1);
+        ofNodes.push_back(mean.get());
+    }
+    return ofNodes;
+}
+
 } // namespace
 
 MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Values values) {
@@ -290,10 +347,15 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
     const TripletYOLVector& vertices = mesh.getVertices();
     std::vector<float> depths(vertices.size(), FLT_MAX);
     const std::vector<float> heights = findSides(mesh, joints, depths);
+    std::vector<char> levels(vertices.size()); // how many layers lie between a node and a side
     std::vector<Shape> elements;
     for (int layer = 0; layer < layers; ++layer) {
         const std::vector<Shape> next = findNextLayer(mesh, depths, layer == 0);
         addDepths(next, vertices, depths);
+        for (const Shape& element : next)
+            for (const int node : nodesOf(element))
+                if (levels[size_t(node)] == 0 && depths[size_t(node)] > 0 && depths[size_t(node)] < FLT_MAX)
+                    levels[size_t(node)] = char(layer + 1);
         elements.insert(elements.end(), next.begin(), next.end());
     }
     const auto placeOf = [](const Shape& element) {
@@ -306,6 +368,12 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
     const std::vector<Step> steps = findSteps(elements, vertices, depths);
     const auto stepsFrom = [&](int node) { return std::ranges::equal_range(steps, node, {}, &Step::from); };
     const auto depthAt = [&](int node) { return slopeDepths[size_t(near.numbers[size_t(node)])].get(); };
+    std::vector<char> areInGaps(vertices.size());
+    for (auto step = steps.begin(); step != steps.end(); step = stepsFrom(step->from).end())
+        if (depths[size_t(step->from)] == 0)
+            markWhereLayersEnd(step->from, layers, levels, stepsFrom, areInGaps);
+    const NarrowGaps gaps(mesh, depths, joints, areInGaps);
+    NarrowGaps::Column column;
     std::vector<Part> next, deeper;
     for (auto step = steps.begin(); step != steps.end(); step = stepsFrom(step->from).end()) {
         if (depths[size_t(step->from)] > 0)
@@ -323,13 +391,22 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
             next.swap(deeper);
         }
         constexpr double farthest = 3;
-        const double own = depthAt(step->from);
-        double beyond = 0;
+        double own = depthAt(step->from), beyond = 0;
         for (const auto& [node, weight] : next)
             beyond += double(weight) * depthAt(node);
+        gaps.findColumn(step->from, column);
+        const bool isInGap = column.nodes.size() > 1;
+        if (isInGap) {
+            const std::vector<double> across = findSlopeDepths(column, vertices, values);
+            const size_t inside = std::min(size_t(stepsIn), column.nodes.size() - (column.endsAtJoint ? 1 : 2));
+            own = across[0];
+            beyond = across[inside];
+            next.assign(1, {column.nodes[inside], 1});
+        }
         if (!(own > 0 && own < farthest * (beyond - own)))
             continue;
-        const double share = std::min((thickest - double(heights[size_t(step->from)])) / (thickest - thin), 1.);
+        const double height = heights[size_t(step->from)],
+                     share = isInGap ? 1 : std::min((thickest - height) / (thickest - thin), 1.);
         const auto factor = float(share * own / (beyond - own));
         const size_t first = parts_.size();
         parts_.push_back({step->from, factor});

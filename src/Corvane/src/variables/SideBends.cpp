@@ -68,19 +68,33 @@ LayerBend SideBends::find(int node, const ElementsAround& around, std::span<cons
     if (isBent_.empty() || std::ranges::none_of(onSides, [&](int side) { return isBent_[size_t(side)] != 0; }))
         return {};
     thread_local std::vector<uint32_t> elements;
-    thread_local std::vector<Face> left;
+    thread_local std::vector<Face> faces;
     around.collect(onSides, elements);
-    left.clear();
+    faces.clear();
     for (const uint32_t element : elements)
-        std::ranges::copy(std::ranges::equal_range(faces_, element, {}, &Face::element), std::back_inserter(left));
+        std::ranges::copy(std::ranges::equal_range(faces_, element, {}, &Face::element), std::back_inserter(faces));
+    const LayerBend bend = findMost(faces, node, around);
+    if (bend.isBent())
+        return bend;
+    // Where few faces go round, those farther off turn away too much.
+    std::erase_if(faces, [&](const Face& face) {
+        return !std::ranges::all_of(around[face.element].getFace(face.side), [&](LocalNode corner) {
+            return std::ranges::binary_search(onSides, around[face.element].getVertex(corner));
+        });
+    });
+    return findMost(faces, node, around);
+}
+
+LayerBend SideBends::findMost(std::span<Face> left, int node, const ElementsAround& around) const {
     LayerBend most;
     while (!left.empty()) {
         const TripletD first = left.front().area;
         const auto others =
             std::ranges::stable_partition(left, [&](const Face& face) { return isOneSide(face.area, first); });
-        if (const LayerBend bend = findAlong({left.begin(), others.begin()}, node, around); bend.size() > most.size())
+        const auto count = size_t(others.begin() - left.begin());
+        if (const LayerBend bend = findAlong(left.first(count), node, around); bend.size() > most.size())
             most = bend;
-        left.erase(left.begin(), std::max(others.begin(), left.begin() + 1));
+        left = left.subspan(std::max(count, size_t(1)));
     }
     return most;
 }

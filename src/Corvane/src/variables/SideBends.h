@@ -26,6 +26,7 @@ class SideBends {
     };
     bool findBentNodes(const std::vector<DomainGeometry::ElementFace>& sides);
     void collectFaces(int node, const ElementsAround& around, std::vector<Face>& faces) const;
+    LayerBend findMost(std::span<Face> ofSides, int node, const ElementsAround& around) const;
     LayerBend findAlong(std::span<const Face> faces, int node, const ElementsAround& around) const;
 
     const TripletYOLVector& vertices_;

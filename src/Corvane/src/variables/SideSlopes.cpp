@@ -136,12 +136,36 @@ bool showLayers(const ElementsAround& around, int node, SideSlopes::Values value
            std::ranges::all_of(around.at(node), isAlike);
 }
 
-// Whether all elements around these nodes have their centres in the middle of a layer.
-bool areBoxes(const ElementsAround& around, const std::vector<int>& nodes) {
-    return std::ranges::all_of(nodes, [&](int node) {
-        return std::ranges::all_of(around.at(node),
-                                   [&](uint32_t element) { return nodesOf(around[element]).size() == 8; });
-    });
+// From one triangle of a prism to the other; 0 for other elements.
+TripletD findAxis(const Shape& element, const TripletYOLVector& vertices) {
+    for (int side = 0; side < element.getNumFaces() && element.getType() == ShapeType::Wedge; ++side)
+        if (element.getFace(side).size() == 3) {
+            TripletD axis(element.getAreaVectorForFace(side, vertices));
+            axis.normalize();
+            return axis;
+        }
+    return {};
+}
+
+// Whether prisms lie on their sides, so that no nodes of theirs are right above each other in a layer.
+bool liesAslant(const TripletD& axis, const LayerBend& layers) {
+    constexpr double steep = 0.5;
+    return axis.length() > 0 && std::abs(axis.dot(layers.across())) < steep;
+}
+
+// Whether the nodes of all elements around these tell how deep their centres lie in bent layers. Boxes do, and prisms
+// unless they lie around the bend.
+bool tellDepths(const ElementsAround& around, const std::vector<int>& nodes, const LayerBend& layers,
+                const TripletYOLVector& vertices) {
+    constexpr double straight = 0.5;
+    const auto tells = [&](uint32_t number) {
+        const Shape element = around[number];
+        const TripletD axis = findAxis(element, vertices);
+        return nodesOf(element).size() == 8 ||
+               (axis.length() > 0 &&
+                (!liesAslant(axis, layers) || layers.turnTo(axis).length() < straight * std::sqrt(layers.size())));
+    };
+    return std::ranges::all_of(nodes, [&](int node) { return std::ranges::all_of(around.at(node), tells); });
 }
 
 // See ValueAt.
@@ -319,10 +343,15 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             next.layers = bends.find(next.node, around, side);
             if (values == Values::inElements && next.layers.isBent()) {
                 // Where a layer is bent by much of its height within an element, how deep the centre of that lies tells
-                // less than how it lies among its nodes. Layers that are thinner still don't go on by their bend.
-                constexpr double much = 0.2, most = 0.5;
+                // less than how it lies among its nodes. Layers that are thinner still don't go on by their bend,
+                // unless their nodes don't lie above each other, see MeshSides.
+                constexpr double little = 0.02, much = 0.2, most = 0.5;
                 const double bend = bends.findBendWithinElements(next.layers, around, next.node);
-                next.isBentWithin = bend > much && bend < most && areBoxes(around, nodes);
+                const bool isAslant = std::ranges::any_of(around.at(next.node), [&](uint32_t element) {
+                    return liesAslant(findAxis(around[element], vertices), next.layers);
+                });
+                next.isBentWithin =
+                    bend > little && (bend < most || isAslant) && tellDepths(around, nodes, next.layers, vertices);
                 if (bend > much && !next.isBentWithin)
                     next.layers = {};
             }
@@ -365,9 +394,16 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
         });
         borrowAnchors(vertices);
         findAnchorsInSlices(places, vertices, around);
-        // Two or three elements from side to side tell little of how a field bends between them.
+        // Two elements from side to side don't tell how a field bends between them.
+        const auto isInTwoLayers = [&](const Next& next) {
+            constexpr double straight = 0.9;
+            return next.anchor < 0 && std::ranges::none_of(next.inner, [&](uint32_t node) {
+                       const TripletD way = wayTo(vertices[node], vertices[size_t(next.node)]);
+                       return std::abs(way.dot(next.layers.across())) > straight * way.length();
+                   });
+        };
         for (Next& next : nexts_)
-            if (next.anchor < 0 || std::ranges::binary_search(joints, next.anchor))
+            if (isInTwoLayers(next) || std::ranges::binary_search(joints, next.anchor))
                 next.layers.countByArea();
     }
     parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {

@@ -374,6 +374,27 @@ TEST_F(WallGradients, HoldInNarrowChannels) {
             }
 }
 
+// Whose flat faces lie beside the round wall by up to three layers, as in bearings and seals.
+TEST_F(WallGradients, HoldInNarrowRoundGaps) {
+    constexpr double height = 1e-3, cell = height * radius;
+    const auto tryGap = [&](const char* shape, bool isInCells, int cells) {
+        for (const double ratio : {0.5, 8., 24.}) {
+            openWithSlope(
+                {.height = height, .ratio = ratio, .shape = shape, .isInCells = isInCells, .up = cells, .growth = 1},
+                [&](double depth, double) { return 4 * depth / cell * (1 - depth / cell / cells); });
+            EXPECT_NEAR(calculate("areaAve", "Wall", "Slope") * cell, 4, 0.1)
+                << shape << isInCells << cells << ' ' << ratio;
+        }
+    };
+    for (const auto& [shape, fewest] :
+         {std::pair("hexahedra", 3), {"prisms", 4}, {"prisms along", 3}, {"polyhedra", 3}})
+        for (int cells = fewest; cells < 8; ++cells)
+            tryGap(shape, true, cells);
+    for (const char* shape : {"hexahedra", "prisms", "polyhedra"})
+        for (int cells = 2; cells < 5; ++cells)
+            tryGap(shape, false, cells);
+}
+
 TEST_F(WallGradients, DontGoOnFromAJumpNearby) {
     constexpr double height = 0.3, cell = height * radius;
     for (const bool isInCells : {false, true})
