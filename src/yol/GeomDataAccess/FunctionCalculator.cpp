@@ -352,7 +352,9 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         variables, [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
     if (isOfPlace && (result == Result::minimum || result == Result::maximum)) // it reaches to the outermost vertices
         return location;
-    if (!hasValuesOfBoundaryFaces(geometry) &&
+    const bool isOverArea =
+        result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean;
+    if (!(isOverArea ? hasValuesOfFacesOrElements(geometry) : hasValuesOfBoundaryFaces(geometry)) &&
         (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());

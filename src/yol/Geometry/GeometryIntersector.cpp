@@ -1,6 +1,7 @@
 #include "GeometryIntersector.h"
 
 #include "CutFaces.h"
+#include "ElementsInCut.h"
 #include "OnSurface.h"
 #include "SurfaceOps.h"
 #include "yol/DataHandling/VectorLengths.h"
@@ -80,7 +81,7 @@ class SurfaceBuilder {
         addFaces(cut, first);
     }
 
-    void finish() {
+    void finish(bool isPlane, bool isInBorder) {
         if (points_.empty())
             return;
         std::unique_ptr<ElementToFaceInterpolant> toFaces;
@@ -99,6 +100,8 @@ class SurfaceBuilder {
         auto interpolant = std::make_unique<EdgeInterpolant>(domainPath_);
         interpolant->setEntries(std::move(entries_));
         surface_.setInterpolant(std::move(interpolant));
+        if (toFaces && isPlane)
+            toFaces = std::make_unique<ElementsInCut>(*toFaces, surface_, domain_, isInBorder);
         if (toFaces)
             surface_.addInterpolant(std::move(toFaces));
         if (domain_.hasVertDomainESNum()) {
@@ -313,7 +316,7 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
         if (memory.faces.getMemory() > largestScratch)
             memory = {};
     });
-    builder.finish();
+    builder.finish(surface.normal.has_value(), isInBorder);
     return isInBorder;
 }
 
