@@ -9,6 +9,8 @@
 
 #include <Eigen/Dense>
 
+#include <mutex>
+
 namespace yol {
 
 namespace {
@@ -22,8 +24,8 @@ int getNode(const EdgeInterpolant::Entry& corner) {
     return corner.share == 1 ? corner.second : corner.share == 0 ? corner.first : -1;
 }
 
-bool isInSide(const Corners& corners, const Shape& element, std::span<const ElementFace> sides) {
-    return std::ranges::any_of(sides, [&](const ElementFace& side) {
+auto findSide(const Corners& corners, const Shape& element, std::span<const ElementFace> sides) {
+    return std::ranges::find_if(sides, [&](const ElementFace& side) {
         const std::span<const LocalNode> nodes = element.getFace(side.face);
         return std::ranges::all_of(corners, [&](const EdgeInterpolant::Entry& corner) {
             const int own = getNode(corner);
@@ -95,30 +97,125 @@ ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geo
     const std::vector<ElementFace> none;
     const std::vector<ElementFace>& sides = isAnyInSide ? domain.getOuterFaces() : none;
     const auto& onEdges = dynamic_cast<const EdgeInterpolant&>(*cut.getInterpolant());
+    std::mutex mutex;
     parallelFor(shapes.size(), grain, [&](size_t begin, size_t end) {
         Corners corners;
+        std::vector<InSide> ofBlock;
         for (size_t i = begin; i < end; ++i) {
             corners.clear();
             for (const int vertex : faces[i])
                 corners.push_back(onEdges.getInternalData(static_cast<size_t>(vertex)));
             const auto numberOf = [](const ElementFace& side) { return std::pair(side.set, side.element); };
             const std::pair number(static_cast<size_t>(shapes[i].getSet()->getSetNumber()), shapes[i].getIndex());
-            const bool isAtNodes = std::ranges::none_of(corners, [](const auto& corner) { return getNode(corner) < 0; });
-            const bool isInBorder = isAnyInSide && isAtNodes &&
-                                    isInSide(corners, shapes[i], std::ranges::equal_range(sides, number, {}, numberOf));
             const std::span weights(weights_.begin() + std::ptrdiff_t(firsts_[i]),
                                     weights_.begin() + std::ptrdiff_t(firsts_[i + 1]));
             const CutElement element(shapes[i], domain.getVertices(), corners);
-            if (isInBorder)
-                element.findMean(weights);
-            else
-                element.findWay(weights);
+            element.findWay(weights);
             std::copy_n(shapes[i].getVertices(), weights.size(), nodes_.begin() + std::ptrdiff_t(firsts_[i]));
+            if (!isAnyInSide || std::ranges::any_of(corners, [](const auto& corner) { return getNode(corner) < 0; }))
+                continue;
+            const std::span own(std::ranges::equal_range(sides, number, {}, numberOf));
+            if (const auto side = findSide(corners, shapes[i], own); side != own.end()) {
+                InSide& inSide = ofBlock.emplace_back(i, *side, std::vector<float>(weights.size()));
+                element.findMean(inSide.mean);
+            }
         }
+        const std::lock_guard lock(mutex);
+        std::ranges::move(ofBlock, std::back_inserter(inSides_));
     });
 }
 
+void ElementsInCut::keepMeansOnWalls() const {
+    if (inSides_.empty())
+        return;
+    const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
+    std::vector<ElementFace> sides;
+    for (const InSide& each : inSides_)
+        sides.push_back(each.side);
+    const std::vector<char> arePassed = info ? info->findPassedSides(domains_[0], sides)
+                                                               : std::vector<char>();
+    for (size_t i = 0; i < inSides_.size(); ++i)
+        if (arePassed.empty() || !arePassed[i])
+            std::ranges::copy(inSides_[i].mean, weights_.begin() + std::ptrdiff_t(firsts_[inSides_[i].face]));
+    inSides_.clear();
+}
+
+// The mean of a face's corners, by the nodes of the element that it comes from.
+static void addMean(const Geometry& cut, std::span<const int> face, double factor, std::span<const int> nodes,
+                    std::span<float> weights) {
+    const FacePolygon polygon(face.size(), [&](size_t i) { return cut.getVertices()[static_cast<size_t>(face[i])]; });
+    const double area = polygon.areaVector().length();
+    HybridInterpolantData corner;
+    std::string domain;
+    for (size_t i = 0; i < face.size() && area > 0; ++i) {
+        cut.getInterpolant()->getInternalData(static_cast<size_t>(face[i]), corner, domain);
+        for (size_t k = 0; k < corner.nodes.size(); ++k)
+            if (const auto node = std::ranges::find(nodes, corner.nodes[k]); node != nodes.end())
+                weights[static_cast<size_t>(node - nodes.begin())] +=
+                    static_cast<float>(factor * polygon.weight(i).length() / area * double(corner.weights[k]));
+    }
+}
+
+static std::vector<std::span<const int>> listFaces(const Geometry& cut) {
+    std::vector<std::span<const int>> faces;
+    for (const ShapeSet* set : cut.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i)
+            faces.push_back(set->getVertices(i));
+    return faces;
+}
+
+// From a face to its part the value changes as the means of their corners do.
+std::unique_ptr<Interpolant> ElementsInCut::takeParts(const Geometry& cut, const Geometry& parts,
+                                                      const std::vector<int>& origins) const {
+    auto taken = std::make_unique<ElementsInCut>(*this);
+    std::vector<Entry> entries;
+    for (const auto& [name, ofSet] : faceSets_)
+        entries.insert(entries.end(), ofSet.begin(), ofSet.end());
+    taken->faceSets_.clear();
+    for (size_t face = 0; const std::string& name : parts.getFaceSetNames())
+        for (size_t i = 0; i < parts.getFaceSet(name)->size(); ++i) {
+            const Entry& entry = entries[static_cast<size_t>(origins[face++])];
+            taken->pushFace(name, entry.set, entry.element);
+        }
+
+    const std::vector<std::span<const int>> faces = listFaces(cut), newFaces = listFaces(parts);
+    taken->firsts_.assign(1, 0);
+    for (const int origin : origins) {
+        const auto whole = static_cast<size_t>(origin);
+        taken->firsts_.push_back(taken->firsts_.back() + firsts_[whole + 1] - firsts_[whole]);
+    }
+    taken->nodes_.resize(taken->firsts_.back());
+    taken->weights_.resize(taken->firsts_.back());
+    const auto addChange = [&](size_t face, std::span<float> weights) {
+        const std::span nodes(taken->nodes_.data() + taken->firsts_[face], weights.size());
+        addMean(parts, newFaces[face], 1, nodes, weights);
+        addMean(cut, faces[static_cast<size_t>(origins[face])], -1, nodes, weights);
+    };
+    parallelFor(origins.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const size_t from = firsts_[static_cast<size_t>(origins[i])], to = taken->firsts_[i];
+            const size_t count = taken->firsts_[i + 1] - to;
+            std::copy_n(nodes_.data() + from, count, taken->nodes_.data() + to);
+            std::copy_n(weights_.data() + from, count, taken->weights_.data() + to);
+            addChange(i, std::span(taken->weights_.data() + to, count));
+        }
+    });
+
+    taken->inSides_.clear();
+    std::map<size_t, const InSide*> inSides;
+    for (const InSide& each : inSides_)
+        inSides[each.face] = &each;
+    for (size_t i = 0; i < origins.size() && !inSides.empty(); ++i)
+        if (const auto whole = inSides.find(static_cast<size_t>(origins[i])); whole != inSides.end()) {
+            InSide& part = taken->inSides_.emplace_back(*whole->second);
+            part.face = i;
+            addChange(i, part.mean);
+        }
+    return taken;
+}
+
 void ElementsInCut::getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const {
+    keepMeansOnWalls();
     const auto begin = std::ptrdiff_t(firsts_[face]), end = std::ptrdiff_t(firsts_[face + 1]);
     data = {{nodes_.begin() + begin, nodes_.begin() + end}, {weights_.begin() + begin, weights_.begin() + end}};
     domain = domains_[0];
@@ -130,6 +227,7 @@ Interpolant::Source ElementsInCut::findSource(const Variable& variable, VarType 
     const Source atNodes = Interpolant::findSource(variable, type, memory);
     if (inElements.size == 0)
         return {};
+    keepMeansOnWalls();
     const size_t components = variable.isVector() ? 3 : 1;
     memory.resize(size() * components);
     ElementToFaceInterpolant::gather({inElements}, static_cast<int>(components), memory.data());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/OuterFaces.h"
 #include "yol/Geometry/Interpolant.h"
 
 namespace yol {
@@ -13,7 +14,7 @@ class Geometry;
 class ElementsInCut : public ElementToFaceInterpolant {
   public:
     // The faces of the cut are those that the other one knows. They keep the means of their own corners where they lie
-    // in an outer side of the mesh: at a wall the element tells nothing of what is there.
+    // on a wall: the element tells nothing of what is there.
     ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, const Geometry& domain,
                   bool isAnyInSide);
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsInCut>(*this); }
@@ -21,8 +22,17 @@ class ElementsInCut : public ElementToFaceInterpolant {
     // What the nodes of its element add to the value of a face. That of the element has the rest of the weight.
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
     void showWholeElements() override { isWhole_ = true; }
+    // For parts of the cut's faces: which one each comes from.
+    std::unique_ptr<Interpolant> takeParts(const Geometry& cut, const Geometry& parts,
+                                           const std::vector<int>& origins) const;
 
   private:
+    struct InSide { // a face that lies in an outer side of the mesh
+        size_t face;
+        ElementFace side;
+        std::vector<float> mean; // the weights of its own corners
+    };
+    void keepMeansOnWalls() const;
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
 
@@ -31,7 +41,8 @@ class ElementsInCut : public ElementToFaceInterpolant {
     // Face i: nodes and weights from firsts_[i] to firsts_[i + 1].
     std::vector<size_t> firsts_{0};
     std::vector<int> nodes_;
-    std::vector<float> weights_;
+    mutable std::vector<float> weights_;
+    mutable std::vector<InSide> inSides_; // until somebody asks: only the engine knows the walls
     bool isWhole_ = false;
 };
 

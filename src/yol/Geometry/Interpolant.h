@@ -241,10 +241,11 @@ class ElementToFaceInterpolant : public Interpolant {
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
 
+    std::vector<std::pair<std::string, std::vector<Entry>>> faceSets_;
+
   private:
     size_t indexOf(const Entry& entry) const;
 
-    std::vector<std::pair<std::string, std::vector<Entry>>> faceSets_;
     std::vector<size_t> offsets_; // of the element sets
 };
 
