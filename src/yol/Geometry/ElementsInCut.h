@@ -7,10 +7,10 @@ namespace yol {
 
 class Geometry;
 
-// Each face of a plane through a mesh has the value of the element that it was cut from, brought from the middle of
-// that to its own by what the element's corners have. So a sum over the faces is what the elements have. Values at the
-// corners and straight lines between them miss a part of it wherever a field bends: near walls that is up to a tenth of
-// the flow.
+// Each face of a plane, or of another surface that is given by its place, has the value of the element that it was cut
+// from, brought from the middle of that to its own by what the element's corners have. So a sum over the faces is what
+// the elements have. Values at the corners and straight lines between them miss a part of it wherever a field bends:
+// near walls that is up to a tenth of the flow.
 class ElementsInCut : public ElementToFaceInterpolant {
   public:
     // The faces of the cut are those that the other one knows. They keep the means of their own corners where they lie
