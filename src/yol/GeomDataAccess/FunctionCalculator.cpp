@@ -352,7 +352,9 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         variables, [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
     if (isOfPlace && (result == Result::minimum || result == Result::maximum)) // it reaches to the outermost vertices
         return location;
-    if (!hasValuesOfBoundaryFaces(geometry) &&
+    const bool isOverArea =
+        result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean;
+    if (!(isOverArea ? hasValuesOfFacesOrElements(geometry) : hasValuesOfBoundaryFaces(geometry)) &&
         (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
@@ -509,7 +511,20 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     if (ofDifference && differences.empty())
         return subtractCases(call); // such as the speed of a rotor, or how high a wave reaches
     const std::vector<Geometry*> geometries = findGeometries(call);
+    if (ofDifference && isBetterInEachCase(inCase, differences, geometries))
+        return subtractCases(call);
     return evaluateOn(geometries, inCase, differences, geometries.empty() && isKnownToBeEmpty(call));
+}
+
+// Differences lie in the elements where both cases have values there, else at the vertices.
+static VarLocation findLocationOfDifferences(const FunctionCalculator::StandIns& differences, Geometry& geometry,
+                                             Names variables, Result result) {
+    Names values;
+    for (const auto& [name, difference] : differences) {
+        values.push_back(difference);
+        std::ranges::replace(variables, name, difference);
+    }
+    return chooseLocation(geometry, values, variables, result);
 }
 
 bool FunctionCalculator::isDifference(const LocatorCall& call) {
@@ -540,6 +555,28 @@ Quantity FunctionCalculator::subtractCases(LocatorCall call) {
     const double difference = first.getVal() - second.getVal();
     return Quantity(domainLimiter_->areDifferencesAbsolute() ? std::abs(difference) : difference, first.getUnits())
         .setMayBeTemperatureDifference(true);
+}
+
+// A cut has what its elements have, but its difference to another mesh lies at the vertices, where fields that bend lose
+// a part. Each mesh loses another one, and the rest would count as a difference.
+bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const StandIns& differences,
+                                            const std::vector<Geometry*>& geometries) {
+    const std::string argument(StringUtilities::trimmed(call.variable));
+    const Result result = findResult(call.function);
+    if (domainLimiter_->areDifferencesAbsolute() || !differences.contains(argument) ||
+        !(result == Result::weightedSum || result == Result::weightedMean))
+        return false;
+    const bool isAnyOnVertices = std::ranges::any_of(geometries, [&](Geometry* part) {
+        return hasValuesOfFacesOrElements(*part) && !hasValuesOfBoundaryFaces(*part) &&
+               chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face &&
+               findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Vertex;
+    });
+    if (!isAnyOnVertices)
+        return false;
+    constexpr double rounding = 1e-4; // else only what both cases cover is to be compared
+    const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
+    const double first = evaluate("area", inFirst, "", "", "").getVal(), second = evaluate("area", inSecond, "", "", "").getVal();
+    return std::abs(first - second) <= rounding * first;
 }
 
 // The place and the size of things stay as they are: "Pressure * X" is the difference of pressure times X.
@@ -628,17 +665,6 @@ VarLocation FunctionCalculator::findPlaceOfValues(Geometry& geometry, const std:
     const ExpressionScope scope(PointsOfGeometry::findHomeDomain(geometry));
     return chooseLocation(geometry, {expression}, ExpressionEvaluator::compile({expression}, "").variables(),
                           Result::count);
-}
-
-// Differences lie in the elements where both cases have values there, else at the vertices.
-static VarLocation findLocationOfDifferences(const FunctionCalculator::StandIns& differences, Geometry& geometry,
-                                             Names variables, Result result) {
-    Names values;
-    for (const auto& [name, difference] : differences) {
-        values.push_back(difference);
-        std::ranges::replace(variables, name, difference);
-    }
-    return chooseLocation(geometry, values, variables, result);
 }
 
 static bool takesValue(const LocatorCall& call) {

@@ -89,6 +89,8 @@ class FunctionCalculator : public LocatorFunctionsIF {
     bool isKnownToBeEmpty(const LocatorCall& call) const;
     bool takesDifferences(const std::string& argument) const;
     Quantity subtractCases(LocatorCall call);
+    bool isBetterInEachCase(const LocatorCall& call, const StandIns& differences,
+                            const std::vector<Geometry*>& geometries);
     StandIns findDifferences(const LocatorCall& call) const;
 
     CaseExpressionProviderIF* caseExpressions_ = nullptr;

@@ -1,5 +1,6 @@
 #include "DerivedGeometry.h"
 
+#include "ElementsInCut.h"
 #include "FacesOfParts.h"
 #include "LineNormals.h"
 #include "ValueOwners.h"
@@ -159,6 +160,10 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
             std::vector<int> sourceOfFace;
             for (const int face : addedFaces)
                 sourceOfFace.push_back(faces_[static_cast<size_t>(face)].source);
+            if (const auto* cut = dynamic_cast<const ElementsInCut*>(toFaces)) {
+                result->addInterpolant(cut->takeParts(source_, *result, sourceOfFace));
+                continue;
+            }
             std::vector<std::unique_ptr<Interpolant>> whole;
             whole.push_back(toFaces->clone());
             result->addInterpolant(std::make_unique<FacesOfParts>(std::move(whole), std::move(sourceOfFace)));

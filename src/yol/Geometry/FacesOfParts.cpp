@@ -1,6 +1,7 @@
 #include "FacesOfParts.h"
 
 #include "yol/Geometry/ElementInterpolant.h"
+#include "yol/Geometry/ElementsInCut.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -21,6 +22,11 @@ void FacesOfParts::changeMeshes(const Rename& rename) {
     Interpolant::changeMeshes(rename);
     for (const auto& part : parts_)
         part->changeMeshes(rename);
+}
+
+void FacesOfParts::showWholeElements() {
+    for (const auto& part : parts_)
+        part->showWholeElements();
 }
 
 void FacesOfParts::getInternalData(size_t, HybridInterpolantData& data, std::string& domain) const {
@@ -56,17 +62,29 @@ void FacesOfParts::gather(const std::vector<Source>& sources, int components, fl
     });
 }
 
-static bool isOfBoundaryFaces(const Interpolant& interpolant) {
-    const auto* whole = dynamic_cast<const FacesOfParts*>(&interpolant);
-    return whole ? whole->hasAllFaces() &&
-                       std::ranges::all_of(whole->getParts(), [](const auto& part) { return isOfBoundaryFaces(*part); })
-                 : dynamic_cast<const FaceToFaceInterpolant*>(&interpolant) ||
-                       dynamic_cast<const ElementsBehindFaces*>(&interpolant);
+static bool hasValuesOf(const Geometry& geometry, bool (*areOfKind)(const Interpolant& toFaces)) {
+    const auto areAll = [&](const auto& self, const Interpolant& toFaces) -> bool {
+        const auto* whole = dynamic_cast<const FacesOfParts*>(&toFaces);
+        return whole ? whole->hasAllFaces() &&
+                           std::ranges::all_of(whole->getParts(), [&](const auto& part) { return self(self, *part); })
+                     : areOfKind(toFaces);
+    };
+    return std::ranges::any_of(geometry.getFaceInterpolants(),
+                               [&](const Interpolant* toFaces) { return areAll(areAll, *toFaces); });
+}
+
+static bool areOfBoundary(const Interpolant& toFaces) {
+    return dynamic_cast<const FaceToFaceInterpolant*>(&toFaces) || dynamic_cast<const ElementsBehindFaces*>(&toFaces);
 }
 
 bool hasValuesOfBoundaryFaces(const Geometry& geometry) {
-    return std::ranges::any_of(geometry.getFaceInterpolants(),
-                               [](const Interpolant* toFaces) { return isOfBoundaryFaces(*toFaces); });
+    return hasValuesOf(geometry, areOfBoundary);
+}
+
+bool hasValuesOfFacesOrElements(const Geometry& geometry) {
+    return hasValuesOf(geometry, [](const Interpolant& toFaces) {
+        return areOfBoundary(toFaces) || dynamic_cast<const ElementsInCut*>(&toFaces);
+    });
 }
 
 } // namespace yol

@@ -20,6 +20,7 @@ class FacesOfParts : public Interpolant {
     size_t size() const override { return faces_.size(); }
     bool isForFaces() const override { return true; }
     void changeMeshes(const Rename& rename) override;
+    void showWholeElements() override;
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
     const std::vector<std::unique_ptr<Interpolant>>& getParts() const { return parts_; }
     const std::vector<int>& getFaces() const { return faces_; }
@@ -36,5 +37,7 @@ class FacesOfParts : public Interpolant {
 // Whether all its faces are those of boundaries, whole or cut, and have their own values or those of the elements
 // behind.
 bool hasValuesOfBoundaryFaces(const Geometry& geometry);
+// The same, but some or all faces may come from planes through elements.
+bool hasValuesOfFacesOrElements(const Geometry& geometry);
 
 } // namespace yol

@@ -13,6 +13,7 @@
 // What geometry asks the engine for. All calls are made on the command thread.
 namespace yol {
 
+struct ElementFace;
 class ExternalInterpolant;
 class GeomTransformer;
 class Geometry;
@@ -72,6 +73,11 @@ class GeometryInfoInterface {
     virtual std::string getVariableBaseUnits(const std::string& name) const = 0;
     virtual Geometry* getDomainGeometry(const std::string& domain) const = 0;
     virtual bool isGeometryWallBoundary(Geometry* geometry) = 0;
+    // Through which of these outer faces of a domain the flow goes. Empty where that isn't known.
+    virtual std::vector<char> findPassedSides(const std::string& /*domain*/,
+                                              const std::vector<ElementFace>& /*sides*/) const {
+        return {};
+    }
     // The flow that the solver wrote for a boundary, now stored on the geometry; null when there is none.
     virtual Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) = 0;
 };

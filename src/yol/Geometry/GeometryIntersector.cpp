@@ -1,6 +1,7 @@
 #include "GeometryIntersector.h"
 
 #include "CutFaces.h"
+#include "ElementsInCut.h"
 #include "OnSurface.h"
 #include "SurfaceOps.h"
 #include "yol/DataHandling/VectorLengths.h"
@@ -80,7 +81,7 @@ class SurfaceBuilder {
         addFaces(cut, first);
     }
 
-    void finish() {
+    void finish(bool isOfPlaces, bool isInBorder) {
         if (points_.empty())
             return;
         std::unique_ptr<ElementToFaceInterpolant> toFaces;
@@ -99,6 +100,8 @@ class SurfaceBuilder {
         auto interpolant = std::make_unique<EdgeInterpolant>(domainPath_);
         interpolant->setEntries(std::move(entries_));
         surface_.setInterpolant(std::move(interpolant));
+        if (toFaces && isOfPlaces)
+            toFaces = std::make_unique<ElementsInCut>(*toFaces, surface_, domain_, isInBorder);
         if (toFaces)
             surface_.addInterpolant(std::move(toFaces));
         if (domain_.hasVertDomainESNum()) {
@@ -255,6 +258,7 @@ struct Surface {
     std::optional<TripletD> normal = {}; // of a plane
     SlackOfElements slack = {};          // of a plane
     bool isMeantAtEdges = true;          // the same
+    bool isOfPlaces = false;             // and not of a field
 };
 
 // Cuts where distance(node) passes through 0, also through nodes that lie beside it by rounding alone.
@@ -313,7 +317,7 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
         if (memory.faces.getMemory() > largestScratch)
             memory = {};
     });
-    builder.finish();
+    builder.finish(surface.isOfPlaces, isInBorder);
     return isInBorder;
 }
 
@@ -368,12 +372,12 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
         return x * p.x() + y * p.y() + z * p.z() - away;
     };
     return cutLinear(surface, domainPath, *domain, distance,
-                     {{rounding, near}, upright, SlackOfElements(extents, upright), end == End::atEdges});
+                     {{rounding, near}, upright, SlackOfElements(extents, upright), end == End::atEdges, true});
 }
 
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
-                                                double value) {
+                                                double value, Tells tells) {
     if (!variable || !mayReach(variable->getMin(type), variable->getMax(type), value))
         return false;
     const ValuesAtNodes values(*variable, type, value);
@@ -381,7 +385,8 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
         return false;
     const double rounding = findRounding(
         *domain, values.size(), [&, above = values.function()](size_t v) { return above(v) + value; }, value);
-    return cutLinear(surface, domainPath, *domain, values.function(), {{rounding, 4 * rounding}});
+    return cutLinear(surface, domainPath, *domain, values.function(),
+                     {{rounding, 4 * rounding}, {}, {}, true, tells == Tells::places});
 }
 
 bool GeometryIntersector::intersectWithHalfPlane(std::unique_ptr<Geometry>& surface, const std::string& domainPath,

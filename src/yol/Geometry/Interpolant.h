@@ -43,6 +43,8 @@ class Interpolant {
     int getQualityRank() const { return qualityRank_; }
     void setQualityRank(int rank) { qualityRank_ = rank; }
     virtual bool isForFaces() const { return false; }
+    // From now on each face of a cut has what its whole element has, wherever it lies in that.
+    virtual void showWholeElements() {}
 
     // The variable on the points, with all kinds of values that the sources share. The sources stand in the order of
     // getDomains(), or name their domains; null ones leave their points undefined. Null without any source.
@@ -235,12 +237,15 @@ class ElementToFaceInterpolant : public Interpolant {
     const std::vector<Entry>& getFaceSetData(const std::string& faceSet) const; // empty when there is no such set
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
 
-  private:
+  protected:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
-    size_t indexOf(const Entry& entry) const;
 
     std::vector<std::pair<std::string, std::vector<Entry>>> faceSets_;
+
+  private:
+    size_t indexOf(const Entry& entry) const;
+
     std::vector<size_t> offsets_; // of the element sets
 };
 

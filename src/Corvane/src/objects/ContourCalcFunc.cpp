@@ -25,6 +25,8 @@ namespace {
 
 // The values that the solver gives for each face of a location; undefined where it gives none.
 FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, Geometry& surface) {
+    for (Interpolant* toFaces : surface.getFaceInterpolants())
+        toFaces->showWholeElements();
     const Variable* variable = surface.getVariable(object.getColourVariableName(), false, VarLocation::Face);
     if (!variable)
         return FloatYOLVectorConcrete(static_cast<size_t>(surface.getNumFaces()), UNDEFINED);

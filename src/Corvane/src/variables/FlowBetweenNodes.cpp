@@ -13,10 +13,12 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/ElementsInCut.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace yol {
 
@@ -296,6 +298,11 @@ class FlowAtNodes {
         return (*density_)[size_t(node)] * (volumeFraction_ ? double((*volumeFraction_)[size_t(node)]) : 1);
     }
 
+    TripletD getFlow(int node) const {
+        const TripletD flow = TripletD((*velocity_)[size_t(node)]) * getDensity(node);
+        return around_ ? flow + TripletD(around_->at(domain_, node)) : flow;
+    }
+
     Triplet compare(const std::vector<int>& nodes, const std::vector<float>& weights) const {
         if (!isKnown_ || !std::ranges::all_of(nodes, [&](int node) { return hasValues(static_cast<size_t>(node)); }))
             return {};
@@ -318,6 +325,9 @@ class FlowAtNodes {
     const FlowAroundNodes* around_ = nullptr; // where values come from elements
     size_t domain_ = 0;
 };
+
+// Elsewhere there is no need to look into the elements: the difference grows with the square of such a change.
+constexpr double steep = 0.01;
 
 class Flows {
   public:
@@ -347,9 +357,6 @@ class Flows {
     }
 
   private:
-    // Elsewhere there is no need to look into the elements: the difference grows with the square of such a change.
-    static constexpr double steep = 0.01;
-
     std::vector<std::vector<int>> findSteepNodes(const Geometry& cut) const {
         std::vector<std::vector<int>> found(atNodes_.size());
         HybridInterpolantData data;
@@ -399,22 +406,84 @@ TripletYOLVector getFlowBetweenNodes(const Geometry& cut, const FlowVariables& n
     return more;
 }
 
-static TripletYOLVector getFlowThroughJoints(const Interpolant& toFaces, const FlowVariables& names) {
+// The flow in each element changes up to the cut as one quantity, not as its factors do.
+static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVariables& names) {
+    std::vector<std::string> domains = cut.getDomains();
+    const std::vector<const GeomTransformer*> turns =
+        Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
+    const Sources sources(names, domains.front());
+    FlowAtNodes atNodes(sources, nullptr);
+    if (!atNodes.isKnown() || !sources.areInElements())
+        return {};
+    std::vector<size_t> steepFaces;
+    std::vector<int> steepNodes;
+    HybridInterpolantData nodes;
+    std::string domain;
+    for (size_t face = 0; face < cut.size(); ++face) {
+        cut.getInternalData(face, nodes, domain);
+        if (!std::ranges::all_of(nodes.nodes, [&](int node) { return atNodes.hasValues(size_t(node)); }))
+            continue;
+        const auto [low, high] =
+            std::ranges::minmax(nodes.nodes | std::views::transform([&](int node) { return atNodes.getDensity(node); }));
+        if (high - low <= steep * high)
+            continue;
+        steepFaces.push_back(face);
+        steepNodes.insert(steepNodes.end(), nodes.nodes.begin(), nodes.nodes.end());
+    }
+    if (steepFaces.empty())
+        return {};
+    const FlowAroundNodes around({domains.front()}, {std::move(steepNodes)}, names);
+    atNodes.setAround(around, 0);
+
+    struct Values {
+        Values(const Interpolant& toFaces, const Sources& from) {
+            toFaces.interpolate({from.density}, VarType::Current, density);
+            toFaces.interpolate({from.velocity}, VarType::Current, velocity);
+            if (from.volumeFraction)
+                toFaces.interpolate({from.volumeFraction}, VarType::Current, volumeFraction);
+        }
+        TripletD getFlow(size_t face) const {
+            const double share = volumeFraction.empty() ? 1 : volumeFraction[face];
+            return TripletD(velocity[face]) * (share * density[face]);
+        }
+        FloatYOLVectorConcrete density, volumeFraction;
+        TripletYOLVector velocity;
+    };
+    const Values atFaces(cut, sources), inElements(ElementToFaceInterpolant(cut), sources);
+    TripletYOLVector more(cut.size());
+    for (const size_t face : steepFaces) {
+        cut.getInternalData(face, nodes, domain);
+        double ofElement = 1;
+        TripletD flow;
+        for (size_t i = 0; i < nodes.nodes.size(); ++i) {
+            flow += atNodes.getFlow(nodes.nodes[i]) * nodes.weights[i];
+            ofElement -= double(nodes.weights[i]);
+        }
+        more[face] = Triplet(flow + inElements.getFlow(face) * ofElement - atFaces.getFlow(face));
+    }
+    if (!turns.empty() && turns.front())
+        turns.front()->transformDirections(more);
+    return more;
+}
+
+static TripletYOLVector getFlowThroughFaces(const Interpolant& toFaces, const FlowVariables& names) {
     if (const auto* whole = dynamic_cast<const FacesOfParts*>(&toFaces)) {
         std::vector<Triplet> ofParts;
-        bool isAnyJoint = false;
+        bool isAny = false;
         for (const auto& part : whole->getParts()) {
-            const TripletYOLVector more = getFlowThroughJoints(*part, names);
-            isAnyJoint |= !more.empty();
+            const TripletYOLVector more = getFlowThroughFaces(*part, names);
+            isAny |= !more.empty();
             ofParts.insert(ofParts.end(), more.begin(), more.end());
             ofParts.resize(ofParts.size() + part->size() - more.size());
         }
-        TripletYOLVector more(isAnyJoint ? whole->size() : 0);
+        TripletYOLVector more(isAny ? whole->size() : 0);
         for (size_t i = 0; i < more.size(); ++i)
             if (const int face = whole->getFaces()[i]; face >= 0)
                 more[i] = ofParts[size_t(face)];
         return more;
     }
+    if (const auto* cut = dynamic_cast<const ElementsInCut*>(&toFaces))
+        return getFlowInElements(*cut, names);
     const auto* joint = dynamic_cast<const ElementsBesideJoint*>(&toFaces);
     if (!joint)
         return {};
@@ -430,9 +499,9 @@ static TripletYOLVector getFlowThroughJoints(const Interpolant& toFaces, const F
     return more;
 }
 
-TripletYOLVector getFlowThroughJoints(const Geometry& surface, const FlowVariables& names) {
+TripletYOLVector getFlowThroughFaces(const Geometry& surface, const FlowVariables& names) {
     const std::vector<Interpolant*> toFaces = surface.getFaceInterpolants();
-    return toFaces.empty() ? TripletYOLVector() : getFlowThroughJoints(*toFaces.front(), names);
+    return toFaces.empty() ? TripletYOLVector() : getFlowThroughFaces(*toFaces.front(), names);
 }
 
 } // namespace yol

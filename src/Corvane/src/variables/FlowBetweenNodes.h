@@ -21,8 +21,9 @@ struct FlowVariables {
 // density and volume fraction are constant. Empty for points that aren't made of a mesh's nodes.
 TripletYOLVector getFlowBetweenNodes(const Geometry& cut, const FlowVariables& names);
 
-// The same for the faces of boundaries: those of a joint have the means of the elements on both sides. Empty where no
-// face lies on one. Results with joints have no volume fractions.
-TripletYOLVector getFlowThroughJoints(const Geometry& surface, const FlowVariables& names);
+// The same for faces with values of their own. Those of a boundary that is a joint have the means of the elements on
+// both sides, those of a plane the values of elements, brought to their places. Empty where both are the same. Results
+// with joints have no volume fractions.
+TripletYOLVector getFlowThroughFaces(const Geometry& surface, const FlowVariables& names);
 
 } // namespace yol

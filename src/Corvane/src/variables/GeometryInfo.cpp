@@ -3,12 +3,15 @@
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/findPassedFaceSets.h"
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/CaseExpressions.h"
 #include "Corvane/src/variables/UntoldWalls.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/DataHandling/OuterFaces.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
@@ -255,6 +258,29 @@ Geometry* GeometryInfo::getDomainGeometry(const std::string& domain) const {
 // Planes of symmetry count as walls.
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     return geometry && isMadeOf(*geometry, isClosed);
+}
+
+std::vector<char> GeometryInfo::findPassedSides(const std::string& domain, const std::vector<ElementFace>& sides) const {
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    const DomainGeometry* mesh = store().getDomainGeometry(master);
+    TROVDIImp* results = OpenCases::getDI(master, "");
+    if (!mesh || !results)
+        return {};
+    std::set<int> all;
+    for (size_t number = 1; number <= mesh->getDIFaceSetVec().size(); ++number)
+        all.insert(int(number));
+    const std::set<int> open = findPassedFaceSets(*mesh, std::move(all), *results);
+    using Side = std::tuple<size_t, size_t, int>;
+    std::vector<Side> passed;
+    forFaces(*mesh, {open.begin(), open.end()}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+        passed.emplace_back(face.element.getSet()->getSetNumber(), face.element.getIndex(), face.side);
+    });
+    std::ranges::sort(passed);
+    std::vector<char> arePassed;
+    for (const auto& [set, element, face] : sides)
+        arePassed.push_back(std::ranges::binary_search(passed, Side(set, element, face)));
+    return arePassed;
 }
 
 bool GeometryInfo::isPlaneOfSymmetry(Geometry& geometry) {

@@ -202,9 +202,10 @@ bool hasValuesOnFaces(Geometry& geometry, const std::string& name) {
     return variable && isDefined(variable->getMin(VarType::Current, VarLocation::Face));
 }
 
-// The cells behind a boundary tell what flows through its faces. At its vertices other cells count as well.
+// The cells behind a boundary, or in a plane, tell what flows through its faces. At its vertices other cells count as
+// well.
 bool isKnownOnFaces(Geometry& geometry, const FlowVariables& names) {
-    return hasValuesOfBoundaryFaces(geometry) && hasValuesOnFaces(geometry, names.density) &&
+    return hasValuesOfFacesOrElements(geometry) && hasValuesOnFaces(geometry, names.density) &&
            hasValuesOnFaces(geometry, names.velocity) &&
            (names.volumeFraction.empty() || hasValuesOnFaces(geometry, names.volumeFraction));
 }
@@ -235,7 +236,7 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     FloatYOLVectorConcrete flow(areas.size(), isWall ? 0 : UNDEFINED);
     if (!isWall) {
         const TripletYOLVector between =
-            place == VarLocation::Vertex ? getFlowBetweenNodes(geometry, names) : getFlowThroughJoints(geometry, names);
+            place == VarLocation::Vertex ? getFlowBetweenNodes(geometry, names) : getFlowThroughFaces(geometry, names);
         // Making one variable may replace another: all are made before the first is read.
         PointsOfGeometry values(geometry, place);
         for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
