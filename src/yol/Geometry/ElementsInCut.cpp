@@ -242,7 +242,7 @@ Interpolant::Source ElementsInCut::findSource(const Variable& variable, VarType 
 
 // It stays between what the element and its nodes have: behind a front there is nothing beyond.
 void ElementsInCut::bringToMiddle(size_t face, const Source& atNodes, size_t component, float& value) const {
-    double sum = 0, weights = 0;
+    double change = 0;
     float low = value, high = value;
     for (size_t i = firsts_[face]; i < firsts_[face + 1]; ++i) {
         const auto node = static_cast<size_t>(nodes_[i]);
@@ -251,11 +251,10 @@ void ElementsInCut::bringToMiddle(size_t face, const Source& atNodes, size_t com
             return;
         low = std::min(low, there);
         high = std::max(high, there);
-        sum += double(weights_[i]) * there;
-        weights += double(weights_[i]);
+        change += double(weights_[i]) * (double(there) - value);
     }
     if (isDefined(value))
-        value = std::clamp(static_cast<float>(sum + (1 - weights) * value), low, high);
+        value = std::clamp(static_cast<float>(value + change), low, high);
 }
 
 void ElementsInCut::gather(const std::vector<Source>& sources, int components, float* out) const {
