@@ -8,7 +8,6 @@
 #include "yol/VariableData/PlaceQuantities.h"
 
 #include <Eigen/Dense>
-
 #include <mutex>
 
 namespace yol {
@@ -132,8 +131,7 @@ void ElementsInCut::keepMeansOnWalls() const {
     std::vector<ElementFace> sides;
     for (const InSide& each : inSides_)
         sides.push_back(each.side);
-    const std::vector<char> arePassed = info ? info->findPassedSides(domains_[0], sides)
-                                                               : std::vector<char>();
+    const std::vector<char> arePassed = info ? info->findPassedSides(domains_[0], sides) : std::vector<char>();
     for (size_t i = 0; i < inSides_.size(); ++i)
         if (arePassed.empty() || !arePassed[i])
             std::ranges::copy(inSides_[i].mean, weights_.begin() + std::ptrdiff_t(firsts_[inSides_[i].face]));

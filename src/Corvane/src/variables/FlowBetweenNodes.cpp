@@ -423,8 +423,8 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
         cut.getInternalData(face, nodes, domain);
         if (!std::ranges::all_of(nodes.nodes, [&](int node) { return atNodes.hasValues(size_t(node)); }))
             continue;
-        const auto [low, high] =
-            std::ranges::minmax(nodes.nodes | std::views::transform([&](int node) { return atNodes.getDensity(node); }));
+        const auto [low, high] = std::ranges::minmax(
+            nodes.nodes | std::views::transform([&](int node) { return atNodes.getDensity(node); }));
         if (high - low <= steep * high)
             continue;
         steepFaces.push_back(face);
