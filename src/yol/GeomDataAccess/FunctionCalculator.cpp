@@ -557,8 +557,8 @@ Quantity FunctionCalculator::subtractCases(LocatorCall call) {
         .setMayBeTemperatureDifference(true);
 }
 
-// A cut has what its elements have, but its difference to another mesh lies at the vertices, where fields that bend lose
-// a part. Each mesh loses another one, and the rest would count as a difference.
+// A cut has what its elements have, but its difference to another mesh lies at the vertices, where fields that bend
+// lose a part. Each mesh loses another one, and the rest would count as a difference.
 bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const StandIns& differences,
                                             const std::vector<Geometry*>& geometries) {
     const std::string argument(StringUtilities::trimmed(call.variable));
@@ -575,7 +575,8 @@ bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const Stand
         return false;
     constexpr double rounding = 1e-4; // else only what both cases cover is to be compared
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
-    const double first = evaluate("area", inFirst, "", "", "").getVal(), second = evaluate("area", inSecond, "", "", "").getVal();
+    const double first = evaluate("area", inFirst, "", "", "").getVal(),
+                 second = evaluate("area", inSecond, "", "", "").getVal();
     return std::abs(first - second) <= rounding * first;
 }
 

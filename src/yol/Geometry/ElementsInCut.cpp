@@ -8,7 +8,6 @@
 #include "yol/VariableData/PlaceQuantities.h"
 
 #include <Eigen/Dense>
-
 #include <mutex>
 
 namespace yol {
@@ -132,8 +131,7 @@ void ElementsInCut::keepMeansOnWalls() const {
     std::vector<ElementFace> sides;
     for (const InSide& each : inSides_)
         sides.push_back(each.side);
-    const std::vector<char> arePassed = info ? info->findPassedSides(domains_[0], sides)
-                                                               : std::vector<char>();
+    const std::vector<char> arePassed = info ? info->findPassedSides(domains_[0], sides) : std::vector<char>();
     for (size_t i = 0; i < inSides_.size(); ++i)
         if (arePassed.empty() || !arePassed[i])
             std::ranges::copy(inSides_[i].mean, weights_.begin() + std::ptrdiff_t(firsts_[inSides_[i].face]));
@@ -242,7 +240,7 @@ Interpolant::Source ElementsInCut::findSource(const Variable& variable, VarType 
 
 // It stays between what the element and its nodes have: behind a front there is nothing beyond.
 void ElementsInCut::bringToMiddle(size_t face, const Source& atNodes, size_t component, float& value) const {
-    double sum = 0, weights = 0;
+    double change = 0;
     float low = value, high = value;
     for (size_t i = firsts_[face]; i < firsts_[face + 1]; ++i) {
         const auto node = static_cast<size_t>(nodes_[i]);
@@ -251,11 +249,10 @@ void ElementsInCut::bringToMiddle(size_t face, const Source& atNodes, size_t com
             return;
         low = std::min(low, there);
         high = std::max(high, there);
-        sum += double(weights_[i]) * there;
-        weights += double(weights_[i]);
+        change += double(weights_[i]) * (double(there) - value);
     }
     if (isDefined(value))
-        value = std::clamp(static_cast<float>(sum + (1 - weights) * value), low, high);
+        value = std::clamp(static_cast<float>(value + change), low, high);
 }
 
 void ElementsInCut::gather(const std::vector<Source>& sources, int components, float* out) const {

@@ -24,8 +24,7 @@ class GeometryIntersector {
     // there; where it tells places alone, the faces have what their elements have, as those of planes.
     enum class Tells { field, places };
     static bool intersectWithGeometry(Geometry* surface, const std::string& domainPath, const Geometry* domain,
-                                      const Variable* variable, VarType type, double value,
-                                      Tells tells = Tells::field);
+                                      const Variable* variable, VarType type, double value, Tells tells = Tells::field);
     // Replaces the surface.
     static bool intersectWithHalfPlane(std::unique_ptr<Geometry>& surface, const std::string& domainPath,
                                        const Geometry& domain, const HalfPlane& half);

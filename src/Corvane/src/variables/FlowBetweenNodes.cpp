@@ -423,8 +423,8 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
         cut.getInternalData(face, nodes, domain);
         if (!std::ranges::all_of(nodes.nodes, [&](int node) { return atNodes.hasValues(size_t(node)); }))
             continue;
-        const auto [low, high] =
-            std::ranges::minmax(nodes.nodes | std::views::transform([&](int node) { return atNodes.getDensity(node); }));
+        const auto [low, high] = std::ranges::minmax(
+            nodes.nodes | std::views::transform([&](int node) { return atNodes.getDensity(node); }));
         if (high - low <= steep * high)
             continue;
         steepFaces.push_back(face);
@@ -453,13 +453,20 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     TripletYOLVector more(cut.size());
     for (const size_t face : steepFaces) {
         cut.getInternalData(face, nodes, domain);
-        double ofElement = 1;
-        TripletD flow;
+        const TripletD inElement = inElements.getFlow(face);
+        TripletD change, low = inElement, high = inElement; // as for any variable, nothing lies beyond these
         for (size_t i = 0; i < nodes.nodes.size(); ++i) {
-            flow += atNodes.getFlow(nodes.nodes[i]) * nodes.weights[i];
-            ofElement -= double(nodes.weights[i]);
+            const TripletD atNode = atNodes.getFlow(nodes.nodes[i]);
+            change += (atNode - inElement) * nodes.weights[i];
+            for (size_t c = 0; c < 3; ++c) {
+                low[c] = std::min(low[c], atNode[c]);
+                high[c] = std::max(high[c], atNode[c]);
+            }
         }
-        more[face] = Triplet(flow + inElements.getFlow(face) * ofElement - atFaces.getFlow(face));
+        TripletD flow = inElement + change;
+        for (size_t c = 0; c < 3; ++c)
+            flow[c] = std::clamp(flow[c], low[c], high[c]);
+        more[face] = Triplet(flow - atFaces.getFlow(face));
     }
     if (!turns.empty() && turns.front())
         turns.front()->transformDirections(more);

@@ -260,7 +260,8 @@ bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     return geometry && isMadeOf(*geometry, isClosed);
 }
 
-std::vector<char> GeometryInfo::findPassedSides(const std::string& domain, const std::vector<ElementFace>& sides) const {
+std::vector<char> GeometryInfo::findPassedSides(const std::string& domain,
+                                                const std::vector<ElementFace>& sides) const {
     const std::string master =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
     const DomainGeometry* mesh = store().getDomainGeometry(master);
