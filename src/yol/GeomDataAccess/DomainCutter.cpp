@@ -5,6 +5,8 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/DomainFrames.h"
+#include "yol/GeomDataAccess/NextPassages.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeomDataAccess/TurnedRows.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -54,23 +56,23 @@ Extents getExtentsOfDomains(const GeometricZAQObject& object) {
 namespace {
 
 // Between a fluid and a solid the fluid has the values that a user looks for there, even if the solid has as many: some
-// solvers write zeros. Else the domain with more variables comes first.
+// solvers write zeros. Of two fluids the one counts whose frame moves least, else the domain with more variables.
 class Precedence {
   public:
     bool comesFirst(const Geometry& part, const Geometry& other) {
-        return find(part.getDomain()) > find(other.getDomain());
+        return find(part.getDomain()) < find(other.getDomain());
     }
 
   private:
-    using Rank = std::pair<bool, std::ptrdiff_t>;
+    using Rank = std::tuple<bool, DomainFrame, std::ptrdiff_t>; // the least comes first
     Rank find(const std::string& path) {
         const std::string domain =
             SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
         const auto [known, isNew] = ranks_.try_emplace(domain);
         const TROVDI& results = *TROVDI::instance();
         if (isNew)
-            known->second = {!mayBeSolid(domain),
-                             std::ranges::count_if(results.getVariableInfoMap(""), [&](const auto& variable) {
+            known->second = {mayBeSolid(domain), DomainFrame::find(domain),
+                             -std::ranges::count_if(results.getVariableInfoMap(""), [&](const auto& variable) {
                                  return results.hasVariable(variable.first, domain);
                              })};
         return known->second;
@@ -218,6 +220,12 @@ std::string getCase(const Geometry& part) {
     return ZAQPath(part.getDomain()).getParentPath();
 }
 
+std::vector<std::string> findDomainsBeside(const GeometricZAQObject& object, const Geometry& part) {
+    std::vector<std::string> domains = object.getAvailableDomainNameList();
+    std::erase_if(domains, [&](const std::string& domain) { return ZAQPath(domain).getParentPath() != getCase(part); });
+    return domains;
+}
+
 // The cases in which the cut runs through one mesh where it is apart from the border of another: then it isn't meant to
 // lie there.
 std::set<std::string> findCasesCutApart(const Parts& parts, const std::vector<std::vector<uint8_t>>& marks) {
@@ -319,6 +327,9 @@ void shareJoints(GeometricZAQObject& object) {
         isTaken[i] = true;
     }
     object.setWholeParts(std::move(wholeParts));
+    for (Geometry* part : parts.all)
+        if (part && onlyTouches(*part))
+            lookIntoNextPassages(*part, findDomainsBeside(object, *part));
 }
 
 // What a neighbour had may now be free.

@@ -7,6 +7,7 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeomDataAccess/NextPassages.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
@@ -587,8 +588,10 @@ void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, Geomet
         GeometryAutoPtr geometry = cases.size() == 1 ? std::move(source) : std::make_unique<Geometry>(*source);
         geometry->setName(object.getPath());
         const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);
-        object.setGeometry(cases.size() == 1 ? "" : nameAcrossDomains(domains.front()),
-                           lookUp(std::move(geometry), withCopies, beyond, drawing));
+        GeometryAutoPtr part = lookUp(std::move(geometry), withCopies, beyond, drawing);
+        if (part)
+            lookIntoNextPassages(*part, domains);
+        object.setGeometry(cases.size() == 1 ? "" : nameAcrossDomains(domains.front()), std::move(part));
     }
     const auto isOutside = [](const Geometry* part) {
         const Interpolant* places = part->getInterpolant();
