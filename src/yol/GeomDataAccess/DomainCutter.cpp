@@ -5,8 +5,7 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
-#include "yol/GeomDataAccess/DomainFrames.h"
-#include "yol/GeomDataAccess/NextPassages.h"
+#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeomDataAccess/TurnedRows.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -56,23 +55,23 @@ Extents getExtentsOfDomains(const GeometricZAQObject& object) {
 namespace {
 
 // Between a fluid and a solid the fluid has the values that a user looks for there, even if the solid has as many: some
-// solvers write zeros. Of two fluids the one counts whose frame moves least, else the domain with more variables.
+// solvers write zeros. Else the domain with more variables comes first.
 class Precedence {
   public:
     bool comesFirst(const Geometry& part, const Geometry& other) {
-        return find(part.getDomain()) < find(other.getDomain());
+        return find(part.getDomain()) > find(other.getDomain());
     }
 
   private:
-    using Rank = std::tuple<bool, DomainFrame, std::ptrdiff_t>; // the least comes first
+    using Rank = std::pair<bool, std::ptrdiff_t>;
     Rank find(const std::string& path) {
         const std::string domain =
             SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
         const auto [known, isNew] = ranks_.try_emplace(domain);
         const TROVDI& results = *TROVDI::instance();
         if (isNew)
-            known->second = {mayBeSolid(domain), DomainFrame::find(domain),
-                             -std::ranges::count_if(results.getVariableInfoMap(""), [&](const auto& variable) {
+            known->second = {!mayBeSolid(domain),
+                             std::ranges::count_if(results.getVariableInfoMap(""), [&](const auto& variable) {
                                  return results.hasVariable(variable.first, domain);
                              })};
         return known->second;
@@ -329,7 +328,7 @@ void shareJoints(GeometricZAQObject& object) {
     object.setWholeParts(std::move(wholeParts));
     for (Geometry* part : parts.all)
         if (part && onlyTouches(*part))
-            lookIntoNextPassages(*part, findDomainsBeside(object, *part));
+            seeFromFrameOfJoint(*part, findDomainsBeside(object, *part));
 }
 
 // What a neighbour had may now be free.

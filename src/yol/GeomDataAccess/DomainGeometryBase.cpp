@@ -2,7 +2,6 @@
 
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
-#include "yol/GeomDataAccess/DomainFrames.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 
 namespace yol {
@@ -76,14 +75,18 @@ std::unique_ptr<ExternalInterpolant>
 DomainGeometryBase::makeExternalInterpolant(const TripletYOLVector& points, const std::vector<std::string>& domains,
                                             ExternalInterpolant::Outside outside, const Geometry* drawing) {
     std::vector<const Geometry*> meshes;
-    for (const std::string& path : domains)
-        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
-            meshes.push_back(mesh);
-    const std::vector<const Geometry*> solids = takeSolids(meshes, &Geometry::getName);
-    ExternalInterpolant::Fluids fluids{meshes.size(), drawing, sortByFrames(meshes)};
-    meshes.insert(meshes.end(), solids.begin(), solids.end());
-    return ExternalInterpolant::make(
-        points, meshes, outside, Preferences::instance()->getFloatValue("Interpolation Tolerance"), std::move(fluids));
+    const auto addMeshes = [&](const std::vector<std::string>& paths) {
+        for (const std::string& path : paths)
+            if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
+                meshes.push_back(mesh);
+    };
+    std::vector<std::string> fluids = domains;
+    const std::vector<std::string> solids = takeSolids(fluids);
+    addMeshes(fluids);
+    const ExternalInterpolant::Fluids ofFluids{meshes.size(), drawing};
+    addMeshes(solids);
+    return ExternalInterpolant::make(points, meshes, outside,
+                                     Preferences::instance()->getFloatValue("Interpolation Tolerance"), ofFluids);
 }
 
 } // namespace yol

@@ -5,7 +5,6 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
-#include "yol/GeomDataAccess/DomainFrames.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Passages.h"
@@ -47,8 +46,7 @@ class Domains {
     // mesh are. `others` only tell whether the surface goes on in them.
     Domains(const std::vector<std::string>& paths, const Geometry& surface, const std::vector<Bend>& bends,
             const std::vector<std::string>& others = {})
-        : surface_(surface), bends_(bends), meshes_(findMeshes(paths)), before_(sortByFrames(meshes_)),
-          others_(findMeshes(others)) {}
+        : surface_(surface), bends_(bends), meshes_(findMeshes(paths)), others_(findMeshes(others)) {}
 
     bool isEmpty() const { return meshes_.empty(); }
     bool areForBent() const { return !bends_.empty(); }
@@ -132,14 +130,10 @@ class Domains {
         std::ranges::transform(isHeld, isBeside, isHeld.begin(), std::logical_or());
     }
 
-    std::unique_ptr<ExternalInterpolant> locate(const TripletYOLVector& points, float tolerance) const {
-        return ExternalInterpolant::make(points, meshes_, ExternalInterpolant::Outside::Undefined, tolerance);
-    }
-
-    // Where the points have their values.
-    std::unique_ptr<ExternalInterpolant> findPlaces(const TripletYOLVector& points, float tolerance,
-                                                    ExternalInterpolant::Outside outside) const {
-        return ExternalInterpolant::make(points, meshes_, outside, tolerance, {SIZE_MAX, nullptr, before_});
+    std::unique_ptr<ExternalInterpolant>
+    locate(const TripletYOLVector& points, float tolerance,
+           ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined) const {
+        return ExternalInterpolant::make(points, meshes_, outside, tolerance);
     }
 
   private:
@@ -373,9 +367,7 @@ class Domains {
 
     const Geometry& surface_;
     const std::vector<Bend>& bends_;
-    std::vector<const Geometry*> meshes_;
-    const std::vector<size_t> before_; // of these, see Fluids
-    const std::vector<const Geometry*> others_;
+    const std::vector<const Geometry*> meshes_, others_;
     std::vector<std::unique_ptr<CurvedWalls>> walls_; // of each mesh, null far from the surface
     std::vector<Row> rows_;                           // when somebody asks
     std::vector<size_t> rowOfMesh_;
@@ -411,8 +403,7 @@ class Trimmer {
     Trimmer(const Geometry& surface, const std::vector<Bend>& bends, Domains& domains, Domains& others, bool areFirst,
             float tolerance)
         : surface_(surface), domains_(domains), others_(others), areFirst_(areFirst), bends_(bends),
-          tolerance_(std::min(tolerance, rounding)),
-          places_(domains.findPlaces(surface.getVertices(), tolerance_, ExternalInterpolant::Outside::Undefined)),
+          tolerance_(std::min(tolerance, rounding)), places_(domains.locate(surface.getVertices(), tolerance_)),
           isInside_(hold(surface.getVertices(), bends_, places_.get(), tolerance_)) {}
 
     bool isWhole() const { return areAll(isInside_); }
@@ -546,9 +537,8 @@ static GeometryAutoPtr keepInSome(const Geometry& surface, const std::vector<Ben
     const bool isWhole = trimmer.isWhole();
     using enum ExternalInterpolant::Outside;
     GeometryAutoPtr part = isWhole ? std::make_unique<Geometry>(surface) : trimmer.trim();
-    auto places = isWhole && flat
-                      ? trimmer.takePlaces()
-                      : domains.findPlaces(part->getVertices(), tolerance, flat ? Undefined : NearestBoundary);
+    auto places = isWhole && flat ? trimmer.takePlaces()
+                                  : domains.locate(part->getVertices(), tolerance, flat ? Undefined : NearestBoundary);
     if (!places || part->getNumFaces() == 0)
         return nullptr;
     part->setInterpolant(std::move(places));

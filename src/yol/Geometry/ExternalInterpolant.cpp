@@ -92,11 +92,11 @@ class PointSearch {
 
     PointSearch(size_t pointsAtOnce, const std::vector<const Geometry*>& domains, ExternalInterpolant::Outside outside,
                 float tolerance, ExternalInterpolant::Fluids fluids)
-        : domains_(domains), outside_(outside), tolerance_(tolerance), fluids_(std::move(fluids)),
+        : domains_(domains), outside_(outside), tolerance_(tolerance), fluids_(fluids),
           stores_(std::min(8 * pointsAtOnce, cornersAtOnce)) {
-        if (fluids_.drawing && fluids_.count < domains.size()) { // before many threads ask
-            fluids_.drawing->getFaceTree();
-            fluids_.drawing->getExtents();
+        if (fluids.drawing && fluids.count < domains.size()) { // before many threads ask
+            fluids.drawing->getFaceTree();
+            fluids.drawing->getExtents();
         }
         for (const Geometry* domain : domains) {
             reach_.push_back(0);
@@ -140,11 +140,10 @@ class PointSearch {
         Triplet normal{}; // outwards
         std::function<Bulge(const Triplet& point)> bulge{};
     };
-    // A place that has none of the first domains around it.
+    // A place that has no fluid around it.
     struct Clearing {
         Triplet middle;
         float radius = 0;
-        size_t domains = 0;
     };
 
     struct Range {
@@ -182,9 +181,9 @@ class PointSearch {
         domains_[domain]->findElements(
             range.points, [&](size_t i, const shapeIndex& element, const std::vector<float>& weights) {
                 Found& found = range.found[range.places[i]];
-                if (countThoseBefore(domain) > 0)
-                    found = findInJointOf(domain, range.points[i], element.shape.lengthScale(vertices), range);
-                if (found.domain < 0 && range.isNearWalls && !isSolid(domain))
+                if (isSolid(domain))
+                    found = findFluidAt(range.points[i], element.shape.lengthScale(vertices), range);
+                else if (range.isNearWalls)
                     found = findAtWall(range.points[i], domain, range);
                 if (found.domain < 0)
                     found = keep(range.corners, domain, element, weights);
@@ -211,26 +210,22 @@ class PointSearch {
         return element.isValid() ? keep(range.corners, domain, element, weights) : Found{nullptr, 0, -1};
     }
 
-    // A point of a solid may lie in its joint with a fluid, or that of a fluid in the joint with one that precedes it.
-    // Domain -1 elsewhere.
-    Found findInJointOf(size_t domain, const Triplet& point, double sizeOfElement, Range& range) {
-        const double reach = 0.5 * sizeOfElement; // its layer may be thin
-        const size_t count = countThoseBefore(domain);
-        const bool isDrawn = fluids_.drawing && isSolid(domain);
-        if (!isDrawn) {
-            if (range.clearing.domains == count &&
-                (point - range.clearing.middle).length() + reach < range.clearing.radius)
+    // A point of a solid may lie in its joint with a fluid. Domain -1 elsewhere.
+    Found findFluidAt(const Triplet& point, double sizeOfSolid, Range& range) {
+        const double reach = 0.5 * sizeOfSolid; // its layer may be thin
+        if (!fluids_.drawing) {
+            if ((point - range.clearing.middle).length() + reach < range.clearing.radius)
                 return {nullptr, 0, -1};
-            range.clearing = {point, std::numeric_limits<float>::max(), count};
+            range.clearing = {point, std::numeric_limits<float>::max()};
         }
         std::vector<float> weights;
         const auto findFirst = [&](auto find) -> Found {
-            for (size_t d = 0; d < count; ++d)
+            for (size_t d = 0; d < fluids_.count; ++d)
                 if (const shapeIndex element = isUsable_[d] ? find(d) : shapeIndex(); element.isValid())
                     return keep(range.corners, d, element, weights);
             return {nullptr, 0, -1};
         };
-        const std::optional<Triplet> round = isDrawn ? findRoundPlace(point, range) : std::nullopt;
+        const std::optional<Triplet> round = fluids_.drawing ? findRoundPlace(point, range) : std::nullopt;
         return findFirst([&](size_t d) {
             const shapeIndex element = round ? domains_[d]->findElement(*round, weights, {}) : shapeIndex();
             return element.isValid() ? element : findInJoint(round.value_or(point), d, weights, reach, range);
@@ -269,7 +264,7 @@ class PointSearch {
                            Range& range) const {
         const double rounding = std::min(0.2 * reach, getReachOfRounding(domains_[fluid]->getExtents()));
         using enum ExternalInterpolant::Outside;
-        const bool mayBeRound = outside_ == AtCurvedSides || outside_ == AtMovedSides || outside_ == NearestBoundary;
+        const bool mayBeRound = outside_ == AtCurvedSides || outside_ == AtMovedSides;
         const double farthest = mayBeRound ? 10 * reach : rounding;
         const Nearest nearest = findBorder(point, fluid, weights, farthest);
         const double distance = nearest.element.isValid() ? nearest.distance : farthest;
@@ -334,29 +329,23 @@ class PointSearch {
         for (size_t i = 0; i < range.points.size(); ++i) {
             Found& found = range.found[range.places[i]];
             float shortest = std::numeric_limits<float>::max();
-            double sizeOfElement = 0;
+            double sizeOfSolid = 0;
             for (size_t d = 0; d < domains_.size(); ++d)
                 if (const Nearest nearest = findNearest(range.points[i], d, weights, shortest, range);
                     nearest.element.isValid() && nearest.distance < 0.999f * shortest) {
                     found = keep(range.corners, d, nearest.element, weights);
                     shortest = nearest.distance;
-                    if (countThoseBefore(d) > 0)
-                        sizeOfElement = nearest.element.shape.lengthScale(domains_[d]->getVertices());
+                    if (isSolid(d))
+                        sizeOfSolid = nearest.element.shape.lengthScale(domains_[d]->getVertices());
                 }
-            if (found.domain >= 0 && countThoseBefore(size_t(found.domain)) > 0)
-                if (const Found inJoint = findInJointOf(size_t(found.domain), range.points[i], sizeOfElement, range);
-                    inJoint.domain >= 0)
-                    found = inJoint;
+            if (found.domain >= 0 && isSolid(size_t(found.domain)))
+                if (const Found fluid = findFluidAt(range.points[i], sizeOfSolid, range); fluid.domain >= 0)
+                    found = fluid;
         }
     }
 
     // Beside a fluid. Where there is none, nothing depends on it.
     bool isSolid(size_t domain) const { return fluids_.count > 0 && domain >= fluids_.count; }
-
-    // Those that have the points in their joint with the domain.
-    size_t countThoseBefore(size_t domain) const {
-        return isSolid(domain) ? fluids_.count : domain < fluids_.before.size() ? fluids_.before[domain] : 0;
-    }
 
     Nearest findBorder(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
         Triplet place;
@@ -466,7 +455,7 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
                                                                Outside outside, float tolerance, Fluids fluids) {
     constexpr size_t pointsAtOnce = 1 << 21; // the memory for what is found of them serves all
     constexpr size_t usualCorners = 8;
-    PointSearch search(std::min(points.size(), pointsAtOnce), domains, outside, tolerance, std::move(fluids));
+    PointSearch search(std::min(points.size(), pointsAtOnce), domains, outside, tolerance, fluids);
     std::unique_ptr<ExternalInterpolant> result(new ExternalInterpolant);
     for (const Geometry* domain : domains)
         result->domains_.push_back(domain ? domain->getName() : std::string());

@@ -200,8 +200,6 @@ class ExternalInterpolant : public HybridInterpolant {
     struct Fluids {
         size_t count;
         const Geometry* drawing; // its faces; none for points and lines
-        // The same among fluids: for each, how many of the first ones have the points in their joint with it.
-        std::vector<size_t> before;
     };
 
     // Looks each point up in the domains, in their order; the first one that holds it counts. `tolerance` is how far
@@ -210,7 +208,7 @@ class ExternalInterpolant : public HybridInterpolant {
     static std::unique_ptr<ExternalInterpolant> make(const TripletYOLVector& points,
                                                      const std::vector<const Geometry*>& domains,
                                                      Outside outside = Outside::Undefined, float tolerance = 0,
-                                                     Fluids fluids = {SIZE_MAX, nullptr, {}});
+                                                     Fluids fluids = {SIZE_MAX, nullptr});
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ExternalInterpolant>(*this); }
 
   private:

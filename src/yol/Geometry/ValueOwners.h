@@ -23,7 +23,9 @@ class ValueOwners {
              std::span<const double> weights);
     void addAll(const Geometry& source); // its vertices
     void addOwnerless(size_t count);
-    void keep(std::shared_ptr<const Geometry> owner) { kept_.insert(std::move(owner)); } // one that nobody else has
+    // One that nobody else has lives as long as what is made of it.
+    void keep(std::shared_ptr<const Geometry> owner) { kept_.insert(std::move(owner)); }
+    const std::set<std::shared_ptr<const Geometry>>& getKept() const { return kept_; }
 
     // Asks others in the place of these owners, which have the same vertices. Null: nobody.
     void exchange(const std::function<Geometry*(const Geometry& owner)>& find);
@@ -37,7 +39,7 @@ class ValueOwners {
   private:
     std::vector<std::weak_ptr<Geometry* const>> owners_; // in the order of the domains that points_ names
     HybridInterpolant points_;
-    std::set<std::shared_ptr<const Geometry>> kept_; // with what is made of them
+    std::set<std::shared_ptr<const Geometry>> kept_;
 };
 
 } // namespace yol

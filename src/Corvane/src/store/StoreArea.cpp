@@ -9,8 +9,8 @@
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/JoinedPoints.h"
-#include "yol/GeomDataAccess/NextPassages.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 
 namespace yol {

@@ -251,8 +251,8 @@ TEST_F(TurnedRows, ShowOneFrameInTheirJoint) {
                       point + "1.1, 0.2, 2\nEND\n"};
     const Names radial{makeCylinder("2"),
                        line + "1.9696155, 0.3472964, 1.1\n  Point 2 = 1.9696155, 0.3472964, 1.4\nEND\n",
-                       point + "1.9696155, 0.3472964, 1.2\nEND\n", point + "1.9318517, 0.5176381, 1.2\nEND\n"};
-    for (const Machine& machine : std::span(machines).first(6))
+                       point + "1.9696155, 0.3472964, 1.2\nEND\n", point + "1.9525926, 0.4328793, 1.2\nEND\n"};
+    for (const Machine& machine : std::span(machines).first(5))
         for (const bool isRadial : {false, true})
             for (const auto& [first, second] : {std::pair(10, 0), {0, 10}, {10, -5}, {5, 10}}) {
                 openTurning(machine, isRadial, first, second);
@@ -262,9 +262,9 @@ TEST_F(TurnedRows, ShowOneFrameInTheirJoint) {
                                  std::to_string(first) + " and " + std::to_string(second) + "\n" + object);
                     run(object);
                     EXPECT_GT(evaluate("count()@Cut"), 0);
-                    EXPECT_NEAR(evaluate("maxVal(abs((X * Velocity v - Y * Velocity u) / (X^2 + Y^2) + " +
-                                         std::to_string(slower) + "))@Cut"),
-                                0, 0.05);
+                    for (const std::string end : {"minVal", "maxVal"})
+                        EXPECT_NEAR(evaluate(end + "((X * Velocity v - Y * Velocity u) / (X^2 + Y^2))@Cut"), -slower,
+                                    0.05);
                     run("> delete " + object.substr(0, object.find('\n')) + "\n");
                 }
             }
