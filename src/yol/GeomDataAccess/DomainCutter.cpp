@@ -5,6 +5,7 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeomDataAccess/TurnedRows.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -218,6 +219,12 @@ std::string getCase(const Geometry& part) {
     return ZAQPath(part.getDomain()).getParentPath();
 }
 
+std::vector<std::string> findDomainsBeside(const GeometricZAQObject& object, const Geometry& part) {
+    std::vector<std::string> domains = object.getAvailableDomainNameList();
+    std::erase_if(domains, [&](const std::string& domain) { return ZAQPath(domain).getParentPath() != getCase(part); });
+    return domains;
+}
+
 // The cases in which the cut runs through one mesh where it is apart from the border of another: then it isn't meant to
 // lie there.
 std::set<std::string> findCasesCutApart(const Parts& parts, const std::vector<std::vector<uint8_t>>& marks) {
@@ -319,6 +326,9 @@ void shareJoints(GeometricZAQObject& object) {
         isTaken[i] = true;
     }
     object.setWholeParts(std::move(wholeParts));
+    for (Geometry* part : parts.all)
+        if (part && onlyTouches(*part))
+            seeFromFrameOfJoint(*part, findDomainsBeside(object, *part));
 }
 
 // What a neighbour had may now be free.

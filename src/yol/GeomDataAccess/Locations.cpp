@@ -7,6 +7,7 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
@@ -273,9 +274,8 @@ static GeometryAutoPtr cutToAvailable(const Geometry& whole, std::string& domain
     return part;
 }
 
-std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObject& object) {
+static std::vector<Place> findPlacesInDomains(GeometricZAQObject& location, const AvailableDomains& available) {
     std::vector<Place> places = getPlaces(location);
-    const AvailableDomains available(object);
     std::erase_if(places, [&](Place& place) {
         std::shared_ptr<Geometry> part = cutToAvailable(*place.geometry, place.domain, location, available);
         if (!part)
@@ -304,6 +304,18 @@ std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObj
         places.push_back(std::move(own));
     }
     std::erase_if(places, [](const Place& place) { return place.geometry->getNumVertices() == 0; });
+    return places;
+}
+
+std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObject& object) {
+    const AvailableDomains available(object);
+    std::vector<Place> places = findPlacesInDomains(location, available);
+    for (Place& place : places)
+        if (std::shared_ptr<Geometry> part =
+                seeFromThese(*place.geometry, [&](const std::string& domain) { return available.contains(domain); })) {
+            place.geometry = part.get();
+            place.ownRegion = std::move(part);
+        }
     return places;
 }
 
@@ -587,8 +599,10 @@ void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, Geomet
         GeometryAutoPtr geometry = cases.size() == 1 ? std::move(source) : std::make_unique<Geometry>(*source);
         geometry->setName(object.getPath());
         const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);
-        object.setGeometry(cases.size() == 1 ? "" : nameAcrossDomains(domains.front()),
-                           lookUp(std::move(geometry), withCopies, beyond, drawing));
+        GeometryAutoPtr part = lookUp(std::move(geometry), withCopies, beyond, drawing);
+        if (part)
+            seeFromFrameOfJoint(*part, domains);
+        object.setGeometry(cases.size() == 1 ? "" : nameAcrossDomains(domains.front()), std::move(part));
     }
     const auto isOutside = [](const Geometry* part) {
         const Interpolant* places = part->getInterpolant();

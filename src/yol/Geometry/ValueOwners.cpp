@@ -15,6 +15,8 @@ void ValueOwners::add(const Geometry& source, std::span<const size_t> offsets, s
     const ValueOwners* const behind = source.hasOwnValues() ? nullptr : source.getValueOwners();
     if (!behind && !source.hasOwnValues())
         return addOwnerless(offsets.size() - 1);
+    if (behind)
+        kept_.insert(behind->kept_.begin(), behind->kept_.end());
     const std::string name = source.getDomain() + source.getName(); // of one owner
     for (size_t i = 0; i + 1 < offsets.size(); ++i) {
         const std::span<const int> nodes = vertices.subspan(offsets[i], offsets[i + 1] - offsets[i]);

@@ -2,6 +2,7 @@
 
 #include "yol/Geometry/Interpolant.h"
 
+#include <set>
 #include <span>
 
 namespace yol {
@@ -22,6 +23,9 @@ class ValueOwners {
              std::span<const double> weights);
     void addAll(const Geometry& source); // its vertices
     void addOwnerless(size_t count);
+    // One that nobody else has lives as long as what is made of it.
+    void keep(std::shared_ptr<const Geometry> owner) { kept_.insert(std::move(owner)); }
+    const std::set<std::shared_ptr<const Geometry>>& getKept() const { return kept_; }
 
     // Asks others in the place of these owners, which have the same vertices. Null: nobody.
     void exchange(const std::function<Geometry*(const Geometry& owner)>& find);
@@ -35,6 +39,7 @@ class ValueOwners {
   private:
     std::vector<std::weak_ptr<Geometry* const>> owners_; // in the order of the domains that points_ names
     HybridInterpolant points_;
+    std::set<std::shared_ptr<const Geometry>> kept_;
 };
 
 } // namespace yol

@@ -451,6 +451,21 @@ std::vector<size_t> StationaryFrame::findFrames(const std::vector<const DomainGe
     return frames;
 }
 
+// Whether findHeatCapacity() will find that of a gas, without a look at its values.
+static bool tellsHeatCapacity(const TROVDIImp& results, const std::string& phase) {
+    const auto& variables = results.getVariableInfoMap();
+    const auto has = [&](const char* name) { return variables.contains(phase + name); };
+    if (!has("Pressure") || !has("Density") || !has("Temperature"))
+        return false;
+    constexpr const char* tellingNames[] = {"SpecificHeatPressure", "SpecificHeatRatio", "Local Speed of Sound"};
+    const auto* const file = dynamic_cast<const trovdi::DIGasSource*>(&results);
+    const auto isTold = [&](const auto& domain) {
+        constexpr double any = 1; // gas constant, which the flow tells
+        return file && file->getHeatCapacityRatio(domain.first, any) > 1;
+    };
+    return std::ranges::any_of(tellingNames, has) || std::ranges::any_of(results.getDomainInfoMap(), isTold);
+}
+
 std::vector<StationaryFrame::Description> StationaryFrame::describeVariables(const TROVDIImp& results) {
     std::vector<Description> found;
     const auto& variables = results.getVariableInfoMap();
@@ -469,13 +484,17 @@ std::vector<StationaryFrame::Description> StationaryFrame::describeVariables(con
         add(velocity, velocityName, "Velocity in the stationary frame", {});
         for (const Total& total : totals) {
             const auto source = variables.find(phase + total.source);
-            if (source == variables.end() || (*total.property && !variables.contains(phase + total.property)))
+            const bool hasProperty = *total.property && variables.contains(phase + total.property);
+            if (source == variables.end() ||
+                (*total.property && !hasProperty && !(total.isDivided && tellsHeatCapacity(results, phase))))
                 continue;
             trovdi::DIVariableInfo info = source->second;
             info.hybrid = velocity.hybrid;
             std::vector<std::string> others = {phase + total.source};
-            if (*total.property)
+            if (hasProperty)
                 others.push_back(phase + total.property);
+            else if (total.isDivided)
+                others.insert(others.end(), {phase + "Pressure", phase + "Density"});
             add(info, total.name, total.description, others);
         }
     }

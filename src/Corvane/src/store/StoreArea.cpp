@@ -7,7 +7,9 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/JoinedPoints.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 
@@ -29,8 +31,19 @@ static JoinedDomains findJoinedDomains(const std::string& domain) {
     return joined;
 }
 
+// Also what is made of such a velocity: "Velocity Circumferential", "Velocity Flow Angle".
+static bool dependsOnFrame(const std::string& variable) {
+    if (variable.find(" in Stn Frame") != std::string::npos)
+        return false;
+    for (size_t end = variable.find(' '); end != std::string::npos; end = variable.find(' ', end + 1))
+        if (StationaryFrame::isSeenFromDomain(variable.substr(0, end)))
+            return true;
+    return StationaryFrame::isSeenFromDomain(variable);
+}
+
 void registerStore() {
     setJoinedDomainsFinder(findJoinedDomains);
+    setFrameDependence(dependsOnFrame);
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
     ReaderZAQObject::registerBaseType();

@@ -15,6 +15,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
@@ -237,8 +238,10 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     if (!isWall) {
         const TripletYOLVector between =
             place == VarLocation::Vertex ? getFlowBetweenNodes(geometry, names) : getFlowThroughFaces(geometry, names);
+        // In the joint of two frames, what flows out of the one is what it sees.
+        const std::unique_ptr<Geometry> ofDomains = seeFromThese(geometry, [](const std::string&) { return false; });
         // Making one variable may replace another: all are made before the first is read.
-        PointsOfGeometry values(geometry, place);
+        PointsOfGeometry values(ofDomains ? *ofDomains : geometry, place);
         for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
             if (!name.empty() && !values.find(name))
                 return nullptr;

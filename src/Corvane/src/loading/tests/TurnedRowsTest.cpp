@@ -13,6 +13,7 @@ struct Row {
     bool isPeriodic = true;
     double across = 0.5; // so far it reaches from 1 across the flow
     bool isMetal = false;
+    double speed = 0; // about z
 };
 
 struct Machine {
@@ -42,8 +43,7 @@ double findWake(double angle, const Row& row) {
 }
 
 // The flow passes it from `begin` to the place 1 further on, outwards or along z. It grows as fast and as warm as it
-// has come far, behind a warm blade. Without a name of the other row the file doesn't tell of the joint; with it, the
-// first one turns.
+// has come far, behind a warm blade. Without a name of the other row the file doesn't tell of the joint.
 Node makeRow(const std::string& name, const Row& row, double begin, bool isRadial, const std::string& other) {
     constexpr int cells = 3, nodes = cells + 1;
     const int around = int(row.width / 5);
@@ -103,8 +103,8 @@ Node makeRow(const std::string& name, const Row& row, double begin, bool isRadia
     Nodes parts{section("Cells", hexa8, {1, count}, {connectivity(corners)}),
                 {"Joints", "ZoneGridConnectivity_t", {}, joints},
                 solution("Values", values)};
-    if (other == "Second")
-        parts.push_back({"Frame", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{0, 0, 10})}});
+    if (row.speed != 0)
+        parts.push_back({"Frame", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{0, 0, row.speed})}});
     return with(zone(name, {int64_t(xyz[0].size()), count, 0},
                      {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
                 parts);
@@ -137,6 +137,11 @@ const std::string plane = "PLANE:Cut\n  Option = XY Plane\n  Z = 2\nEND\n",
 
 class TurnedRows : public CgnsWriters {
   protected:
+    void openTurning(Machine machine, bool isRadial, double firstSpeed, double secondSpeed) {
+        machine.first.speed = firstSpeed;
+        machine.second.speed = secondSpeed;
+        openMachine(machine, isRadial, true);
+    }
     void openMachine(const Machine& machine, bool isRadial, bool tellsJoint = false) {
         open({base("Base", 3,
                    {makeRow("First", machine.first, 1, isRadial, tellsJoint ? "Second" : ""),
@@ -196,7 +201,7 @@ TEST_F(TurnedRows, HaveOneFlowOnBothSidesOfTheirJoint) {
     for (const Machine& machine : std::span(machines).first(6))
         for (const bool isRadial : {false, true}) {
             SCOPED_TRACE(std::string(machine.name) + (isRadial ? ", radial" : ", axial"));
-            openMachine(machine, isRadial, true);
+            openTurning(machine, isRadial, 10, 0);
             for (const auto& [side, row, inwards] :
                  {std::tuple("First Gap", machine.first, -1), {"Second Gap", machine.second, 1}}) {
                 EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 200, 0.6) << side;
@@ -213,7 +218,7 @@ TEST_F(TurnedRows, HaveOneFlowAtAllNodesInTheirJoint) {
     for (const Machine& machine : std::span(machines).first(4))
         for (const bool isRadial : {false, true}) {
             SCOPED_TRACE(std::string(machine.name) + (isRadial ? ", radial" : ", axial"));
-            openMachine(machine, isRadial, true);
+            openTurning(machine, isRadial, 10, 0);
             const std::vector<std::string> domains = TROVDI::instance()->getImp("", "")->getDomainNames();
             for (const auto& [domain, row] : {std::pair(domains[0], machine.first), {domains[1], machine.second}}) {
                 const std::vector<float> temperatures = scalar("Temperature", domain);
@@ -234,12 +239,43 @@ TEST_F(TurnedRows, HaveOneFlowAtAllNodesInTheirJoint) {
         }
 }
 
+// That of the slower row, also where that has no mesh, but a next passage.
+TEST_F(TurnedRows, ShowOneFrameInTheirJoint) {
+    const std::string line = "LINE:Cut\n  Point 1 = ", point = "POINT:Cut\n  Point = ";
+    const Names axial{plane,
+                      "PLANE:Cut\n  Option = XY Plane\n  Z = 2\n  Plane Type = Sample\nEND\n",
+                      disc,
+                      "ISOSURFACE:Cut\n  Variable = Z\n  Value = 2\nEND\n",
+                      line + "1.1, 0.2, 2\n  Point 2 = 1.3, 0.2, 2\nEND\n",
+                      line + "1.1, 0.2, 2\n  Point 2 = 1.3, 0.2, 2\n  Line Type = Cut\nEND\n",
+                      point + "1.1, 0.2, 2\nEND\n"};
+    const Names radial{makeCylinder("2"),
+                       line + "1.9696155, 0.3472964, 1.1\n  Point 2 = 1.9696155, 0.3472964, 1.4\nEND\n",
+                       point + "1.9696155, 0.3472964, 1.2\nEND\n", point + "1.9525926, 0.4328793, 1.2\nEND\n"};
+    for (const Machine& machine : std::span(machines).first(5))
+        for (const bool isRadial : {false, true})
+            for (const auto& [first, second] : {std::pair(10, 0), {0, 10}, {10, -5}, {5, 10}}) {
+                openTurning(machine, isRadial, first, second);
+                const int slower = std::abs(first) < std::abs(second) ? first : second;
+                for (const std::string& object : isRadial ? radial : axial) {
+                    SCOPED_TRACE(std::string(machine.name) + (isRadial ? ", radial, " : ", axial, ") +
+                                 std::to_string(first) + " and " + std::to_string(second) + "\n" + object);
+                    run(object);
+                    EXPECT_GT(evaluate("count()@Cut"), 0);
+                    for (const std::string end : {"minVal", "maxVal"})
+                        EXPECT_NEAR(evaluate(end + "((X * Velocity v - Y * Velocity u) / (X^2 + Y^2))@Cut"), -slower,
+                                    0.05);
+                    run("> delete " + object.substr(0, object.find('\n')) + "\n");
+                }
+            }
+}
+
 // Turned by more than it is wide, metal has none of the flow's mesh beside it.
 TEST_F(TurnedRows, HaveOneTemperatureBetweenMetalAndFlow) {
     for (const auto& [pitch, start] : {std::pair(30., 0.), {30, 10}, {30, 100}, {45, 100}})
         for (const bool isRadial : {false, true}) {
             SCOPED_TRACE(std::to_string(start) + (isRadial ? ", radial" : ", axial"));
-            openMachine({"", {0, pitch}, {start, 30, true, 0.5, true}, 30}, isRadial, true);
+            openTurning({"", {0, pitch}, {start, 30, true, 0.5, true}, 30}, isRadial, 10, 0);
             for (const char* side : {"First Gap", "Second Gap"})
                 EXPECT_NEAR(calculate("areaAve", side, "Temperature"), 200, 0.6) << side;
             for (const std::string& domain : TROVDI::instance()->getImp("", "")->getDomainNames()) {

@@ -789,6 +789,10 @@ TEST_F(CgnsMachines, TellTheirRelativeTotals) {
         if (flow.totalTemperature > 0) {
             EXPECT_NEAR(evaluate("maxVal(Total Temperature)@Rotor"), flow.totalTemperature, 0.1);
         }
+        const bool tellsGas = !flow.gas.empty() || !flow.gasOfBase.empty();
+        if (tellsGas && std::string(flow.temperature) == "Temperature") { // all of one heat capacity
+            EXPECT_NEAR(evaluate("maxVal(Total Temperature in Stn Frame)@Rotor"), 335.8, 0.1);
+        }
     }
 }
 

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class Geometry;
+
+// Domains of a machine see their flow from frames that move differently. What lies in their joint shows it as one of
+// them sees it, whatever domain it was cut from or looked up in: the one that stands still, or else the slowest. Only
+// what depends on the frame is taken from there, such as velocities and total pressures. All else stays as it is.
+//
+// Where that domain is one passage, which ends before the other one does, its next passage counts: the flow repeats.
+void seeFromFrameOfJoint(Geometry& part, const std::vector<std::string>& domains);
+
+// The part as those domains see it that a user has chosen; null where it is seen from them already.
+std::unique_ptr<Geometry> seeFromThese(const Geometry& part,
+                                       const std::function<bool(const std::string& domain)>& isChosen);
+
+// The engine knows which variables depend on the frame.
+void setFrameDependence(bool (*dependsOnFrame)(const std::string& variable));
+
+} // namespace yol
