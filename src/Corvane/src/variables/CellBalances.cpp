@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t none = UINT32_MAX;
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
-constexpr float opposite = -0.9f, sameSide = 0.7f, alike = 0.9f; // cosines of directions
+constexpr float opposite = -0.9f, sameSide = 0.7f, alike = 0.9f, square = 0.999f; // cosines of directions
 
 float cosine(const Triplet& a, const Triplet& b) {
     const float lengths = a.length() * b.length();
@@ -74,11 +74,16 @@ class CellBalances::Builder {
         for (const Face& face : faces_)
             if (isOpen(face))
                 made_.opens_.push_back(
-                    {numberOf(face.mesh, elementOf(face)), face.number, none, face.isBesideEdge, face.area});
+                    {numberOf(face.mesh, elementOf(face)), face.number, none, face.isBesideEdge, face.area, {}});
         made_.atSides_ = made_.cells_.size();
         std::erase_if(faces_, [&](const Face& face) { return !isOpen(face); });
-        made_.corners_ = findCorners();
+        parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                made_.opens_[i].toFace = findWayTo(faces_[i]);
+        });
         findFacing();
+        addClosedFaces();
+        made_.corners_ = findCorners();
     }
 
     void findLinks() {
@@ -94,6 +99,7 @@ class CellBalances::Builder {
                 made_.cells_[first + i].links = uint32_t(made_.links_.size());
                 for (Neighbour& neighbour : found[i]) {
                     neighbour.link.cell = numberOf(neighbour.mesh, neighbour.element);
+                    made_.isAslant_ |= cosine(neighbour.link.way, neighbour.link.area) < square;
                     made_.links_.push_back(neighbour.link);
                 }
             }
@@ -128,6 +134,14 @@ class CellBalances::Builder {
     std::span<const Face> facesOf(uint32_t m) const {
         const auto found = std::ranges::equal_range(faces_, m, {}, &Face::mesh);
         return {found.begin(), found.end()};
+    }
+    Triplet findWayTo(const Face& face) const { // from the middle of its cell
+        const auto [element, side] = (*outer_[face.mesh])[face.number];
+        const Shape shape = elements_.at(face.mesh)[element];
+        const TripletYOLVector& vertices = domainOf(face).mesh->getVertices();
+        const TripletD origin(vertices[size_t(nodesOf(shape)[0])]);
+        return Triplet(FacePolygon(shape.getFace(side), shape.getVertices(), vertices.data()).centreOfArea() - origin -
+                       wayToCentre(shape, vertices, origin));
     }
     const Domain& domainOf(const Face& face) const { return made_.domains_[face.mesh]; }
     bool isOpen(const Face& face) const { return face.isBesideEdge || made_.domains_[face.mesh].isSolid; }
@@ -250,6 +264,17 @@ class CellBalances::Builder {
         return std::ranges::binary_search(closed_[m], face);
     }
 
+    void addClosedFaces() {
+        for (uint32_t m = 0; m < meshes_.size(); ++m)
+            for (const OuterFaces::Face& face : closed_[m])
+                if (const size_t number = outer_[m]->find(face); number < outer_[m]->size()) {
+                    const Triplet area = elements_.at(m)[face.element].getAreaVectorForFace(
+                        face.side, made_.domains_[m].mesh->getVertices());
+                    faces_.push_back({m, uint32_t(number), area, {}});
+                    made_.closed_.push_back(area);
+                }
+    }
+
     void addFacesOfElement(uint32_t m, const OuterFaces& outer, size_t first, size_t last) {
         const Shape element = elements_.at(m)[outer[first].element];
         const TripletYOLVector& vertices = made_.domains_[m].mesh->getVertices();
@@ -282,16 +307,13 @@ class CellBalances::Builder {
         bool isComplete = true;
         for (int side = 0; side < element.getNumFaces(); ++side) {
             const FacePolygon face(element.getFace(side), element.getVertices(), vertices.data());
-            const TripletD area = outwards(face.areaVector(), face.mean() - origin - centre);
+            const TripletD toFace = face.centreOfArea() - origin - centre, area = outwards(face.areaVector(), toFace);
             const auto add = [&](uint32_t otherMesh, uint32_t other, const TripletD& there, double part) {
                 const TripletD way = there - centre;
-                const double depth = (face.mean() - origin - centre).dot(area), whole = way.dot(area);
-                if (whole > 0)
-                    found.push_back(
-                        {otherMesh,
-                         other,
-                         {none, side, Triplet(way), Triplet(area * part), float(std::clamp(depth / whole, 0., 1.))}});
-                isComplete &= whole > 0;
+                if (toFace.dot(area) > 0 && (way - toFace).dot(area) > 0)
+                    found.push_back({otherMesh, other, {none, Triplet(way), Triplet(toFace), Triplet(area * part)}});
+                else
+                    isComplete = false;
             };
             if (const uint32_t other = findBehind(around, element, cell.element, side); other != none) {
                 add(cell.mesh, other, wayToCentre(around[other], vertices, origin), 1);
@@ -309,7 +331,9 @@ class CellBalances::Builder {
             const OuterFaces& faces = *outer_[cell.mesh];
             if (contacts.empty()) {
                 isComplete &= faces.find({cell.element, side}) < faces.size();
-                if (!isClosed(cell.mesh, {cell.element, side}))
+                if (isClosed(cell.mesh, {cell.element, side}))
+                    add(cell.mesh, cell.element, centre + area * (2 * toFace.dot(area) / area.dot(area)), 1);
+                else
                     outer.push_back(Triplet(area));
             }
         }
@@ -382,52 +406,93 @@ const CellBalances::Link* CellBalances::findNext(const Link& link) const {
     return best;
 }
 
-// What heat comes into each cell from others.
-std::vector<CellBalances::Gain> CellBalances::findGains(const std::vector<Field>& fields,
-                                                        std::vector<float>& conductivities) const {
+CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) const {
     const size_t count = cells_.size() - 1;
     std::vector<NumberedElements> elements(domains_.size());
     for (size_t m = 0; m < domains_.size(); ++m)
         if (domains_[m].mesh)
             elements[m] = NumberedElements(*domains_[m].mesh);
-    std::vector<float> values(count);
-    conductivities.resize(count);
+    Inside inside{std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count)};
     parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const Cell& cell = cells_[i];
+            const Field& field = fields[cell.mesh];
             const Shape element = elements[cell.mesh][cell.element];
-            const float value = fields[cell.mesh].valueIn(element),
-                        conductivity = fields[cell.mesh].conductivityIn ? fields[cell.mesh].conductivityIn(element) : 1;
-            values[i] = isDefined(value) ? value : unknown;
-            conductivities[i] = isDefined(conductivity) && conductivity > 0 ? conductivity : unknown;
+            const float value = field.valueIn(element),
+                        conductivity = field.conductivityIn ? field.conductivityIn(element) : 1;
+            inside.values[i] = isDefined(value) ? value : unknown;
+            inside.conductivities[i] = isDefined(conductivity) && conductivity > 0 ? conductivity : unknown;
+            WeightedSumD slope;
+            for (const int node : nodesOf(element))
+                if (const Triplet& atNode = (*field.slopes)[size_t(node)]; !atNode.isUndefined())
+                    slope += {TripletD(atNode), 1};
+            if (slope.weight > 0)
+                inside.slopes[i] = Triplet(slope.mean());
         }
     });
+    return inside;
+}
+
+// From right behind the face to right before it: the slopes in both cells lead from their middles to there.
+CellBalances::Flow CellBalances::findFlow(const Inside& inside, size_t cell, const Link& link) {
+    const double size = double(link.area.length());
+    const TripletD normal = TripletD(link.area) / size, toFace(link.toFace), fromBeyond = toFace - TripletD(link.way);
+    const double own = toFace.dot(normal), beyond = -fromBeyond.dot(normal);
+    const double change = TripletD(inside.slopes[cell]).dot(toFace - normal * own),
+                 changeBeyond = TripletD(inside.slopes[link.cell]).dot(fromBeyond + normal * beyond);
+    const double resistance = own / double(inside.conductivities[cell]),
+                 conductance = size / (resistance + beyond / double(inside.conductivities[link.cell]));
+    const double value = double(inside.values[cell]), aslant = changeBeyond - change,
+                 heat = conductance * (double(inside.values[link.cell]) - value + aslant);
+    return {float(heat), float(conductance * aslant), float(value + change + heat * resistance / size)};
+}
+
+// What heat comes into each cell from others.
+std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) const {
     std::vector<Gain> gains(balanced_);
     parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            const Shape element = elements[cells_[i].mesh][cells_[i].element];
-            const TripletYOLVector& slopes = *fields[cells_[i].mesh].slopes;
-            double gain = isKnown(i) ? 0 : double(unknown), all = 0, byNodes = 0;
+            double net = isKnown(i) ? 0 : double(unknown);
             for (const Link& link : linksOf(i)) {
-                const TripletD way(link.way), area(link.area);
-                const double direct = area.dot(way) / way.dot(way);
-                const TripletD aslant = area - way * direct;
-                double flow = direct * (double(values[link.cell]) - double(values[i])), more = 0;
-                if (aslant.dot(aslant) > 1e-6 * area.dot(area)) {
-                    const std::span<const LocalNode> face = element.getFace(link.side);
-                    for (const LocalNode node : face)
-                        if (const Triplet& slope = slopes[size_t(element.getVertex(node))]; !slope.isUndefined())
-                            more += aslant.dot(TripletD(slope)) / double(face.size());
-                }
-                gain += (flow + more) / (double(link.inOwn) / double(conductivities[i]) +
-                                         (1 - double(link.inOwn)) / double(conductivities[link.cell]));
-                all += std::abs(flow + more) * double(conductivities[i]);
-                byNodes += std::abs(more) * double(conductivities[i]);
+                const Flow flow = findFlow(inside, i, link);
+                net += double(flow.heat);
+                gains[i].all += std::abs(flow.heat);
+                gains[i].aslant += std::abs(flow.aslant);
             }
-            gains[i] = {float(gain), float(all), float(byNodes)};
+            gains[i].net = float(net);
         }
     });
     return gains;
+}
+
+// The slopes in the cells from the values on their faces: at an inner edge those at its nodes tell little of them.
+// `slopes`: outwards, at the open faces.
+void CellBalances::fitInside(Inside& inside, const std::vector<float>& slopes) const {
+    std::vector<Triplet> found(balanced_);
+    parallelFor(balanced_, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const TripletD slope(found[i] = inside.slopes[i]);
+            LinearFit fit;
+            const auto add = [&](const Triplet& toFace, float change) {
+                const double distance = double(toFace.length());
+                const TripletD direction = TripletD(toFace) / distance;
+                fit.add(direction, double(change) / distance - direction.dot(slope));
+            };
+            for (const Link& link : linksOf(i))
+                add(link.toFace, findFlow(inside, i, link).onFace - inside.values[i]);
+            const std::span<const Open> opens = i < atSides_ ? opensOf(i) : std::span<const Open>();
+            for (const Open& open : opens) {
+                const Triplet normal = open.area / open.area.length();
+                const float depth = open.toFace.dot(normal);
+                add(open.toFace,
+                    slopes[size_t(&open - opens_.data())] * depth + inside.slopes[i].dot(open.toFace - normal * depth));
+            }
+            fit.hold(1e-6); // where a slice has no faces
+            if (TripletD change; isKnown(i) && fit.solve(change, 0) && !std::isnan(change.dot(change)))
+                found[i] = Triplet(slope + change);
+        }
+    });
+    std::ranges::copy(found, inside.slopes.begin());
 }
 
 // `made`: the heat per volume, unknown in the cells with open faces.
@@ -544,7 +609,8 @@ std::vector<float> CellBalances::findExpected(const std::vector<Field>& fields,
                                               const std::vector<float>& conductivities) const {
     std::vector<WeightedSumD> slopes(opens_.size());
     for (const Corner& corner : corners_)
-        if (const Triplet& slope = (*fields[corner.mesh].slopes)[corner.node]; !slope.isUndefined())
+        if (const Triplet& slope = (*fields[corner.mesh].slopes)[corner.node];
+            corner.open < opens_.size() && !slope.isUndefined())
             slopes[corner.open] += {TripletD(slope), 1};
     std::vector<float> flows(opens_.size());
     for (size_t i = 0; i < flows.size(); ++i)
@@ -555,18 +621,18 @@ std::vector<float> CellBalances::findExpected(const std::vector<Field>& fields,
 
 // Whether a field of which no conductivity is known is that of heat that flows through the cells, more or less.
 std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) const {
-    constexpr double small = 0.03, smallByNodes = 0.05; // beside all that flows
+    constexpr double small = 0.03, smallAslant = 0.05; // beside all that flows
     std::vector<Gain> sums(domains_.size());
     for (size_t i = atSides_; i < balanced_; ++i)
         if (isKnown(i)) {
             Gain& sum = sums[cells_[i].mesh];
             sum.net += std::abs(gains[i].net);
             sum.all += gains[i].all;
-            sum.byNodes += gains[i].byNodes;
+            sum.aslant += gains[i].aslant;
         }
     std::vector<char> areBalanced;
-    for (const auto& [net, all, byNodes] : sums)
-        areBalanced.push_back(net < small * all && byNodes < smallByNodes * all);
+    for (const auto& [net, all, aslant] : sums)
+        areBalanced.push_back(net < small * all && aslant < smallAslant * all);
     return areBalanced;
 }
 
@@ -576,7 +642,7 @@ bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::v
                                    const std::vector<Field>& fields, std::vector<float>& made) const {
     bool isAny = false;
     for (size_t i = 0; i < opens_.size(); ++i) {
-        const auto& [cell, face, facing, isBesideEdge, area] = opens_[i];
+        const auto& [cell, face, facing, isBesideEdge, area, toFace] = opens_[i];
         if (!isComparable(opens_[i], fields) || !std::isnan(made[cell]) || opensOf(cell).size() > 1 || !isKnown(cell) ||
             std::isnan(flows[facing]))
             continue;
@@ -587,8 +653,22 @@ bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::v
 }
 
 std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) const {
-    std::vector<float> conductivities;
-    const std::vector<Gain> gains = findGains(fields, conductivities);
+    constexpr int passes = 8;
+    Inside inside = readInside(fields);
+    const std::vector<float> expected = findExpected(fields, inside.conductivities);
+    std::vector<float> slopes = findSlopes(fields, inside, expected);
+    for (int pass = 0; pass < passes && isAslant_; ++pass) {
+        fitInside(inside, slopes);
+        const std::vector<float> next = findSlopes(fields, inside, expected);
+        for (size_t i = 0; i < slopes.size(); ++i)
+            slopes[i] = (slopes[i] + next[i]) / 2; // the whole step would swing to and fro in corners
+    }
+    return slopes;
+}
+
+std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
+                                            const std::vector<float>& expected) const {
+    const std::vector<Gain> gains = findGains(inside);
     const std::vector<char> areBalanced = findBalanced(gains);
     const auto isTold = [&](size_t cell) {
         const uint32_t m = cells_[cell].mesh;
@@ -599,7 +679,6 @@ std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) co
     for (size_t i = 0; i < balanced_; ++i)
         made[i] = i < atSides_ ? unknown : -gains[i].net / cells_[i].volume;
     goOnInside(made);
-    const std::vector<float> expected = findExpected(fields, conductivities);
     const auto findFlows = [&](float otherwise) { // made where nothing tells it
         std::vector<float> out(atSides_, unknown);
         for (size_t i = 0; i < atSides_; ++i)
@@ -614,7 +693,7 @@ std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) co
         goOnInside(made);
     std::vector<float> slopes = findFlows(0);
     for (size_t i = 0; i < slopes.size(); ++i)
-        slopes[i] /= -conductivities[opens_[i].cell];
+        slopes[i] /= -inside.conductivities[opens_[i].cell];
     return slopes;
 }
 
@@ -654,17 +733,19 @@ void CellBalances::correctNodes(const std::vector<Field>& fields, const std::vec
             Triplet& slope = (*fields[corners_[starts[n]].mesh].slopes)[corners_[starts[n]].node];
             sides.clear();
             for (size_t i = starts[n]; i < starts[n + 1]; ++i) {
-                const uint32_t open = corners_[i].open;
-                if (std::isnan(slopes[open]))
+                const size_t open = corners_[i].open;
+                const bool isClosed = open >= opens_.size();
+                const float across = isClosed ? 0 : slopes[open];
+                if (std::isnan(across))
                     continue;
-                const Triplet& area = opens_[open].area;
+                const Triplet& area = isClosed ? closed_[open - opens_.size()] : opens_[open].area;
                 auto side = std::ranges::find_if(
                     sides, [&](const Side& one) { return cosine(Triplet(one.area), area) > sameSide; });
                 if (side == sides.end())
                     side = sides.insert(side, Side());
                 const double weight = double(area.length());
                 side->area += TripletD(area);
-                side->slope += double(slopes[open]) * weight;
+                side->slope += double(across) * weight;
                 side->weight += weight;
             }
             if (sides.empty() || slope.isUndefined())

@@ -43,27 +43,36 @@ class CellBalances {
         bool isSlice = false; // outer on opposite sides, so that it tells no slope between them
         bool isTetrahedron = false;
     };
-    struct Link { // through a face
-        uint32_t cell;
-        int side;     // of the own element
-        Triplet way;  // to the other cell
-        Triplet area; // outwards
-        float inOwn;  // the part of the way in the own cell
+    struct Link {       // through a face
+        uint32_t cell;  // the own one where the face is closed: what lies beyond is as in a mirror
+        Triplet way;    // to the other cell
+        Triplet toFace; // to its middle
+        Triplet area;   // outwards
     };
     struct Open { // an outer face through which heat may flow
         uint32_t cell, face;
         uint32_t facing;   // another one, of the solid that it touches
         bool isBesideEdge; // of a body, or of a hole
         Triplet area;
+        Triplet toFace; // from the middle of the cell
     };
-    struct Corner { // of an open face
+    struct Corner { // of an open face, or of a closed one: these are counted on
         uint32_t mesh, node, open;
         auto place() const { return std::pair(mesh, node); }
     };
+    struct Inside { // the cells
+        std::vector<float> values, conductivities;
+        std::vector<Triplet> slopes;
+    };
+    struct Flow { // into a cell, through a face
+        float heat = 0;
+        float aslant = 0; // the part of it that the slopes along the face tell
+        float onFace = 0; // the value there
+    };
     struct Gain {
-        float net = 0;     // what comes into a cell
-        float all = 0;     // what flows through its faces, in or out
-        float byNodes = 0; // the part of it that comes from slopes at nodes
+        float net = 0;    // what comes into a cell
+        float all = 0;    // what flows through its faces, in or out
+        float aslant = 0; // the part of it that slopes along faces tell
     };
     class Builder;
 
@@ -78,7 +87,10 @@ class CellBalances {
     // The next cell in the direction of a link; none at the end of the row.
     const Link* findNext(const Link& link) const;
 
-    std::vector<Gain> findGains(const std::vector<Field>& fields, std::vector<float>& conductivities) const;
+    Inside readInside(const std::vector<Field>& fields) const;
+    static Flow findFlow(const Inside& inside, size_t cell, const Link& link);
+    std::vector<Gain> findGains(const Inside& inside) const;
+    void fitInside(Inside& inside, const std::vector<float>& slopes) const;
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
     void goOnInside(std::vector<float>& made) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
@@ -88,14 +100,18 @@ class CellBalances {
     bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
                          const std::vector<Field>& fields, std::vector<float>& made) const;
     std::vector<float> findSlopes(const std::vector<Field>& fields) const;
+    std::vector<float> findSlopes(const std::vector<Field>& fields, const Inside& inside,
+                                  const std::vector<float>& expected) const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     std::vector<Domain> domains_;
     std::vector<Cell> cells_; // those with open faces come first, one more ends them
     std::vector<Link> links_;
     std::vector<Open> opens_;           // by cell
+    std::vector<Triplet> closed_;       // the areas of the faces through which nothing flows
     std::vector<Corner> corners_;       // by node
     size_t atSides_ = 0, balanced_ = 0; // cells with open faces, and with links
+    bool isAslant_ = false;             // whether some cells don't face each other squarely
 };
 
 } // namespace yol
