@@ -24,6 +24,12 @@ float cosine(const Triplet& a, const Triplet& b) {
     return lengths > 0 ? a.dot(b) / lengths : 0;
 }
 
+// Whether a layer of cells is bent by little of its height from one to the next. `bend`: the cosine.
+bool isAsGoodAsFlat(float way, float bend, float height) {
+    constexpr float flat = 0.25f;
+    return way * std::acos(std::min(bend, 1.f)) / 8 < flat * height;
+}
+
 bool hasOpposite(const Triplet& area, const std::vector<Triplet>& areas) {
     return std::ranges::any_of(areas, [&](const Triplet& other) { return cosine(area, other) < opposite; });
 }
@@ -183,14 +189,14 @@ class CellBalances::Builder {
 
     // Whether the wall is round there, but within a cell it is as good as flat.
     bool isRound(Face& face, const Face& next, float bend) const {
-        constexpr float round = 0.985f, flat = 0.25f; // the latter beside the cell's height
+        constexpr float round = 0.985f;
         if (bend > round)
             return false;
         if (face.height == 0) {
             const Shape element = elements_.at(face.mesh)[elementOf(face)];
             face.height = float(std::abs(element.volume(domainOf(face).mesh->getVertices()))) / face.area.length();
         }
-        return (next.middle - face.middle).length() * std::acos(bend) / 8 < flat * face.height;
+        return isAsGoodAsFlat((next.middle - face.middle).length(), bend, face.height);
     }
 
     // A few rows beside the edges around which the mesh reaches farther than a plane, and walls so round that their
@@ -310,8 +316,9 @@ class CellBalances::Builder {
             const TripletD toFace = face.centreOfArea() - origin - centre, area = outwards(face.areaVector(), toFace);
             const auto add = [&](uint32_t otherMesh, uint32_t other, const TripletD& there, double part) {
                 const TripletD way = there - centre;
-                if (toFace.dot(area) > 0 && (way - toFace).dot(area) > 0)
-                    found.push_back({otherMesh, other, {none, Triplet(way), Triplet(toFace), Triplet(area * part)}});
+                if (const double inOwn = toFace.dot(area) / way.dot(area); inOwn > 0 && inOwn < 1)
+                    found.push_back(
+                        {otherMesh, other, {none, Triplet(way), Triplet(area * part), Triplet(toFace), float(inOwn)}});
                 else
                     isComplete = false;
             };
@@ -383,6 +390,8 @@ CellBalances::CellBalances(const std::vector<Domain>& domains, const JointFaces&
     Builder builder(*this, contacts);
     builder.findOpenFaces();
     builder.findLinks();
+    findTellers();
+    findBent();
 }
 
 std::span<const CellBalances::Open> CellBalances::opensOf(size_t cell) const {
@@ -433,18 +442,18 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     return inside;
 }
 
-// From right behind the face to right before it: the slopes in both cells lead from their middles to there.
+// The slopes in both cells lead from their middles to right before and behind one point of the face.
 CellBalances::Flow CellBalances::findFlow(const Inside& inside, size_t cell, const Link& link) {
     const double size = double(link.area.length());
-    const TripletD normal = TripletD(link.area) / size, toFace(link.toFace), fromBeyond = toFace - TripletD(link.way);
-    const double own = toFace.dot(normal), beyond = -fromBeyond.dot(normal);
+    const TripletD normal = TripletD(link.area) / size, way(link.way), toFace(findWayToFace(inside, link));
+    const double own = toFace.dot(normal), beyond = way.dot(normal) - own;
     const double change = TripletD(inside.slopes[cell]).dot(toFace - normal * own),
-                 changeBeyond = TripletD(inside.slopes[link.cell]).dot(fromBeyond + normal * beyond);
+                 changeBeyond = TripletD(inside.slopes[link.cell]).dot(toFace - way + normal * beyond);
     const double resistance = own / double(inside.conductivities[cell]),
                  conductance = size / (resistance + beyond / double(inside.conductivities[link.cell]));
-    const double value = double(inside.values[cell]), aslant = changeBeyond - change,
-                 heat = conductance * (double(inside.values[link.cell]) - value + aslant);
-    return {float(heat), float(conductance * aslant), float(value + change + heat * resistance / size)};
+    const double heat =
+        conductance * (double(inside.values[link.cell]) + changeBeyond - double(inside.values[cell]) - change);
+    return {float(heat), float(change + heat * resistance / size)};
 }
 
 // What heat comes into each cell from others.
@@ -457,7 +466,6 @@ std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) co
                 const Flow flow = findFlow(inside, i, link);
                 net += double(flow.heat);
                 gains[i].all += std::abs(flow.heat);
-                gains[i].aslant += std::abs(flow.aslant);
             }
             gains[i].net = float(net);
         }
@@ -468,31 +476,112 @@ std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) co
 // The slopes in the cells from the values on their faces: at an inner edge those at its nodes tell little of them.
 // `slopes`: outwards, at the open faces.
 void CellBalances::fitInside(Inside& inside, const std::vector<float>& slopes) const {
+    constexpr double step = 0.5; // the whole one would swing to and fro in corners
     std::vector<Triplet> found(balanced_);
     parallelFor(balanced_, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const TripletD slope(found[i] = inside.slopes[i]);
+            if (!isKnown(i) || cells_[i].isBent)
+                continue;
             LinearFit fit;
             const auto add = [&](const Triplet& toFace, float change) {
-                const double distance = double(toFace.length());
-                const TripletD direction = TripletD(toFace) / distance;
-                fit.add(direction, double(change) / distance - direction.dot(slope));
+                const TripletD way(toFace);
+                fit.add(way / way.length(), (double(change) - way.dot(slope)) / way.length());
             };
             for (const Link& link : linksOf(i))
-                add(link.toFace, findFlow(inside, i, link).onFace - inside.values[i]);
-            const std::span<const Open> opens = i < atSides_ ? opensOf(i) : std::span<const Open>();
-            for (const Open& open : opens) {
-                const Triplet normal = open.area / open.area.length();
-                const float depth = open.toFace.dot(normal);
-                add(open.toFace,
-                    slopes[size_t(&open - opens_.data())] * depth + inside.slopes[i].dot(open.toFace - normal * depth));
+                add(findWayToFace(inside, link), findFlow(inside, i, link).toFace);
+            for (const Open& open : i < atSides_ ? opensOf(i) : std::span<const Open>()) {
+                const Triplet normal = open.area / open.area.length(), across = normal * open.toFace.dot(normal);
+                add(open.toFace, slopes[size_t(&open - opens_.data())] * across.dot(normal) +
+                                     inside.slopes[i].dot(open.toFace - across));
             }
             fit.hold(1e-6); // where a slice has no faces
-            if (TripletD change; isKnown(i) && fit.solve(change, 0) && !std::isnan(change.dot(change)))
-                found[i] = Triplet(slope + change);
+            if (TripletD change; fit.solve(change, 0) && !std::isnan(change.dot(change)))
+                found[i] = Triplet(slope + change * step);
         }
     });
     std::ranges::copy(found, inside.slopes.begin());
+}
+
+// Where a layer is bent by much of its height within a cell, the slope there is none of a straight field.
+void CellBalances::findBent() {
+    const auto findWidest = [&](size_t cell) {
+        Triplet widest;
+        for (const Link& link : linksOf(cell))
+            if (link.area.length() > widest.length())
+                widest = link.area;
+        for (const Open& open : cell < atSides_ ? opensOf(cell) : std::span<const Open>())
+            if (open.area.length() > widest.length())
+                widest = open.area;
+        return widest;
+    };
+    parallelFor(balanced_, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Triplet widest = findWidest(i);
+            const float height = cells_[i].volume / widest.length();
+            cells_[i].isBent = std::ranges::any_of(linksOf(i), [&](const Link& link) {
+                constexpr float thin = 0.25f, veryThin = 0.1f;
+                if (cells_[i].isTetrahedron && height < veryThin * link.way.length())
+                    return true;
+                return link.cell < balanced_ && height < thin * link.way.length() &&
+                       !isAsGoodAsFlat(link.way.length(), std::abs(cosine(widest, findWidest(link.cell))), height);
+            });
+        }
+    });
+}
+
+// The outward normals of a cell.
+std::vector<Triplet> CellBalances::findNormals(size_t cell) const {
+    std::vector<Triplet> normals;
+    for (const Link& link : linksOf(cell))
+        normals.push_back(link.area / link.area.length());
+    for (const Open& open : cell < atSides_ ? opensOf(cell) : std::span<const Open>())
+        normals.push_back(open.area / open.area.length());
+    return normals;
+}
+
+// What a mesh gets wrong of the balances it does again in cells of the same shape that stand alike: of two prisms in a
+// block one gains what the other lacks.
+void CellBalances::findTellers() {
+    std::vector<std::vector<Teller>> found(atSides_);
+    parallelFor(atSides_, 256, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const std::vector<Triplet> own = findNormals(i);
+            const auto mayTell = [&](uint32_t cell) {
+                return cell < balanced_ && cell != i && cells_[cell].mesh == cells_[i].mesh &&
+                       cells_[cell].isSlice == cells_[i].isSlice;
+            };
+            const auto standsAlike = [&](uint32_t cell) {
+                const std::vector<Triplet> normals = findNormals(cell);
+                return std::ranges::all_of(own, [&](const Triplet& normal) {
+                    return std::ranges::any_of(normals, [&](const Triplet& o) { return o.dot(normal) > alike; });
+                });
+            };
+            for (const Link& link : linksOf(i)) {
+                if (!mayTell(link.cell))
+                    continue;
+                if (standsAlike(link.cell)) {
+                    const Link* next = findNext(link);
+                    if (next && mayTell(next->cell))
+                        found[i].push_back({link.cell, next->cell, link.way.length() / next->way.length()});
+                    else
+                        found[i].push_back({link.cell, link.cell, 0});
+                    continue;
+                }
+                for (const Link& beyond : linksOf(link.cell))
+                    if (mayTell(beyond.cell) && standsAlike(beyond.cell))
+                        found[i].push_back({beyond.cell, beyond.cell, 0});
+            }
+            for (const Link& link : found[i].empty() ? linksOf(i) : std::span<const Link>())
+                if (mayTell(link.cell))
+                    found[i].push_back({link.cell, link.cell, 0});
+        }
+    });
+    for (const std::vector<Teller>& ofCell : found) {
+        firstTellers_.push_back(tellers_.size());
+        tellers_.insert(tellers_.end(), ofCell.begin(), ofCell.end());
+    }
+    firstTellers_.push_back(tellers_.size());
 }
 
 // `made`: the heat per volume, unknown in the cells with open faces.
@@ -502,20 +591,16 @@ void CellBalances::goOnInside(std::vector<float>& made) const {
         std::vector<float> found(atSides_, unknown);
         parallelFor(atSides_, 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
+                if (!std::isnan(made[i]))
+                    continue;
                 float sum = 0, count = 0;
-                const auto isLike = [&](const Link& link) {
-                    return link.cell < balanced_ && !std::isnan(made[link.cell]) &&
-                           cells_[link.cell].mesh == cells_[i].mesh && cells_[link.cell].isSlice == cells_[i].isSlice;
-                };
-                for (const Link& link : std::isnan(made[i]) ? linksOf(i) : std::span<const Link>())
-                    if (isLike(link)) {
-                        const Link* next = findNext(link);
-                        const float change = next && isLike(*next) ? (made[link.cell] - made[next->cell]) *
-                                                                         link.way.length() / next->way.length()
-                                                                   : 0;
-                        sum += made[link.cell] + change;
-                        ++count;
-                    }
+                for (size_t t = firstTellers_[i]; t < firstTellers_[i + 1]; ++t) {
+                    const auto& [cell, before, ratio] = tellers_[t];
+                    if (std::isnan(made[cell]))
+                        continue;
+                    sum += made[cell] + (std::isnan(made[before]) ? 0 : (made[cell] - made[before]) * ratio);
+                    ++count;
+                }
                 if (count > 0)
                     found[i] = sum / count;
             }
@@ -621,18 +706,17 @@ std::vector<float> CellBalances::findExpected(const std::vector<Field>& fields,
 
 // Whether a field of which no conductivity is known is that of heat that flows through the cells, more or less.
 std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) const {
-    constexpr double small = 0.03, smallAslant = 0.05; // beside all that flows
+    constexpr double small = 0.03; // beside all that flows
     std::vector<Gain> sums(domains_.size());
     for (size_t i = atSides_; i < balanced_; ++i)
         if (isKnown(i)) {
             Gain& sum = sums[cells_[i].mesh];
             sum.net += std::abs(gains[i].net);
             sum.all += gains[i].all;
-            sum.aslant += gains[i].aslant;
         }
     std::vector<char> areBalanced;
-    for (const auto& [net, all, aslant] : sums)
-        areBalanced.push_back(net < small * all && aslant < smallAslant * all);
+    for (const auto& [net, all] : sums)
+        areBalanced.push_back(net < small * all);
     return areBalanced;
 }
 
@@ -652,32 +736,74 @@ bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::v
     return isAny;
 }
 
-std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) const {
-    constexpr int passes = 8;
-    Inside inside = readInside(fields);
-    const std::vector<float> expected = findExpected(fields, inside.conductivities);
-    std::vector<float> slopes = findSlopes(fields, inside, expected);
-    for (int pass = 0; pass < passes && isAslant_; ++pass) {
-        fitInside(inside, slopes);
-        const std::vector<float> next = findSlopes(fields, inside, expected);
-        for (size_t i = 0; i < slopes.size(); ++i)
-            slopes[i] = (slopes[i] + next[i]) / 2; // the whole step would swing to and fro in corners
+// Where about as much is made in each cell of a solid, it's the same in all: small differences are those of the mesh.
+// Returns how large they are in each domain, beside all that flows.
+std::vector<double> CellBalances::takeEven(const std::vector<Gain>& gains, std::vector<float>& made) const {
+    constexpr double small = 0.005;
+    std::vector<std::vector<float>> inside(domains_.size());
+    for (size_t i = atSides_; i < balanced_; ++i)
+        if (!std::isnan(made[i]) && domains_[cells_[i].mesh].isSolid)
+            inside[cells_[i].mesh].push_back(made[i]);
+    std::vector<float> usual;
+    for (std::vector<float>& ofDomain : inside) {
+        const auto middle = ofDomain.begin() + std::ssize(ofDomain) / 2;
+        std::ranges::nth_element(ofDomain, middle);
+        usual.push_back(ofDomain.empty() ? unknown : *middle);
     }
-    return slopes;
+    std::vector<double> all(domains_.size()), different(domains_.size());
+    for (size_t i = atSides_; i < balanced_; ++i)
+        if (const uint32_t m = cells_[i].mesh; !std::isnan(made[i]) && !inside[m].empty()) {
+            all[m] += double(gains[i].all);
+            different[m] += double(std::abs(made[i] - usual[m]) * cells_[i].volume);
+        }
+    for (size_t m = 0; m < domains_.size(); ++m)
+        different[m] = all[m] > 0 ? different[m] / all[m] : 0;
+    for (size_t i = 0; i < atSides_; ++i)
+        if (const uint32_t m = cells_[i].mesh; different[m] < small)
+            made[i] = usual[m];
+    return different;
 }
 
-std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
+std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) const {
+    Inside inside = readInside(fields);
+    const std::vector<float> expected = findExpected(fields, inside.conductivities);
+    Told told = findSlopes(fields, inside, expected);
+    if (!isAslant_)
+        return told.slopes;
+    constexpr int passes = 5;
+    const auto settle = [&] {
+        for (int pass = 0; pass < passes; ++pass) {
+            fitInside(inside, told.slopes);
+            Told next = findSlopes(fields, inside, expected);
+            for (size_t i = 0; i < next.slopes.size(); ++i)
+                if (!std::isnan(told.slopes[i]))
+                    next.slopes[i] = (told.slopes[i] + next.slopes[i]) / 2;
+            told = std::move(next);
+        }
+        return told;
+    };
+    Told best = settle();
+    inside.isToMiddle = true;
+    const Told other = settle();
+    for (size_t i = 0; i < opens_.size(); ++i)
+        if (const uint32_t m = cells_[opens_[i].cell].mesh; other.unevenness[m] < best.unevenness[m])
+            best.slopes[i] = other.slopes[i];
+    return best.slopes;
+}
+
+CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
                                             const std::vector<float>& expected) const {
     const std::vector<Gain> gains = findGains(inside);
     const std::vector<char> areBalanced = findBalanced(gains);
     const auto isTold = [&](size_t cell) {
         const uint32_t m = cells_[cell].mesh;
-        return opensOf(cell)[0].isBesideEdge ||
-               (domains_[m].isSolid && !cells_[cell].isTetrahedron && (fields[m].conductivityIn || areBalanced[m]));
+        return !(cells_[cell].isTetrahedron && cells_[cell].isBent) &&
+               (opensOf(cell)[0].isBesideEdge || (domains_[m].isSolid && (fields[m].conductivityIn || areBalanced[m])));
     };
     std::vector<float> made(balanced_);
     for (size_t i = 0; i < balanced_; ++i)
         made[i] = i < atSides_ ? unknown : -gains[i].net / cells_[i].volume;
+    Told told{{}, takeEven(gains, made)};
     goOnInside(made);
     const auto findFlows = [&](float otherwise) { // made where nothing tells it
         std::vector<float> out(atSides_, unknown);
@@ -691,10 +817,10 @@ std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields, co
     };
     while (std::ranges::any_of(opens_, isOpenQuestion) && learnFromFacing(findFlows(unknown), gains, fields, made))
         goOnInside(made);
-    std::vector<float> slopes = findFlows(0);
-    for (size_t i = 0; i < slopes.size(); ++i)
-        slopes[i] /= -inside.conductivities[opens_[i].cell];
-    return slopes;
+    told.slopes = findFlows(0);
+    for (size_t i = 0; i < opens_.size(); ++i)
+        told.slopes[i] /= -inside.conductivities[opens_[i].cell];
+    return told;
 }
 
 std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Field>& fields) const {

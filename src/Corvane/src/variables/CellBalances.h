@@ -42,12 +42,14 @@ class CellBalances {
         uint32_t links = 0;   // the first of them; those of the next cell follow
         bool isSlice = false; // outer on opposite sides, so that it tells no slope between them
         bool isTetrahedron = false;
+        bool isBent = false; // by much of its height
     };
-    struct Link {       // through a face
-        uint32_t cell;  // the own one where the face is closed: what lies beyond is as in a mirror
-        Triplet way;    // to the other cell
-        Triplet toFace; // to its middle
-        Triplet area;   // outwards
+    struct Link {         // through a face
+        uint32_t cell;    // the own one where the face is closed: what lies beyond is as in a mirror
+        Triplet way;      // to the other cell
+        Triplet area;     // outwards
+        Triplet toMiddle; // of the face
+        float inOwn;      // the part of the way in the own cell
     };
     struct Open { // an outer face through which heat may flow
         uint32_t cell, face;
@@ -60,19 +62,26 @@ class CellBalances {
         uint32_t mesh, node, open;
         auto place() const { return std::pair(mesh, node); }
     };
+    struct Teller {            // of what is made in a cell at a side
+        uint32_t cell, before; // the latter farther inside
+        float ratio;           // of the ways
+    };
     struct Inside { // the cells
         std::vector<float> values, conductivities;
         std::vector<Triplet> slopes;
+        bool isToMiddle = false; // whether the heat through a face is that in its middle, not where the way meets it
     };
     struct Flow { // into a cell, through a face
         float heat = 0;
-        float aslant = 0; // the part of it that the slopes along the face tell
-        float onFace = 0; // the value there
+        float toFace = 0; // how the value changes on the way there
     };
     struct Gain {
-        float net = 0;    // what comes into a cell
-        float all = 0;    // what flows through its faces, in or out
-        float aslant = 0; // the part of it that slopes along faces tell
+        float net = 0; // what comes into a cell
+        float all = 0; // what flows through its faces, in or out
+    };
+    struct Told {
+        std::vector<float> slopes;      // outwards, at the open faces
+        std::vector<double> unevenness; // of what is made inside each domain
     };
     class Builder;
 
@@ -87,7 +96,14 @@ class CellBalances {
     // The next cell in the direction of a link; none at the end of the row.
     const Link* findNext(const Link& link) const;
 
+    std::vector<Triplet> findNormals(size_t cell) const;
+    void findTellers();
+    void findBent();
+    std::vector<double> takeEven(const std::vector<Gain>& gains, std::vector<float>& made) const;
     Inside readInside(const std::vector<Field>& fields) const;
+    static Triplet findWayToFace(const Inside& inside, const Link& link) {
+        return inside.isToMiddle ? link.toMiddle : link.way * link.inOwn;
+    }
     static Flow findFlow(const Inside& inside, size_t cell, const Link& link);
     std::vector<Gain> findGains(const Inside& inside) const;
     void fitInside(Inside& inside, const std::vector<float>& slopes) const;
@@ -100,14 +116,15 @@ class CellBalances {
     bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
                          const std::vector<Field>& fields, std::vector<float>& made) const;
     std::vector<float> findSlopes(const std::vector<Field>& fields) const;
-    std::vector<float> findSlopes(const std::vector<Field>& fields, const Inside& inside,
-                                  const std::vector<float>& expected) const;
+    Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected) const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     std::vector<Domain> domains_;
     std::vector<Cell> cells_; // those with open faces come first, one more ends them
     std::vector<Link> links_;
-    std::vector<Open> opens_;           // by cell
+    std::vector<Open> opens_;     // by cell
+    std::vector<Teller> tellers_; // by cell
+    std::vector<size_t> firstTellers_;
     std::vector<Triplet> closed_;       // the areas of the faces through which nothing flows
     std::vector<Corner> corners_;       // by node
     size_t atSides_ = 0, balanced_ = 0; // cells with open faces, and with links
