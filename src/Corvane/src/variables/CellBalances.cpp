@@ -503,7 +503,8 @@ void CellBalances::fitInside(Inside& inside, const std::vector<float>& slopes) c
     std::ranges::copy(found, inside.slopes.begin());
 }
 
-// Where a layer is bent by much of its height within a cell, the slope there is none of a straight field.
+// Where a layer is bent by much of its height within a cell, heat that flows aslant can't be told from the values in
+// the cells, nor in the thinnest tetrahedra.
 void CellBalances::findBent() {
     const auto findWidest = [&](size_t cell) {
         Triplet widest;
@@ -515,16 +516,19 @@ void CellBalances::findBent() {
                 widest = open.area;
         return widest;
     };
+    const auto isAslant = [](const Link& link) { return cosine(link.way, link.area) < square; };
     parallelFor(balanced_, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
+            if (std::ranges::none_of(linksOf(i), isAslant))
+                continue;
             const Triplet widest = findWidest(i);
             const float height = cells_[i].volume / widest.length();
             cells_[i].isBent = std::ranges::any_of(linksOf(i), [&](const Link& link) {
                 constexpr float thin = 0.25f, veryThin = 0.1f;
-                if (cells_[i].isTetrahedron && height < veryThin * link.way.length())
-                    return true;
-                return link.cell < balanced_ && height < thin * link.way.length() &&
-                       !isAsGoodAsFlat(link.way.length(), std::abs(cosine(widest, findWidest(link.cell))), height);
+                const float way = link.way.length();
+                return (cells_[i].isTetrahedron && height < veryThin * way) ||
+                       (link.cell < balanced_ && height < thin * way &&
+                        !isAsGoodAsFlat(way, std::abs(cosine(widest, findWidest(link.cell))), height));
             });
         }
     });
@@ -737,8 +741,10 @@ bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::v
 }
 
 // Where about as much is made in each cell of a solid, it's the same in all: small differences are those of the mesh.
-// Returns how large they are in each domain, beside all that flows.
-std::vector<double> CellBalances::takeEven(const std::vector<Gain>& gains, std::vector<float>& made) const {
+// Where the conductivity isn't known, they may come from it. Returns how large they are in each domain, beside all that
+// flows.
+std::vector<double> CellBalances::takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
+                                           std::vector<float>& made) const {
     constexpr double small = 0.005;
     std::vector<std::vector<float>> inside(domains_.size());
     for (size_t i = atSides_; i < balanced_; ++i)
@@ -759,7 +765,7 @@ std::vector<double> CellBalances::takeEven(const std::vector<Gain>& gains, std::
     for (size_t m = 0; m < domains_.size(); ++m)
         different[m] = all[m] > 0 ? different[m] / all[m] : 0;
     for (size_t i = 0; i < atSides_; ++i)
-        if (const uint32_t m = cells_[i].mesh; different[m] < small)
+        if (const uint32_t m = cells_[i].mesh; different[m] < small && fields[m].conductivityIn)
             made[i] = usual[m];
     return different;
 }
@@ -797,13 +803,13 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     const std::vector<char> areBalanced = findBalanced(gains);
     const auto isTold = [&](size_t cell) {
         const uint32_t m = cells_[cell].mesh;
-        return !(cells_[cell].isTetrahedron && cells_[cell].isBent) &&
+        return !cells_[cell].isBent &&
                (opensOf(cell)[0].isBesideEdge || (domains_[m].isSolid && (fields[m].conductivityIn || areBalanced[m])));
     };
     std::vector<float> made(balanced_);
     for (size_t i = 0; i < balanced_; ++i)
         made[i] = i < atSides_ ? unknown : -gains[i].net / cells_[i].volume;
-    Told told{{}, takeEven(gains, made)};
+    Told told{{}, takeEven(fields, gains, made)};
     goOnInside(made);
     const auto findFlows = [&](float otherwise) { // made where nothing tells it
         std::vector<float> out(atSides_, unknown);

@@ -99,7 +99,8 @@ class CellBalances {
     std::vector<Triplet> findNormals(size_t cell) const;
     void findTellers();
     void findBent();
-    std::vector<double> takeEven(const std::vector<Gain>& gains, std::vector<float>& made) const;
+    std::vector<double> takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
+                                 std::vector<float>& made) const;
     Inside readInside(const std::vector<Field>& fields) const;
     static Triplet findWayToFace(const Inside& inside, const Link& link) {
         return inside.isToMiddle ? link.toMiddle : link.way * link.inOwn;
