@@ -17,6 +17,7 @@ namespace {
 
 constexpr uint32_t none = UINT32_MAX;
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+constexpr float flat = 0.25f; // the sag of a layer beside its height
 constexpr float opposite = -0.9f, sameSide = 0.7f, alike = 0.9f, square = 0.999f; // cosines of directions
 
 float cosine(const Triplet& a, const Triplet& b) {
@@ -24,10 +25,9 @@ float cosine(const Triplet& a, const Triplet& b) {
     return lengths > 0 ? a.dot(b) / lengths : 0;
 }
 
-// Whether a layer of cells is bent by little of its height from one to the next. `bend`: the cosine.
-bool isAsGoodAsFlat(float way, float bend, float height) {
-    constexpr float flat = 0.25f;
-    return way * std::acos(std::min(bend, 1.f)) / 8 < flat * height;
+// How deep a layer that is bent from one cell to the next lies within its chord there. `bend`: the cosine.
+float findSag(float way, float bend) {
+    return way * std::acos(std::min(bend, 1.f)) / 8;
 }
 
 bool hasOpposite(const Triplet& area, const std::vector<Triplet>& areas) {
@@ -196,7 +196,7 @@ class CellBalances::Builder {
             const Shape element = elements_.at(face.mesh)[elementOf(face)];
             face.height = float(std::abs(element.volume(domainOf(face).mesh->getVertices()))) / face.area.length();
         }
-        return isAsGoodAsFlat((next.middle - face.middle).length(), bend, face.height);
+        return findSag((next.middle - face.middle).length(), bend) < flat * face.height;
     }
 
     // A few rows beside the edges around which the mesh reaches farther than a plane, and walls so round that their
@@ -481,7 +481,7 @@ void CellBalances::fitInside(Inside& inside, const std::vector<float>& slopes) c
     parallelFor(balanced_, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const TripletD slope(found[i] = inside.slopes[i]);
-            if (!isKnown(i) || cells_[i].isBent)
+            if (!isKnown(i) || cells_[i].sag > flat)
                 continue;
             LinearFit fit;
             const auto add = [&](const Triplet& toFace, float change) {
@@ -523,13 +523,15 @@ void CellBalances::findBent() {
                 continue;
             const Triplet widest = findWidest(i);
             const float height = cells_[i].volume / widest.length();
-            cells_[i].isBent = std::ranges::any_of(linksOf(i), [&](const Link& link) {
-                constexpr float thin = 0.25f, veryThin = 0.1f;
+            for (const Link& link : linksOf(i)) {
+                constexpr float thin = 0.25f;
                 const float way = link.way.length();
-                return (cells_[i].isTetrahedron && height < veryThin * way) ||
-                       (link.cell < balanced_ && height < thin * way &&
-                        !isAsGoodAsFlat(way, std::abs(cosine(widest, findWidest(link.cell))), height));
-            });
+                if (link.cell < balanced_ && height < thin * way)
+                    cells_[i].sag =
+                        std::max(cells_[i].sag, findSag(way, std::abs(cosine(widest, findWidest(link.cell)))) / height);
+                if (cells_[i].isTetrahedron && height < thin * way / 2.5f)
+                    cells_[i].sag = 10;
+            }
         }
     });
 }
@@ -577,8 +579,12 @@ void CellBalances::findTellers() {
                         found[i].push_back({beyond.cell, beyond.cell, 0});
             }
             for (const Link& link : found[i].empty() ? linksOf(i) : std::span<const Link>())
-                if (mayTell(link.cell))
+                if (mayTell(link.cell)) {
                     found[i].push_back({link.cell, link.cell, 0});
+                    for (const Link& beyond : linksOf(link.cell))
+                        if (mayTell(beyond.cell))
+                            found[i].push_back({beyond.cell, beyond.cell, 0});
+                }
         }
     });
     for (const std::vector<Teller>& ofCell : found) {
@@ -803,7 +809,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     const std::vector<char> areBalanced = findBalanced(gains);
     const auto isTold = [&](size_t cell) {
         const uint32_t m = cells_[cell].mesh;
-        return !cells_[cell].isBent &&
+        return cells_[cell].sag < 2 &&
                (opensOf(cell)[0].isBesideEdge || (domains_[m].isSolid && (fields[m].conductivityIn || areBalanced[m])));
     };
     std::vector<float> made(balanced_);

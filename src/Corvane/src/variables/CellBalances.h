@@ -42,7 +42,7 @@ class CellBalances {
         uint32_t links = 0;   // the first of them; those of the next cell follow
         bool isSlice = false; // outer on opposite sides, so that it tells no slope between them
         bool isTetrahedron = false;
-        bool isBent = false; // by much of its height
+        float sag = 0; // of its layer within it, beside its height
     };
     struct Link {         // through a face
         uint32_t cell;    // the own one where the face is closed: what lies beyond is as in a mirror
