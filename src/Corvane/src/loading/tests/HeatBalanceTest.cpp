@@ -269,6 +269,39 @@ TEST_F(HeatBalances, TellTheHeatOfAFinThatIsMadeOfPrisms) {
         EXPECT_NEAR(findHeatInto(wall.c_str()) / heat, 1, 0.01) << wall;
 }
 
+// A source of 4 pi 10 W at a height of 1 m above a block.
+TEST_F(HeatBalances, TellTheHeatBelowAHotSpotInTetrahedra) {
+    constexpr int wide = 10, high = 4, tetra4 = 10, row = wide + 1, layer = row * row;
+    const double middle = wide / 2., source = high + 1;
+    Longs cells;
+    Reals temperatures;
+    for (int cube = 0; cube < wide * wide * high; ++cube) {
+        const int x = cube % wide, y = cube / wide % wide, z = cube / wide / wide;
+        constexpr std::array<std::array<int, 3>, 8> corners = {
+            {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}}};
+        for (const std::string_view cell : {"0126", "0236", "0376", "0746", "0456", "0516"}) {
+            std::array<double, 3> way = {x - middle, y - middle, z - source};
+            for (const char number : cell) {
+                const auto& corner = corners[size_t(number - '0')];
+                cells.push_back(1 + x + corner[0] + row * (y + corner[1]) + layer * (z + corner[2]));
+                for (size_t c = 0; c < 3; ++c)
+                    way[c] += corner[c] / 4.;
+            }
+            temperatures.push_back(300 + 10 / std::hypot(way[0], way[1], way[2]));
+        }
+    }
+    const int count = int(temperatures.size());
+    open({base("Base", 3,
+               {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
+                with(zone("Block", {layer * (high + 1), count, 0}, lattice(row, row, high + 1)),
+                     {section("Cells", tetra4, {1, count}, {connectivity(cells)}),
+                      solution("Values", {location("CellCenter"), array("Temperature", temperatures),
+                                          array("ThermalConductivity", Reals(temperatures.size(), 1))}),
+                      conditions({condition("Top", "Vertex", {layer * high + 1, layer * (high + 1)})})})})});
+    const double solidAngle = 4 * std::atan(middle * middle / std::sqrt(2 * middle * middle + 1));
+    EXPECT_NEAR(findHeatInto("Top") / (10 * solidAngle), 1, 0.05);
+}
+
 // An eighth of a pipe with few cells around.
 TEST_F(HeatBalances, LetNothingThroughPlanesOfSymmetry) {
     constexpr int across = 6, around = 4, along = 3;
