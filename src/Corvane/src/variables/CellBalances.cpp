@@ -66,17 +66,24 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     return inside;
 }
 
-// The slopes in both cells lead from their middles to right before and behind one point of the face.
+// The slopes in both cells lead from their middles to right before and behind one point of the face. Where that would
+// be a long way beside the one through the face, the slopes themselves tell most.
 CellBalances::Flow CellBalances::findFlow(const Inside& inside, size_t cell, const Link& link) {
     const double size = double(link.area.length());
     const TripletD normal = TripletD(link.area) / size, way(link.way), toFace(findWayToFace(inside, link));
+    const TripletD slope(inside.slopes[cell]), slopeBeyond(inside.slopes[link.cell]);
+    const double difference = double(inside.values[link.cell]) - double(inside.values[cell]);
     const double own = toFace.dot(normal), beyond = way.dot(normal) - own;
-    const double change = TripletD(inside.slopes[cell]).dot(toFace - normal * own),
-                 changeBeyond = TripletD(inside.slopes[link.cell]).dot(toFace - way + normal * beyond);
     const double resistance = own / double(inside.conductivities[cell]),
                  conductance = size / (resistance + beyond / double(inside.conductivities[link.cell]));
-    const double heat =
-        conductance * (double(inside.values[link.cell]) + changeBeyond - double(inside.values[cell]) - change);
+    if (link.isGrazing()) {
+        const double across = way.dot(normal), part = across / way.dot(way), inOwn = double(link.inOwn);
+        const TripletD mean = slope * inOwn + slopeBeyond * (1 - inOwn);
+        return {float(conductance * across * (part * difference + (normal - way * part).dot(mean))), 0};
+    }
+    const double change = slope.dot(toFace - normal * own),
+                 changeBeyond = slopeBeyond.dot(toFace - way + normal * beyond);
+    const double heat = conductance * (difference + changeBeyond - change);
     return {float(heat), float(change + heat * resistance / size)};
 }
 
@@ -330,12 +337,19 @@ std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) co
         }
         return told;
     };
-    Told best = settle();
+    Told best = told;
+    const auto takeBetter = [&](const Told& other) {
+        for (size_t i = 0; i < sides_.opens.size(); ++i)
+            if (const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh; other.unevenness[m] < best.unevenness[m])
+                best.slopes[i] = other.slopes[i];
+        for (size_t m = 0; m < best.unevenness.size(); ++m)
+            best.unevenness[m] = std::min(best.unevenness[m], other.unevenness[m]);
+    };
+    for (double& unknownYet : best.unevenness)
+        unknownYet = unknownYet > 0 ? unknownYet : 1;
+    takeBetter(settle());
     inside.isToMiddle = true;
-    const Told other = settle();
-    for (size_t i = 0; i < sides_.opens.size(); ++i)
-        if (const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh; other.unevenness[m] < best.unevenness[m])
-            best.slopes[i] = other.slopes[i];
+    takeBetter(settle());
     return best.slopes;
 }
 

@@ -430,7 +430,7 @@ void SideCells::findBent() {
                                       ? findSag(way, std::abs(cosine(widest, findWidest(link.cell))))
                                       : 0;
                 cell.isBeyondBalance |= sag > many * height || (cell.isTetrahedron && height < thinnest * way);
-                cell.isBent |= cell.isBeyondBalance || sag > flat * height;
+                cell.isBent |= cell.isBeyondBalance || sag > flat * height || link.isGrazing();
             }
         }
     });

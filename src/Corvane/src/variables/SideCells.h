@@ -33,6 +33,8 @@ class SideCells {
         Triplet area;     // outwards
         Triplet toMiddle; // of the face
         float inOwn;      // the part of the way in the own cell
+        // Whether the way runs nearly along the face.
+        bool isGrazing() const { return cosine(way, area) < 0.3f; }
     };
     struct Open { // an outer face through which heat may flow
         uint32_t cell, face;
