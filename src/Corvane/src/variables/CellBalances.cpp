@@ -331,7 +331,7 @@ std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) co
             fitInside(inside, told.slopes);
             Told next = findSlopes(fields, inside, expected);
             for (size_t i = 0; i < next.slopes.size(); ++i)
-                if (!std::isnan(told.slopes[i]))
+                if (!std::isnan(told.slopes[i])) // else they are told for the first time
                     next.slopes[i] = (told.slopes[i] + next.slopes[i]) / 2;
             told = std::move(next);
         }
@@ -345,8 +345,7 @@ std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) co
         for (size_t m = 0; m < best.unevenness.size(); ++m)
             best.unevenness[m] = std::min(best.unevenness[m], other.unevenness[m]);
     };
-    for (double& unknownYet : best.unevenness)
-        unknownYet = unknownYet > 0 ? unknownYet : 1;
+    std::ranges::replace(best.unevenness, 0., 1.); // without cells inside the first ones that settle are taken
     takeBetter(settle());
     inside.isToMiddle = true;
     takeBetter(settle());

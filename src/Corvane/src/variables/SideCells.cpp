@@ -406,7 +406,7 @@ std::vector<Triplet> SideCells::findNormals(size_t cell) const {
     return normals;
 }
 
-// Layers that are bent within a cell, by much of its height.
+// In layers that are bent within a cell, by much of its height, and in flat prisms and tetrahedra.
 void SideCells::findBent() {
     const auto findWidest = [&](size_t cell) {
         Triplet widest;

@@ -24,7 +24,7 @@ class SideCells {
         uint32_t links = 0;   // the first of them; those of the next cell follow
         bool isSlice = false; // outer on opposite sides, so that it tells no slope between them
         bool isTetrahedron = false;
-        bool isBent = false;          // by much of its height: the slopes at its nodes tell the one in it best
+        bool isBent = false;          // by much of its height, or very flat: its nodes tell its slope best
         bool isBeyondBalance = false; // bent by far more, or a very thin tetrahedron: what flows aslant isn't known
     };
     struct Link {         // through a face
