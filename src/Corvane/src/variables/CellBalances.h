@@ -1,8 +1,6 @@
 #pragma once
 
-#include "Corvane/src/store/ElementsAround.h"
-#include "Corvane/src/store/JointFaces.h"
-#include "Corvane/src/store/OuterFaces.h"
+#include "Corvane/src/variables/SideCells.h"
 
 #include <functional>
 
@@ -11,16 +9,11 @@ namespace yol {
 // The slopes of a temperature at the sides of a mesh, from the balances of the cells there. What heat a cell takes in
 // from others, and what is made in it, leaves through its open faces; how much is made goes on from the cells farther
 // inside. This holds in corners and beside hot spots, too, where the values around tell little of how the field bends,
-// and it is exact for what a solver has balanced. In a fluid more goes on than that, and from one tetrahedron to the
-// next heat flows aslant: there only the faces beside the edges of bodies have their slopes from it.
+// and it is exact for what a solver has balanced. In a fluid more goes on than that: there only the faces beside the
+// edges of bodies have their slopes from it.
 class CellBalances {
   public:
-    struct Domain {
-        const DomainGeometry* mesh = nullptr; // null when the domain takes no part
-        bool isSolid = false;
-        std::vector<int> closed{}; // face sets through which no heat flows, as those of symmetry
-        bool operator==(const Domain&) const = default;
-    };
+    using Domain = SideCells::Domain;
     struct Field { // in one domain
         std::function<float(const Shape&)> valueIn;
         std::function<float(const Shape&)> conductivityIn; // empty when it isn't known
@@ -28,7 +21,7 @@ class CellBalances {
     };
 
     // Cells of one material go on beyond the contacts.
-    CellBalances(const std::vector<Domain>& domains, const JointFaces& contacts);
+    CellBalances(const std::vector<Domain>& domains, const JointFaces& contacts) : sides_(domains, contacts) {}
 
     // Corrects the slopes at the nodes on sides, and gives those on the outer faces of each domain, or none where
     // nothing is corrected. In a solid whose conductivity isn't known the balances must tell that heat only flows
@@ -36,66 +29,55 @@ class CellBalances {
     std::vector<TripletYOLVector> extend(const std::vector<Field>& fields) const;
 
   private:
-    struct Cell {
-        uint32_t mesh, element;
-        float volume = 0;     // 0 unless all of its faces are known
-        uint32_t links = 0;   // the first of them; those of the next cell follow
-        bool isSlice = false; // outer on opposite sides, so that it tells no slope between them
-        bool isTetrahedron = false;
+    using Link = SideCells::Link;
+    using Open = SideCells::Open;
+    struct Inside { // the cells
+        std::vector<float> values, conductivities;
+        std::vector<Triplet> slopes;
+        bool isToMiddle = false; // whether heat flows to the middles of faces, or to where the ways meet them
     };
-    struct Link { // through a face
-        uint32_t cell;
-        int side;     // of the own element
-        Triplet way;  // to the other cell
-        Triplet area; // outwards
-        float inOwn;  // the part of the way in the own cell
-    };
-    struct Open { // an outer face through which heat may flow
-        uint32_t cell, face;
-        uint32_t facing;   // another one, of the solid that it touches
-        bool isBesideEdge; // of a body, or of a hole
-        Triplet area;
-    };
-    struct Corner { // of an open face
-        uint32_t mesh, node, open;
-        auto place() const { return std::pair(mesh, node); }
+    struct Flow { // into a cell, through a face
+        float heat = 0;
+        float change = 0; // of the value on the way there
     };
     struct Gain {
-        float net = 0;     // what comes into a cell
-        float all = 0;     // what flows through its faces, in or out
-        float byNodes = 0; // the part of it that comes from slopes at nodes
+        float net = 0; // what comes into a cell
+        float all = 0; // what flows through its faces, in or out
     };
-    class Builder;
+    struct Told {
+        std::vector<float> slopes;      // outwards, at the open faces
+        std::vector<double> unevenness; // of what is made inside each domain
+    };
 
-    std::span<const Link> linksOf(size_t cell) const {
-        return {links_.data() + cells_[cell].links, links_.data() + cells_[cell + 1].links};
+    std::vector<float> findSlopes(const std::vector<Field>& fields) const;
+    Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected) const;
+
+    Inside readInside(const std::vector<Field>& fields) const;
+    static Triplet findWayToFace(const Inside& inside, const Link& link) {
+        return inside.isToMiddle ? link.toMiddle : link.way * link.inOwn;
     }
-    std::span<const Open> opensOf(size_t cell) const;
-    bool isKnown(size_t cell) const { return cells_[cell].volume > 0; }
+    static Flow findFlow(const Inside& inside, size_t cell, const Link& link);
+    void fitInside(Inside& inside, const std::vector<float>& slopes) const;
+    std::vector<Gain> findGains(const Inside& inside) const;
+    std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
+
+    // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
+    std::vector<double> takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
+                                 std::vector<float>& made) const;
+    void goOnInside(std::vector<float>& made) const;
+    bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
+                         const std::vector<Field>& fields, std::vector<float>& made) const;
+
     // Whether it touches another solid, and the conductivities of both are known: then one tells what heat flows into
     // the other.
     bool isComparable(const Open& open, const std::vector<Field>& fields) const;
-    // The next cell in the direction of a link; none at the end of the row.
-    const Link* findNext(const Link& link) const;
-
-    std::vector<Gain> findGains(const std::vector<Field>& fields, std::vector<float>& conductivities) const;
-    std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
-    void goOnInside(std::vector<float>& made) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
     std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& expected,
                               const std::vector<Field>& fields) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& isTold);
-    bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
-                         const std::vector<Field>& fields, std::vector<float>& made) const;
-    std::vector<float> findSlopes(const std::vector<Field>& fields) const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
-    std::vector<Domain> domains_;
-    std::vector<Cell> cells_; // those with open faces come first, one more ends them
-    std::vector<Link> links_;
-    std::vector<Open> opens_;           // by cell
-    std::vector<Corner> corners_;       // by node
-    size_t atSides_ = 0, balanced_ = 0; // cells with open faces, and with links
+    SideCells sides_;
 };
 
 } // namespace yol

@@ -3,6 +3,8 @@
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
 #include <cmath>
+#include <map>
+#include <numbers>
 
 using namespace yol;
 
@@ -101,7 +103,20 @@ struct Body {
     }
 };
 
-TEST_F(CgnsWriters, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
+class HeatBalances : public CgnsWriters {
+  protected:
+    // With a conductivity of 1 W/m/K.
+    static double findHeatInto(const char* place) {
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        double sum = 0;
+        for (const char* axis : {"x", "y", "z"})
+            sum += calculate(("areaInt_" + std::string(axis)).c_str(), place,
+                             ("Slope " + std::string(1, char(std::toupper(*axis)))).c_str());
+        return sum;
+    }
+};
+
+TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
     const auto below = [](const Cell& cell, int side) { return side == 4 && cell[2] == 0; };
     const auto inTheMiddle = [](const Cell& cell, int side) {
         return side == 4 && cell[2] == 0 && cell[0] >= 4 && cell[0] < 7 && cell[1] >= 3 && cell[1] < 6;
@@ -121,20 +136,203 @@ TEST_F(CgnsWriters, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
          0.02}};
     for (const Body& body : bodies) {
         open({base("Base", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), body.makeZone()})});
-        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         const double heat = calculate("area", "Heated") * Body::heat;
-        for (const auto& [place, expected] : {std::pair("Heated", heat), {"Cooled", -heat}}) {
-            double sum = 0;
-            for (const char* axis : {"x", "y", "z"})
-                sum += calculate(("areaInt_" + std::string(axis)).c_str(), place,
-                                 ("Slope " + std::string(1, char(std::toupper(*axis)))).c_str());
-            EXPECT_NEAR(sum / expected, 1, body.accuracy) << body.name << place;
-        }
+        for (const auto& [place, expected] : {std::pair("Heated", heat), {"Cooled", -heat}})
+            EXPECT_NEAR(findHeatInto(place) / expected, 1, body.accuracy) << body.name << place;
     }
 }
 
+// A fin on a plate, heated from below: squares of 1 m^2 in x and z, split into triangles, are prisms along y. From one
+// to the next heat flows aslant.
+struct SplitFin {
+    using Plane = std::array<double, 2>;
+    struct Side {
+        std::array<int, 2> beyond; // the square
+        Plane area, way;           // to the next triangle; half of it leads to the middle of the side
+    };
+    // Of the lower triangle of a square. What belongs to the upper one points the other way.
+    static constexpr Side sides[] = {{{0, 0}, {-1, 1}, {-1. / 3, 1. / 3}},
+                                     {{1, 0}, {1, 0}, {2. / 3, 1. / 3}},
+                                     {{0, -1}, {0, -1}, {-1. / 3, -2. / 3}}};
+    static constexpr int wide = 9, high = 12, along = 5, count = 2 * wide * high;
+    static constexpr double heat = 1, film = 0.1, outside = 300; // W/m^2, W/m^2/K, K
+
+    static bool has(int x, int z) { return x >= 0 && x < wide && z >= 0 && (z < 4 || (z < high && x / 3 == 1)); }
+    static double dot(const Plane& a, const Plane& b) { return a[0] * b[0] + a[1] * b[1]; }
+
+    std::vector<double> temperatures = std::vector<double>(count, outside);
+    std::map<std::string, double> heats; // into the walls
+    std::map<std::string, Longs> walls;  // the corners of their faces
+    Reals inCells;
+    Longs cells;
+
+    SplitFin() {
+        std::vector<Plane> slopes(count);
+        for (double change = 1; change > 1e-9;) {
+            change = 0;
+            for (int i = 0; i < count; ++i)
+                if (has(i / 2 % wide, i / 2 / wide))
+                    change = std::max(change, balance(i, slopes));
+        }
+        for (int i = 0; i < count; ++i)
+            if (has(i / 2 % wide, i / 2 / wide))
+                addCells(i, slopes);
+    }
+
+    struct Flow {
+        double conductance, heat, onSide; // the heat that comes in, and how much higher the temperature is there
+    };
+    Flow findFlow(int triangle, const Side& side, const std::vector<Plane>& slopes) const {
+        const int up = triangle % 2, sign = up ? -1 : 1;
+        const int x = triangle / 2 % wide + sign * side.beyond[0], z = triangle / 2 / wide + sign * side.beyond[1];
+        const double across = dot(side.way, side.area) / dot(side.area, side.area),
+                     own = temperatures[size_t(triangle)];
+        const Plane shift = {sign * (side.way[0] - across * side.area[0]),
+                             sign * (side.way[1] - across * side.area[1])};
+        const double before = dot(slopes[size_t(triangle)], shift) / 2;
+        Flow flow{};
+        if (has(x, z)) {
+            const auto next = size_t(2 * (x + wide * z) + 1 - up);
+            flow.conductance = 1 / across;
+            flow.heat = (temperatures[next] - dot(slopes[next], shift) / 2 - own - before) / across;
+        } else if (z < 0)
+            flow.heat = heat;
+        else {
+            flow.conductance = 1 / (across / 2 + 1 / film);
+            flow.heat = (outside - own - before) * flow.conductance;
+        }
+        flow.onSide = before + flow.heat * across / 2;
+        return flow;
+    }
+    double balance(int triangle, std::vector<Plane>& slopes) {
+        double conductance = 0, heatIn = 0;
+        Plane sum{};
+        for (const Side& side : sides) {
+            const Flow flow = findFlow(triangle, side, slopes);
+            conductance += flow.conductance;
+            heatIn += flow.heat;
+            for (size_t c = 0; c < 2; ++c)
+                sum[c] += (triangle % 2 ? -2 : 2) * side.way[c] * flow.onSide / dot(side.way, side.way);
+        }
+        slopes[size_t(triangle)] = {(1.5 * sum[0] - 0.3 * sum[1]) / 2.16, (1.5 * sum[1] - 0.3 * sum[0]) / 2.16};
+        temperatures[size_t(triangle)] += heatIn / conductance;
+        return std::abs(heatIn);
+    }
+    void addCells(int triangle, const std::vector<Plane>& slopes) {
+        const int x = triangle / 2 % wide, z = triangle / 2 / wide, up = triangle % 2, row = wide + 1;
+        const auto node = [&](int i, int y, int k) { return int64_t(1 + x + i + row * (y + (along + 1) * (z + k))); };
+        for (int y = 0; y < along; ++y) {
+            for (const int layer : {y + 1, y})
+                for (const int64_t corner : {node(0, layer, 0), up ? node(1, layer, 1) : node(1, layer, 0),
+                                             up ? node(0, layer, 1) : node(1, layer, 1)})
+                    cells.push_back(corner);
+            inCells.push_back(temperatures[size_t(triangle)]);
+        }
+        for (const Side& side : sides) {
+            const int sign = up ? -1 : 1, toX = sign * side.beyond[0], toZ = sign * side.beyond[1];
+            if (has(x + toX, z + toZ))
+                continue;
+            const std::string wall = z + toZ < 0 ? "Heated" : z < 4 ? "Plate" : "Fin";
+            heats[wall] += findFlow(triangle, side, slopes).heat * along;
+            const int i = toX > 0, k = toZ > 0; // where the side begins
+            for (int y = 0; y < along; ++y)
+                for (const int64_t corner : {node(i, y, k), node(i, y + 1, k), node(toX ? i : 1, y + 1, toX ? 1 : k),
+                                             node(toX ? i : 1, y, toX ? 1 : k)})
+                    walls[wall].push_back(corner);
+        }
+    }
+
+    Node makeZone() const {
+        constexpr int penta6 = 14;
+        int last = int(inCells.size());
+        Nodes parts = {section("Cells", penta6, {1, last}, {connectivity(cells)}),
+                       solution("Values", {location("CellCenter"), array("Temperature", inCells),
+                                           array("ThermalConductivity", Reals(inCells.size(), 1))})};
+        Nodes bounds;
+        for (const auto& [name, corners] : walls) {
+            const int first = last + 1;
+            last += int(corners.size()) / 4;
+            parts.push_back(section(name, quad4, {first, last}, {connectivity(corners)}));
+            bounds.push_back(condition(name, "FaceCenter", {first, last}));
+        }
+        parts.push_back(conditions(bounds));
+        return with(zone("Sink", {(wide + 1) * (along + 1) * (high + 1), int(inCells.size()), 0},
+                         lattice(wide + 1, along + 1, high + 1)),
+                    parts);
+    }
+};
+
+TEST_F(HeatBalances, TellTheHeatOfAFinThatIsMadeOfPrisms) {
+    const SplitFin fin;
+    open({base("Base", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), fin.makeZone()})});
+    for (const auto& [wall, heat] : fin.heats)
+        EXPECT_NEAR(findHeatInto(wall.c_str()) / heat, 1, 0.01) << wall;
+}
+
+// A source of 4 pi 10 W at a height of 1 m above a block.
+TEST_F(HeatBalances, TellTheHeatBelowAHotSpotInTetrahedra) {
+    constexpr int wide = 10, high = 4, tetra4 = 10, row = wide + 1, layer = row * row;
+    const double middle = wide / 2., source = high + 1;
+    Longs cells;
+    Reals temperatures;
+    for (int cube = 0; cube < wide * wide * high; ++cube) {
+        const int x = cube % wide, y = cube / wide % wide, z = cube / wide / wide;
+        constexpr std::array<std::array<int, 3>, 8> corners = {
+            {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}}};
+        for (const std::string_view cell : {"0126", "0236", "0376", "0746", "0456", "0516"}) {
+            std::array<double, 3> way = {x - middle, y - middle, z - source};
+            for (const char number : cell) {
+                const auto& corner = corners[size_t(number - '0')];
+                cells.push_back(1 + x + corner[0] + row * (y + corner[1]) + layer * (z + corner[2]));
+                for (size_t c = 0; c < 3; ++c)
+                    way[c] += corner[c] / 4.;
+            }
+            temperatures.push_back(300 + 10 / std::hypot(way[0], way[1], way[2]));
+        }
+    }
+    const int count = int(temperatures.size());
+    open({base("Base", 3,
+               {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
+                with(zone("Block", {layer * (high + 1), count, 0}, lattice(row, row, high + 1)),
+                     {section("Cells", tetra4, {1, count}, {connectivity(cells)}),
+                      solution("Values", {location("CellCenter"), array("Temperature", temperatures),
+                                          array("ThermalConductivity", Reals(temperatures.size(), 1))}),
+                      conditions({condition("Top", "Vertex", {layer * high + 1, layer * (high + 1)})})})})});
+    const double solidAngle = 4 * std::atan(middle * middle / std::sqrt(2 * middle * middle + 1));
+    EXPECT_NEAR(findHeatInto("Top") / (10 * solidAngle), 1, 0.05);
+}
+
+// An eighth of a pipe with few cells around.
+TEST_F(HeatBalances, LetNothingThroughPlanesOfSymmetry) {
+    constexpr int across = 6, around = 4, along = 3;
+    Reals x, y, z, temperatures;
+    for (int k = 0; k <= along; ++k)
+        for (int j = 0; j <= around; ++j)
+            for (int i = 0; i <= across; ++i) {
+                const double radius = 4 + i, angle = std::numbers::pi / 4 * j / around;
+                x.push_back(radius * std::cos(angle));
+                y.push_back(radius * std::sin(angle));
+                z.push_back(k);
+                if (i < across && j < around && k < along)
+                    temperatures.push_back(300 + 10 * std::log(radius + 0.5));
+            }
+    Node low = condition("Low", "Vertex", {1, 1, 1, across + 1, 1, along + 1}),
+         high = condition("High", "Vertex", {1, around + 1, 1, across + 1, around + 1, along + 1});
+    low.data = high.data = "BCSymmetryPlane";
+    const Node bore = condition("Bore", "Vertex", {1, 1, 1, 1, around + 1, along + 1});
+    open({base("Base", 3,
+               {with(zone("Pipe", {across + 1, around + 1, along + 1, across, around, along, 0, 0, 0},
+                          {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                     {solution("Values", {location("CellCenter"), array("Temperature", temperatures)}),
+                      conditions({low, high, bore})})})});
+    const double heat = findHeatInto("Bore");
+    EXPECT_NEAR(heat / (-10 * std::numbers::pi / 4 * along), 1, 0.02);
+    EXPECT_NEAR(findHeatInto("Low") / heat, 0, 1e-3);
+    EXPECT_NEAR(findHeatInto("High") / heat, 0, 1e-3);
+}
+
 // Two cells don't tell how much that is, but what the solid behind them takes in does.
-TEST_F(CgnsWriters, TellThatNoHeatLeavesTheClosedSideOfAThinHeater) {
+TEST_F(HeatBalances, TellThatNoHeatLeavesTheClosedSideOfAThinHeater) {
     const Reals inCells = {300, 302, 304, 306, 308, 309}; // 1 W/m^3 is made in the last two
     Nodes zones = BlockGrid{.blocks = {3, 1, 1},
                             .cells = {2, 3, 3},

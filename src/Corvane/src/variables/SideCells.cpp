@@ -1,0 +1,487 @@
+#include "Corvane/src/variables/SideCells.h"
+
+#include "Corvane/src/store/forFaces.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+namespace yol {
+
+namespace {
+
+constexpr uint32_t none = SideCells::none;
+constexpr float flat = 0.25f;                      // the sag of a layer beside its height
+constexpr float opposite = -0.9f, square = 0.999f; // cosines of directions
+
+float cosine(const Triplet& a, const Triplet& b) {
+    return SideCells::cosine(a, b);
+}
+
+// How deep a layer that is bent from one cell to the next lies within its chord there. `bend`: the cosine.
+float findSag(float way, float bend) {
+    return way * std::acos(std::min(bend, 1.f)) / 8;
+}
+
+bool hasOpposite(const Triplet& area, const std::vector<Triplet>& areas) {
+    return std::ranges::any_of(areas, [&](const Triplet& other) { return cosine(area, other) < opposite; });
+}
+
+} // namespace
+
+// Finds the cells from the open faces inwards, row by row.
+class SideCells::Builder {
+  public:
+    Builder(SideCells& made, const JointFaces& contacts)
+        : made_(made), contacts_(contacts), outer_(made.domains.size()), closed_(made.domains.size()),
+          meshes_(made.domains.size()) {}
+
+    void findOpenFaces() {
+        for (uint32_t m = 0; m < meshes_.size(); ++m) {
+            if (!made_.domains[m].mesh)
+                continue;
+            elements_.emplace(m, *made_.domains[m].mesh);
+            const OuterFaces& outer = *(outer_[m] = &OuterFaces::of(*made_.domains[m].mesh));
+            closed_[m] = findClosedFaces(m);
+            for (size_t first = 0, last = 0; first < outer.size(); first = last) {
+                while (last < outer.size() && outer[last].element == outer[first].element)
+                    ++last;
+                addFacesOfElement(m, outer, first, last);
+            }
+        }
+        markBesideEdges();
+        for (uint32_t m = 0; m < meshes_.size(); ++m)
+            if (std::ranges::any_of(facesOf(m), [&](const Face& face) { return isOpen(face); }))
+                meshes_[m] = findSurroundings(m);
+        for (const Face& face : faces_)
+            if (isOpen(face))
+                made_.opens.push_back(
+                    {numberOf(face.mesh, elementOf(face)), face.number, none, face.isBesideEdge, face.area, {}});
+        made_.atSides = made_.cells.size();
+        std::erase_if(faces_, [&](const Face& face) { return !isOpen(face); });
+        parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                made_.opens[i].toMiddle = findWayTo(faces_[i]);
+        });
+        findFacing();
+        addClosedFaces();
+        made_.corners = findCorners();
+    }
+
+    void findLinks() {
+        size_t first = 0;
+        for (int row = 0; row < rows; ++row) {
+            const size_t last = made_.cells.size();
+            std::vector<std::vector<Neighbour>> found(last - first);
+            parallelFor(found.size(), 256, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    found[i] = findNeighbours(first + i);
+            });
+            for (size_t i = 0; i < found.size(); ++i) {
+                made_.cells[first + i].links = uint32_t(made_.links.size());
+                for (Neighbour& neighbour : found[i]) {
+                    neighbour.link.cell = numberOf(neighbour.mesh, neighbour.element);
+                    made_.isAslant |= cosine(neighbour.link.way, neighbour.link.area) < square;
+                    made_.links.push_back(neighbour.link);
+                }
+            }
+            first = last;
+        }
+        made_.balanced = first;
+        made_.cells.push_back({none, none});
+        for (size_t i = first; i < made_.cells.size(); ++i)
+            made_.cells[i].links = uint32_t(made_.links.size());
+    }
+
+  private:
+    static constexpr int rows = 3; // from a side inwards: two that tell how much is made
+    static constexpr int rowsBesideEdges = 4;
+    struct Surroundings {
+        ElementsAround around;
+        std::vector<uint32_t> numbers; // of the cells, by element
+    };
+    struct Neighbour {
+        uint32_t mesh, element;
+        Link link;
+    };
+
+    struct Face {
+        uint32_t mesh, number; // among the outer faces
+        Triplet area, middle;
+        float height = 0; // of the cell behind it, once that is needed
+        bool isBesideEdge = false;
+    };
+
+    uint32_t elementOf(const Face& face) const { return (*outer_[face.mesh])[face.number].element; }
+    std::span<const Face> facesOf(uint32_t m) const {
+        const auto found = std::ranges::equal_range(faces_, m, {}, &Face::mesh);
+        return {found.begin(), found.end()};
+    }
+    Triplet findWayTo(const Face& face) const { // from the middle of its cell
+        const auto [element, side] = (*outer_[face.mesh])[face.number];
+        const Shape shape = elements_.at(face.mesh)[element];
+        const TripletYOLVector& vertices = domainOf(face).mesh->getVertices();
+        const TripletD origin(vertices[size_t(nodesOf(shape)[0])]);
+        return Triplet(FacePolygon(shape.getFace(side), shape.getVertices(), vertices.data()).centreOfArea() - origin -
+                       wayToCentre(shape, vertices, origin));
+    }
+    const Domain& domainOf(const Face& face) const { return made_.domains[face.mesh]; }
+    bool isOpen(const Face& face) const { return face.isBesideEdge || made_.domains[face.mesh].isSolid; }
+
+    std::vector<Corner> findCorners() const {
+        std::vector<Corner> corners;
+        for (uint32_t i = 0; i < faces_.size(); ++i) {
+            const auto [element, side] = (*outer_[faces_[i].mesh])[faces_[i].number];
+            const Shape shape = elements_.at(faces_[i].mesh)[element];
+            for (const LocalNode node : shape.getFace(side))
+                corners.push_back({faces_[i].mesh, uint32_t(shape.getVertex(node)), i});
+        }
+        tbb::parallel_sort(corners, [](const Corner& a, const Corner& b) { return a.place() < b.place(); });
+        return corners;
+    }
+
+    // Pairs of open faces of two solids in one place, whether or not the results join them.
+    void findFacing() {
+        std::vector<std::pair<std::array<double, 3>, uint32_t>> places;
+        for (uint32_t i = 0; i < faces_.size(); ++i) {
+            if (!domainOf(faces_[i]).isSolid)
+                continue;
+            const DomainGeometry& mesh = *domainOf(faces_[i]).mesh;
+            const auto [element, side] = (*outer_[faces_[i].mesh])[faces_[i].number];
+            const Shape shape = elements_.at(faces_[i].mesh)[element];
+            TripletD sum; // exactly the same in any order
+            for (const LocalNode node : shape.getFace(side))
+                sum += TripletD(mesh.getVertices()[size_t(shape.getVertex(node))]);
+            places.push_back({{sum[0], sum[1], sum[2]}, i});
+        }
+        tbb::parallel_sort(places);
+        for (size_t i = 1; i < places.size(); ++i)
+            if (const uint32_t one = places[i - 1].second, other = places[i].second;
+                places[i - 1].first == places[i].first && faces_[one].mesh != faces_[other].mesh) {
+                made_.opens[one].facing = other;
+                made_.opens[other].facing = one;
+            }
+    }
+
+    // Whether the wall is round there, but within a cell it is as good as flat.
+    bool isRound(Face& face, const Face& next, float bend) const {
+        constexpr float round = 0.985f;
+        if (bend > round)
+            return false;
+        if (face.height == 0) {
+            const Shape element = elements_.at(face.mesh)[elementOf(face)];
+            face.height = float(std::abs(element.volume(domainOf(face).mesh->getVertices()))) / face.area.length();
+        }
+        return findSag((next.middle - face.middle).length(), bend) < flat * face.height;
+    }
+
+    // A few rows beside the edges around which the mesh reaches farther than a plane, and walls so round that their
+    // faces are bent by much of a cell.
+    void markBesideEdges() {
+        const std::vector<Corner> corners = findCorners();
+        const auto standOut = [&](const Corner& one, const Corner& other) {
+            Face& face = faces_[one.open];
+            const Face& beyond = faces_[other.open];
+            const float bend = cosine(face.area, beyond.area);
+            return bend < sameSide ? cosine(beyond.middle - face.middle, face.area) > 0.1f
+                                   : isRound(face, beyond, bend);
+        };
+        std::vector<char> isMarked(faces_.size());
+        for (int row = 0; row < rowsBesideEdges; ++row) {
+            const std::vector<char> before = isMarked;
+            if (row > 0 && std::ranges::count(before, 0) == std::ssize(before))
+                return;
+            forNodes(corners, [&](std::span<const Corner> around) {
+                const auto isBeside = [&](const Corner& one) {
+                    return row == 0 ? std::ranges::any_of(around, [&](const Corner& o) { return standOut(one, o); })
+                                    : before[one.open] != 0;
+                };
+                if (std::ranges::any_of(around, isBeside))
+                    for (const Corner& one : around)
+                        isMarked[one.open] = 1;
+            });
+        }
+        for (size_t first = 0, last = 0; first < faces_.size(); first = last) { // an element goes with all of its faces
+            bool isAny = false;
+            for (; last < faces_.size() && faces_[last].mesh == faces_[first].mesh &&
+                   elementOf(faces_[last]) == elementOf(faces_[first]);
+                 ++last)
+                isAny |= isMarked[last] != 0;
+            for (size_t i = first; i < last; ++i)
+                faces_[i].isBesideEdge = isAny;
+        }
+    }
+
+    Surroundings findSurroundings(uint32_t m) const {
+        const DomainGeometry& mesh = *made_.domains[m].mesh;
+        ScratchList<char> isNear = makeScratchList(mesh.getVertices().size(), char(0));
+        for (const Face& face : facesOf(m))
+            if (isOpen(face))
+                for (const int node : nodesOf(elements_.at(m)[elementOf(face)]))
+                    isNear[size_t(node)] = 1;
+        for (int row = 1; row < rows; ++row)
+            isNear = addNeighbours(mesh, isNear);
+        return {ElementsAround(mesh, isNear), std::vector<uint32_t>(mesh.getNumElements(), none)};
+    }
+
+    uint32_t numberOf(uint32_t mesh, uint32_t element) {
+        uint32_t& number = meshes_[mesh].numbers[element];
+        if (number == none) {
+            number = uint32_t(made_.cells.size());
+            made_.cells.push_back({mesh, element});
+        }
+        return number;
+    }
+
+    std::vector<OuterFaces::Face> findClosedFaces(uint32_t m) const {
+        std::vector<OuterFaces::Face> faces;
+        forFaces(*made_.domains[m].mesh, made_.domains[m].closed, [&](const DomainGeometry::ElementFace& face, auto&) {
+            faces.push_back({elements_.at(m).numberOf(face.element), face.side});
+        });
+        std::ranges::sort(faces);
+        return faces;
+    }
+    bool isClosed(uint32_t m, const OuterFaces::Face& face) const {
+        return std::ranges::binary_search(closed_[m], face);
+    }
+
+    // They follow the open ones.
+    void addClosedFaces() {
+        for (uint32_t m = 0; m < meshes_.size(); ++m)
+            for (const OuterFaces::Face& face : closed_[m])
+                if (const size_t number = outer_[m]->find(face); number < outer_[m]->size()) {
+                    const Triplet area = elements_.at(m)[face.element].getAreaVectorForFace(
+                        face.side, made_.domains[m].mesh->getVertices());
+                    faces_.push_back({m, uint32_t(number), area, {}});
+                    made_.closed.push_back(area);
+                }
+    }
+
+    void addFacesOfElement(uint32_t m, const OuterFaces& outer, size_t first, size_t last) {
+        const Shape element = elements_.at(m)[outer[first].element];
+        const TripletYOLVector& vertices = made_.domains[m].mesh->getVertices();
+        const size_t begin = faces_.size();
+        for (size_t i = first; i < last; ++i)
+            if (contacts_.getContacts(m, outer[i].element, outer[i].side).empty() && !isClosed(m, outer[i]))
+                faces_.push_back(
+                    {m, uint32_t(i), element.getAreaVectorForFace(outer[i].side, vertices),
+                     Triplet(
+                         FacePolygon(element.getFace(outer[i].side), element.getVertices(), vertices.data()).mean())});
+        std::vector<Triplet> areas;
+        std::transform(faces_.begin() + long(begin), faces_.end(), std::back_inserter(areas),
+                       [](const Face& face) { return face.area; });
+        faces_.erase(std::remove_if(faces_.begin() + long(begin), faces_.end(),
+                                    [&](const Face& face) { return hasOpposite(face.area, areas); }),
+                     faces_.end());
+    }
+
+    // Sets the cell's volume when all of its faces have a neighbour, or lie on the outside.
+    std::vector<Neighbour> findNeighbours(size_t number) {
+        Cell& cell = made_.cells[number];
+        const DomainGeometry& mesh = *made_.domains[cell.mesh].mesh;
+        const ElementsAround& around = meshes_[cell.mesh].around;
+        const Shape element = elements_.at(cell.mesh)[cell.element];
+        const TripletYOLVector& vertices = mesh.getVertices();
+        const TripletD origin(vertices[size_t(nodesOf(element)[0])]);
+        const TripletD centre = wayToCentre(element, vertices, origin);
+        std::vector<Neighbour> found;
+        std::vector<Triplet> outer;
+        bool isComplete = true;
+        for (int side = 0; side < element.getNumFaces(); ++side) {
+            const FacePolygon face(element.getFace(side), element.getVertices(), vertices.data());
+            const TripletD toFace = face.centreOfArea() - origin - centre, area = outwards(face.areaVector(), toFace);
+            const auto add = [&](uint32_t otherMesh, uint32_t other, const TripletD& there, double part) {
+                const TripletD way = there - centre;
+                if (const double inOwn = toFace.dot(area) / way.dot(area); inOwn > 0 && inOwn < 1)
+                    found.push_back(
+                        {otherMesh, other, {none, Triplet(way), Triplet(area * part), Triplet(toFace), float(inOwn)}});
+                else
+                    isComplete = false;
+            };
+            if (const uint32_t other = findBehind(around, element, cell.element, side); other != none) {
+                add(cell.mesh, other, wayToCentre(around[other], vertices, origin), 1);
+                continue;
+            }
+            const auto contacts = contacts_.getContacts(cell.mesh, cell.element, side);
+            for (const JointFaces::Contact& contact : contacts) {
+                isComplete &= contact.moved == 0 && made_.domains[contact.otherMesh].mesh;
+                if (isComplete)
+                    add(contact.otherMesh, contact.otherElement,
+                        wayToCentre(elements_.at(contact.otherMesh)[contact.otherElement],
+                                    made_.domains[contact.otherMesh].mesh->getVertices(), origin),
+                        double(contact.part));
+            }
+            const OuterFaces& faces = *outer_[cell.mesh];
+            if (contacts.empty()) {
+                isComplete &= faces.find({cell.element, side}) < faces.size();
+                if (isClosed(cell.mesh, {cell.element, side}))
+                    add(cell.mesh, cell.element, centre + area * (2 * toFace.dot(area) / area.dot(area)), 1);
+                else
+                    outer.push_back(Triplet(area));
+            }
+        }
+        const auto onSlice =
+            std::ranges::count_if(outer, [&](const Triplet& area) { return hasOpposite(area, outer); });
+        cell.isSlice = onSlice > 0;
+        cell.isTetrahedron = element.getType() == ShapeType::Tetrahedron;
+        isComplete &= outer.size() - size_t(onSlice) == (number < made_.atSides ? made_.opensOf(number).size() : 0);
+        cell.volume = isComplete ? float(std::abs(element.volume(vertices))) : 0;
+        return found;
+    }
+
+    static TripletD outwards(const TripletD& area, const TripletD& way) { return area.dot(way) < 0 ? -area : area; }
+
+    // The element on the other side of a face; none on the outside, and where that side is split.
+    static uint32_t findBehind(const ElementsAround& around, const Shape& element, uint32_t number, int side) {
+        const std::span<const LocalNode> face = element.getFace(side);
+        for (const uint32_t other : around.at(element.getVertex(face[0]))) {
+            const std::span<const int> nodes = nodesOf(around[other]);
+            if (other != number && std::ranges::all_of(face, [&](LocalNode node) {
+                    return std::ranges::find(nodes, element.getVertex(node)) != nodes.end();
+                }))
+                return other;
+        }
+        return none;
+    }
+
+    // Calls visit(corners) for those at each node.
+    static void forNodes(const std::vector<Corner>& corners, auto visit) {
+        for (size_t first = 0, last = 0; first < corners.size(); first = last) {
+            while (last < corners.size() && corners[last].place() == corners[first].place())
+                ++last;
+            visit(std::span(corners).subspan(first, last - first));
+        }
+    }
+
+    SideCells& made_;
+    const JointFaces& contacts_;
+    std::vector<const OuterFaces*> outer_;
+    std::vector<std::vector<OuterFaces::Face>> closed_; // ascending
+    std::map<uint32_t, NumberedElements> elements_;
+    std::vector<Face> faces_; // in the order of their domains and elements
+    std::vector<Surroundings> meshes_;
+};
+
+SideCells::SideCells(const std::vector<Domain>& domains, const JointFaces& contacts) : domains(domains) {
+    Builder builder(*this, contacts);
+    builder.findOpenFaces();
+    builder.findLinks();
+    findTellers();
+    findBent();
+}
+
+float SideCells::cosine(const Triplet& a, const Triplet& b) {
+    const float lengths = a.length() * b.length();
+    return lengths > 0 ? a.dot(b) / lengths : 0;
+}
+
+std::span<const SideCells::Open> SideCells::opensOf(size_t cell) const {
+    if (cell >= atSides)
+        return {};
+    const auto found = std::ranges::equal_range(opens, uint32_t(cell), {}, &Open::cell);
+    return {found.begin(), found.end()};
+}
+
+const SideCells::Link* SideCells::findNext(const Link& link) const {
+    const Link* best = nullptr;
+    float straightest = alike;
+    for (const Link& next : linksOf(link.cell))
+        if (const float straight = cosine(link.way, next.way); straight > straightest) {
+            straightest = straight;
+            best = &next;
+        }
+    return best;
+}
+
+std::vector<Triplet> SideCells::findNormals(size_t cell) const {
+    std::vector<Triplet> normals;
+    for (const Link& link : linksOf(cell))
+        normals.push_back(link.area);
+    for (const Open& open : opensOf(cell))
+        normals.push_back(open.area);
+    return normals;
+}
+
+// In layers that are bent within a cell, by much of its height, and in flat prisms and tetrahedra.
+void SideCells::findBent() {
+    const auto findWidest = [&](size_t cell) {
+        Triplet widest;
+        for (const Triplet& normal : findNormals(cell))
+            if (normal.length() > widest.length())
+                widest = normal;
+        return widest;
+    };
+    const auto isAslant = [](const Link& link) { return cosine(link.way, link.area) < square; };
+    parallelFor(balanced, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (std::ranges::none_of(linksOf(i), isAslant))
+                continue;
+            constexpr float thin = 0.25f, thinnest = 0.1f, many = 2;
+            Cell& cell = cells[i];
+            const Triplet widest = findWidest(i);
+            const float height = cell.volume / widest.length();
+            for (const Link& link : linksOf(i)) {
+                const float way = link.way.length();
+                const float sag = link.cell < balanced && height < thin * way
+                                      ? findSag(way, std::abs(cosine(widest, findWidest(link.cell))))
+                                      : 0;
+                cell.isBeyondBalance |= sag > many * height || (cell.isTetrahedron && height < thinnest * way);
+                cell.isBent |= cell.isBeyondBalance || sag > flat * height || link.isGrazing();
+            }
+        }
+    });
+}
+
+// Whether a cell has a face in each of these directions.
+bool SideCells::standsAlike(size_t cell, const std::vector<Triplet>& normals) const {
+    const std::vector<Triplet> own = findNormals(cell);
+    return std::ranges::all_of(normals, [&](const Triplet& normal) {
+        return std::ranges::any_of(own, [&](const Triplet& one) { return cosine(one, normal) > alike; });
+    });
+}
+
+// What a mesh gets wrong of the balances it does again in cells of the same shape that stand alike: of two prisms in a
+// block one gains what the other lacks. Where there are none, many cells get it right together.
+std::vector<SideCells::Teller> SideCells::findTellersOf(size_t cell) const {
+    std::vector<Teller> found, others;
+    const std::vector<Triplet> normals = findNormals(cell);
+    const auto mayTell = [&](uint32_t other) {
+        return other < balanced && other != cell && cells[other].mesh == cells[cell].mesh &&
+               cells[other].isSlice == cells[cell].isSlice;
+    };
+    for (const Link& link : linksOf(cell)) {
+        if (!mayTell(link.cell))
+            continue;
+        if (standsAlike(link.cell, normals)) {
+            const Link* next = findNext(link);
+            found.push_back(next && mayTell(next->cell)
+                                ? Teller{link.cell, next->cell, link.way.length() / next->way.length()}
+                                : Teller{link.cell, link.cell, 0});
+            continue;
+        }
+        others.push_back({link.cell, link.cell, 0});
+        for (const Link& beyond : linksOf(link.cell))
+            if (mayTell(beyond.cell))
+                (standsAlike(beyond.cell, normals) ? found : others).push_back({beyond.cell, beyond.cell, 0});
+    }
+    return found.empty() ? others : found;
+}
+
+void SideCells::findTellers() {
+    std::vector<std::vector<Teller>> found(atSides);
+    parallelFor(atSides, 256, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            found[i] = findTellersOf(i);
+    });
+    for (const std::vector<Teller>& ofCell : found) {
+        firstTellers.push_back(tellers.size());
+        tellers.insert(tellers.end(), ofCell.begin(), ofCell.end());
+    }
+    firstTellers.push_back(tellers.size());
+}
+
+} // namespace yol

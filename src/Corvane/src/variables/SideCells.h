@@ -1,0 +1,93 @@
+#pragma once
+
+#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/store/JointFaces.h"
+#include "Corvane/src/store/OuterFaces.h"
+
+namespace yol {
+
+// The cells at the sides of meshes and some rows inwards, and the faces through which heat flows: from one cell to the
+// next, also beyond contacts, and out of them.
+class SideCells {
+  public:
+    static constexpr uint32_t none = UINT32_MAX;
+
+    struct Domain {
+        const DomainGeometry* mesh = nullptr; // null when the domain takes no part
+        bool isSolid = false;
+        std::vector<int> closed{}; // face sets through which no heat flows, as those of symmetry
+        bool operator==(const Domain&) const = default;
+    };
+    struct Cell {
+        uint32_t mesh, element;
+        float volume = 0;     // 0 unless all of its faces are known
+        uint32_t links = 0;   // the first of them; those of the next cell follow
+        bool isSlice = false; // outer on opposite sides, so that it tells no slope between them
+        bool isTetrahedron = false;
+        bool isBent = false;          // by much of its height, or very flat: its nodes tell its slope best
+        bool isBeyondBalance = false; // bent by far more, or a very thin tetrahedron: what flows aslant isn't known
+    };
+    struct Link {         // through a face
+        uint32_t cell;    // the own one where the face is closed: what lies beyond is as in a mirror
+        Triplet way;      // to the other cell
+        Triplet area;     // outwards
+        Triplet toMiddle; // of the face
+        float inOwn;      // the part of the way in the own cell
+        // Whether the way runs nearly along the face.
+        bool isGrazing() const { return cosine(way, area) < 0.3f; }
+    };
+    struct Open { // an outer face through which heat may flow
+        uint32_t cell, face;
+        uint32_t facing;   // another one, of the solid that it touches
+        bool isBesideEdge; // of a body, or of a hole
+        Triplet area;
+        Triplet toMiddle;
+    };
+    struct Corner { // of an open face, or of a closed one: these are counted on
+        uint32_t mesh, node, open;
+        auto place() const { return std::pair(mesh, node); }
+    };
+    struct Teller {            // of what is made in a cell at a side
+        uint32_t cell, before; // the latter farther inside, or the same
+        float ratio;           // of the ways
+    };
+
+    SideCells(const std::vector<Domain>& domains, const JointFaces& contacts);
+
+    std::span<const Link> linksOf(size_t cell) const {
+        return {links.data() + cells[cell].links, links.data() + cells[cell + 1].links};
+    }
+    std::span<const Open> opensOf(size_t cell) const;
+    std::span<const Teller> tellersOf(size_t cell) const {
+        return {tellers.data() + firstTellers[cell], tellers.data() + firstTellers[cell + 1]};
+    }
+    bool isKnown(size_t cell) const { return cells[cell].volume > 0; }
+    // The next cell in the direction of a link; none at the end of the row.
+    const Link* findNext(const Link& link) const;
+
+    static constexpr float sameSide = 0.7f, alike = 0.9f; // cosines of directions
+    static float cosine(const Triplet& a, const Triplet& b);
+
+    std::vector<Domain> domains;
+    std::vector<Cell> cells; // those with open faces come first, one more ends them
+    std::vector<Link> links;
+    std::vector<Open> opens;          // by cell
+    std::vector<Triplet> closed;      // the areas of the faces through which nothing flows
+    std::vector<Corner> corners;      // by node
+    size_t atSides = 0, balanced = 0; // cells with open faces, and with links
+    bool isAslant = false;            // whether some cells don't face each other squarely
+
+  private:
+    class Builder;
+
+    std::vector<Triplet> findNormals(size_t cell) const; // outwards, as long as the areas
+    bool standsAlike(size_t cell, const std::vector<Triplet>& normals) const;
+    std::vector<Teller> findTellersOf(size_t cell) const;
+    void findTellers();
+    void findBent();
+
+    std::vector<Teller> tellers; // by cell
+    std::vector<size_t> firstTellers;
+};
+
+} // namespace yol
