@@ -1,16 +1,15 @@
 #pragma once
 
 #include "yol/DataHandling/OuterFaces.h"
+#include "yol/Geometry/GeometryInterfaces.h"
 #include "yol/Geometry/Interpolant.h"
 
 namespace yol {
 
-class Geometry;
-
 // Each face of a plane, or of another surface that is given by its place, has the value of the element that it was cut
-// from, brought from the middle of that to its own by what the element's corners have. So a sum over the faces is what
-// the elements have. Values at the corners and straight lines between them miss a part of it wherever a field bends:
-// near walls that is up to a tenth of the flow.
+// from, brought from the middle of that to its own as the elements around tell. So a sum over the faces is what the
+// elements have. Values at the corners and straight lines between them miss a part of it wherever a field bends: near
+// walls that is up to a tenth of the flow.
 class ElementsInCut : public ElementToFaceInterpolant {
   public:
     // The faces of the cut are those that the other one knows. They keep the means of their own corners where they lie
@@ -19,31 +18,30 @@ class ElementsInCut : public ElementToFaceInterpolant {
                   bool isAnyInSide);
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsInCut>(*this); }
 
-    // What the nodes of its element add to the value of a face. That of the element has the rest of the weight.
-    void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
     void showWholeElements() override { isWhole_ = true; }
     // For parts of the cut's faces: which one each comes from.
     std::unique_ptr<Interpolant> takeParts(const Geometry& cut, const Geometry& parts,
                                            const std::vector<int>& origins) const;
+    // Brings what is in the elements to the faces, all components of one after the other.
+    void bringToFaces(const WaysInElements::Reader& read, size_t components, std::vector<float>& values) const;
+    bool isOnWall(size_t face) const; // there that stays as it is
 
   private:
     struct InSide { // a face that lies in an outer side of the mesh
         size_t face;
         ElementFace side;
-        std::vector<float> mean; // the weights of its own corners
+        HybridInterpolantData mean; // of its corners
     };
-    void keepMeansOnWalls() const;
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
+    void askEngine() const;
 
-    void bringToMiddle(size_t face, const Source& atNodes, size_t component, float& value) const;
-
-    // Face i: nodes and weights from firsts_[i] to firsts_[i + 1].
-    std::vector<size_t> firsts_{0};
-    std::vector<int> nodes_;
-    mutable std::vector<float> weights_;
-    mutable std::vector<InSide> inSides_; // until somebody asks: only the engine knows the walls
+    std::vector<Triplet> ways_; // from the middles of the elements to those of the faces
     bool isWhole_ = false;
+    std::vector<InSide> inSides_;
+    // What only the engine knows is asked for when it is needed first.
+    mutable std::map<size_t, size_t> walls_; // from the faces that lie on some to inSides_
+    mutable std::shared_ptr<const WaysInElements> around_;
 };
 
 } // namespace yol

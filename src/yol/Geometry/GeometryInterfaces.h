@@ -1,8 +1,10 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
 #include "yol/Geometry/GeometryTypes.h"
 #include "yol/Units/UnitDimensions.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -19,6 +21,17 @@ class GeomTransformer;
 class Geometry;
 class TripletYOLVector;
 class Variable;
+
+// Ways through elements, each from the middle of one. What the elements around have tells how a field changes on them.
+class WaysInElements {
+  public:
+    virtual ~WaysInElements() = default;
+    // Gives the values of elements, all components of one after the other.
+    using Reader = std::function<std::vector<float>(const std::vector<int>& elements)>;
+    // Takes those at the beginnings of the ways to their ends. They stay between what the elements around have: behind
+    // a front there is nothing beyond.
+    virtual void follow(const Reader& read, size_t components, std::vector<float>& values) const = 0;
+};
 
 // Variables of domains, and what a variable's name stands for. See Geometry::setGeometryInfo.
 class GeometryInfoInterface {
@@ -73,6 +86,12 @@ class GeometryInfoInterface {
     virtual std::string getVariableBaseUnits(const std::string& name) const = 0;
     virtual Geometry* getDomainGeometry(const std::string& domain) const = 0;
     virtual bool isGeometryWallBoundary(Geometry* geometry) = 0;
+    // Elements count through all sets of the domain. Null for one that isn't known.
+    virtual std::shared_ptr<const WaysInElements> findWays(const std::string& /*domain*/,
+                                                           const std::vector<int>& /*elements*/,
+                                                           const std::vector<Triplet>& /*ways*/) const {
+        return nullptr;
+    }
     // Through which of these outer faces of a domain the flow goes. Empty where that isn't known.
     virtual std::vector<char> findPassedSides(const std::string& /*domain*/,
                                               const std::vector<ElementFace>& /*sides*/) const {

@@ -485,6 +485,13 @@ ElementToFaceInterpolant::getFaceSetData(const std::string& faceSet) const {
     return none;
 }
 
+std::vector<ElementToFaceInterpolant::Entry> ElementToFaceInterpolant::listEntries() const {
+    std::vector<Entry> all;
+    for (const auto& [name, entries] : faceSets_)
+        all.insert(all.end(), entries.begin(), entries.end());
+    return all;
+}
+
 size_t ElementToFaceInterpolant::indexOf(const Entry& entry) const {
     const auto set = static_cast<size_t>(entry.set);
     return entry.set >= 0 && set < offsets_.size() ? offsets_[set] + static_cast<size_t>(entry.element) : SIZE_MAX;

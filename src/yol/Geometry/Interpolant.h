@@ -243,9 +243,10 @@ class ElementToFaceInterpolant : public Interpolant {
 
     std::vector<std::pair<std::string, std::vector<Entry>>> faceSets_;
 
-  private:
     size_t indexOf(const Entry& entry) const;
+    std::vector<Entry> listEntries() const; // of all faces
 
+  private:
     std::vector<size_t> offsets_; // of the element sets
 };
 

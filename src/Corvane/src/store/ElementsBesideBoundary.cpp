@@ -11,6 +11,7 @@
 #include "Corvane/src/store/OuterFaces.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
@@ -84,18 +85,43 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     const std::shared_ptr<const Surface> surface = known.get({places_, shared, passed}, [&] {
         return std::make_shared<const Surface>(findSurface(*mesh, meshes, *shared, passed, *results));
     });
-    if (!surface->means)
-        return;
+    const std::vector<float> changes = findChanges(variable, type, *surface, values);
+    if (surface->means)
+        bringAlong(variable, type, *surface, values);
+    for (size_t i = 0; i < changes.size(); ++i)
+        if (isDefined(values[i]))
+            values[i] += changes[i];
+}
+
+// From the elements to the faces, through which the flow goes.
+std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable, VarType type, const Surface& surface,
+                                                       const std::vector<float>& values) const {
+    if (!surface.rows || findCycle(&variable))
+        return {};
+    const auto read = [&](const std::vector<int>& elements) {
+        return readElements(variable, type, ElementInterpolant(variable.getDomain(), elements));
+    };
+    const std::vector<float> second = read(surface.rows->getSecond()), third = read(surface.rows->getThird());
+    const size_t components = variable.isVector() ? 3 : 1;
+    std::vector<float> changes(values.size());
+    for (size_t i = 0; i < changes.size(); ++i)
+        changes[i] = surface.rows->findChange(i / components, values[i], second[i], third[i]);
+    return changes;
+}
+
+// Along the boundary, to the middles of the faces.
+void ElementsBesideBoundary::bringAlong(const Variable& variable, VarType type, const Surface& surface,
+                                        std::vector<float>& values) const {
     const size_t own = values.size(), components = variable.isVector() ? 3 : 1;
-    for (const auto& [otherDomain, elements] : surface->next) {
+    for (const auto& [otherDomain, elements] : surface.next) {
         const size_t end = values.size() + elements.size() * components;
-        const Variable* other = DataStorage::instance()->getVariable(name, otherDomain);
+        const Variable* other = DataStorage::instance()->getVariable(variable.getName(), otherDomain);
         if (other && other->isVector() == variable.isVector())
             std::ranges::copy(readElements(*other, type, ElementInterpolant(otherDomain, elements)),
                               std::back_inserter(values));
         values.resize(end, UNDEFINED);
     }
-    surface->means->moveToMiddles(values, components);
+    surface.means->moveToMiddles(values, components);
     values.resize(own);
 }
 
@@ -231,12 +257,29 @@ class NodesOfAll {
 
 } // namespace
 
+RowsBehindFaces ElementsBesideBoundary::findRows(const DomainGeometry& mesh,
+                                                 const std::vector<SurfaceMeans::Face>& faces,
+                                                 const std::set<int>& passed) const {
+    std::vector<RowsBehindFaces::Face> ends;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const auto element = uint32_t(getElements()[i]);
+        const Triplet& centre = mesh.getElementCenters()[element];
+        const auto [side, faceSet] = getPlaces()[i];
+        const bool isOpen = passed.contains(faceSet) && !centre.isUndefined();
+        ends.push_back(
+            {element, isOpen ? side : -1, Triplet(faces[i].middle + TripletD(faces[i].offset) - TripletD(centre))});
+    }
+    return RowsBehindFaces(mesh, ends);
+}
+
 ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const DomainGeometry& mesh, const Meshes& meshes,
                                                                     const SharedNodes& shared,
                                                                     const std::set<int>& passed,
                                                                     TROVDIImp& results) const {
     Surface surface;
     std::vector<SurfaceMeans::Face> faces = findFaces(mesh, passed);
+    if (!passed.empty())
+        surface.rows = findRows(mesh, faces, passed);
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     std::vector<SurfaceMeans::Corner> corners = findCorners(mesh);

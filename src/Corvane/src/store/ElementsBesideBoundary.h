@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/store/RowsBehindFaces.h"
 #include "Corvane/src/store/SurfaceMeans.h"
 #include "yol/Geometry/ElementInterpolant.h"
 
@@ -45,9 +46,15 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     using ElementsOfDomains = std::vector<std::pair<std::string, std::vector<int>>>;
     void readFaces(const Variable& variable, const SetValues& onFaces, std::vector<float>& values) const;
     struct Surface {
-        std::optional<SurfaceMeans> means; // none when all have their values at their middles
-        ElementsOfDomains next;            // those behind the faces that follow the own ones there
+        std::optional<SurfaceMeans> means;   // none when all have their values at their middles
+        ElementsOfDomains next;              // those behind the faces that follow the own ones there
+        std::optional<RowsBehindFaces> rows; // none where the flow passes no face
     };
+    std::vector<float> findChanges(const Variable& variable, VarType type, const Surface& surface,
+                                   const std::vector<float>& values) const;
+    void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;
+    RowsBehindFaces findRows(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
+                             const std::set<int>& passed) const;
     Surface findSurface(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
                         const std::set<int>& passed, TROVDIImp& results) const;
     // Where the boundary goes on in other domains than this one.

@@ -13,12 +13,12 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/ElementsInCut.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace yol {
 
@@ -298,11 +298,6 @@ class FlowAtNodes {
         return (*density_)[size_t(node)] * (volumeFraction_ ? double((*volumeFraction_)[size_t(node)]) : 1);
     }
 
-    TripletD getFlow(int node) const {
-        const TripletD flow = TripletD((*velocity_)[size_t(node)]) * getDensity(node);
-        return around_ ? flow + TripletD(around_->at(domain_, node)) : flow;
-    }
-
     Triplet compare(const std::vector<int>& nodes, const std::vector<float>& weights) const {
         if (!isKnown_ || !std::ranges::all_of(nodes, [&](int node) { return hasValues(static_cast<size_t>(node)); }))
             return {};
@@ -412,62 +407,30 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     const std::vector<const GeomTransformer*> turns =
         Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
     const Sources sources(names, domains.front());
-    FlowAtNodes atNodes(sources, nullptr);
-    if (!atNodes.isKnown() || !sources.areInElements())
+    if (!sources.density || !sources.velocity || sources.areConstant() || !sources.areInElements())
         return {};
-    std::vector<size_t> steepFaces;
-    std::vector<int> steepNodes;
-    HybridInterpolantData nodes;
-    std::string domain;
-    for (size_t face = 0; face < cut.size(); ++face) {
-        cut.getInternalData(face, nodes, domain);
-        if (!std::ranges::all_of(nodes.nodes, [&](int node) { return atNodes.hasValues(size_t(node)); }))
-            continue;
-        const auto [low, high] = std::ranges::minmax(
-            nodes.nodes | std::views::transform([&](int node) { return atNodes.getDensity(node); }));
-        if (high - low <= steep * high)
-            continue;
-        steepFaces.push_back(face);
-        steepNodes.insert(steepNodes.end(), nodes.nodes.begin(), nodes.nodes.end());
-    }
-    if (steepFaces.empty())
-        return {};
-    const FlowAroundNodes around({domains.front()}, {std::move(steepNodes)}, names);
-    atNodes.setAround(around, 0);
-
-    struct Values {
-        Values(const Interpolant& toFaces, const Sources& from) {
-            toFaces.interpolate({from.density}, VarType::Current, density);
-            toFaces.interpolate({from.velocity}, VarType::Current, velocity);
-            if (from.volumeFraction)
-                toFaces.interpolate({from.volumeFraction}, VarType::Current, volumeFraction);
-        }
-        TripletD getFlow(size_t face) const {
-            const double share = volumeFraction.empty() ? 1 : volumeFraction[face];
-            return TripletD(velocity[face]) * (share * density[face]);
-        }
+    const auto readFlow = [&](const Interpolant& places) {
         FloatYOLVectorConcrete density, volumeFraction;
         TripletYOLVector velocity;
+        places.interpolate({sources.density}, VarType::Current, density);
+        places.interpolate({sources.velocity}, VarType::Current, velocity);
+        if (sources.volumeFraction)
+            places.interpolate({sources.volumeFraction}, VarType::Current, volumeFraction);
+        std::vector<float> flow(3 * density.size(), UNDEFINED);
+        for (size_t i = 0; i < density.size(); ++i)
+            for (size_t c = 0; c < 3 && isDefined(density[i]) && !velocity[i].isUndefined(); ++c)
+                flow[3 * i + c] = velocity[i][c] * density[i] * (volumeFraction.empty() ? 1 : volumeFraction[i]);
+        return flow;
     };
-    const Values atFaces(cut, sources), inElements(ElementToFaceInterpolant(cut), sources);
+    const std::vector<float> product = readFlow(cut);
+    std::vector<float> flow = readFlow(ElementToFaceInterpolant(cut));
+    cut.bringToFaces(
+        [&](const std::vector<int>& elements) { return readFlow(ElementInterpolant(domains.front(), elements)); }, 3,
+        flow);
     TripletYOLVector more(cut.size());
-    for (const size_t face : steepFaces) {
-        cut.getInternalData(face, nodes, domain);
-        const TripletD inElement = inElements.getFlow(face);
-        TripletD change, low = inElement, high = inElement; // as for any variable, nothing lies beyond these
-        for (size_t i = 0; i < nodes.nodes.size(); ++i) {
-            const TripletD atNode = atNodes.getFlow(nodes.nodes[i]);
-            change += (atNode - inElement) * nodes.weights[i];
-            for (size_t c = 0; c < 3; ++c) {
-                low[c] = std::min(low[c], atNode[c]);
-                high[c] = std::max(high[c], atNode[c]);
-            }
-        }
-        TripletD flow = inElement + change;
-        for (size_t c = 0; c < 3; ++c)
-            flow[c] = std::clamp(flow[c], low[c], high[c]);
-        more[face] = Triplet(flow - atFaces.getFlow(face));
-    }
+    for (size_t i = 0; i < more.size(); ++i)
+        for (size_t c = 0; c < 3 && isDefined(flow[3 * i + c]) && !cut.isOnWall(i); ++c)
+            more[i][c] = flow[3 * i + c] - product[3 * i + c];
     if (!turns.empty() && turns.front())
         turns.front()->transformDirections(more);
     return more;

@@ -3,6 +3,7 @@
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ElementsAroundWays.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -258,6 +259,13 @@ Geometry* GeometryInfo::getDomainGeometry(const std::string& domain) const {
 // Planes of symmetry count as walls.
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     return geometry && isMadeOf(*geometry, isClosed);
+}
+
+std::shared_ptr<const WaysInElements> GeometryInfo::findWays(const std::string& domain,
+                                                             const std::vector<int>& elements,
+                                                             const std::vector<Triplet>& ways) const {
+    const Geometry* mesh = getDomainGeometry(domain);
+    return mesh ? std::make_shared<ElementsAroundWays>(*mesh, elements, ways) : nullptr;
 }
 
 std::vector<char> GeometryInfo::findPassedSides(const std::string& domain,

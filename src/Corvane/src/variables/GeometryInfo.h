@@ -29,6 +29,8 @@ class GeometryInfo : public GeometryInfoInterface {
     std::string getVariableBaseUnits(const std::string& name) const override;
     Geometry* getDomainGeometry(const std::string& domain) const override;
     bool isGeometryWallBoundary(Geometry* geometry) override;
+    std::shared_ptr<const WaysInElements> findWays(const std::string& domain, const std::vector<int>& elements,
+                                                   const std::vector<Triplet>& ways) const override;
     std::vector<char> findPassedSides(const std::string& domain, const std::vector<ElementFace>& sides) const override;
     static bool isPlaneOfSymmetry(Geometry& geometry); // also of several such boundaries
     Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) override;

@@ -310,10 +310,10 @@ bool hasPressureOfItsOwnFaces(Geometry& geometry) {
            geometry.hasVariable("Pressure", VarLocation::Face);
 }
 
-// Of the cells behind a boundary, if any of what forces are made of lies there. At its vertices other cells count as
-// well, such as those of the next block.
+// Of the cells behind a boundary or in a plane, if any of what forces are made of lies there. At its vertices other
+// cells count as well, such as those of the next block.
 bool isPressedByCells(Geometry& geometry) {
-    if (geometry.hasFaceData() || !(hasValuesOfBoundaryFaces(geometry) || hasPressureOfItsOwnFaces(geometry)))
+    if (geometry.hasFaceData() || !(hasValuesOfFacesOrElements(geometry) || hasPressureOfItsOwnFaces(geometry)))
         return false;
     const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
     const std::string domain = findDomainOfValues(geometry);

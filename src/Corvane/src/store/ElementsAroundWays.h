@@ -1,0 +1,21 @@
+#pragma once
+
+#include "yol/Geometry/GeometryInterfaces.h"
+
+namespace yol {
+
+// By the linear field that comes nearest to what the element and those around it have. It need not be the element's own
+// value in the middle: so what bends along a side of the mesh doesn't count as a slope across it.
+class ElementsAroundWays : public WaysInElements {
+  public:
+    ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements, const std::vector<Triplet>& ways);
+    void follow(const Reader& read, size_t components, std::vector<float>& values) const override;
+
+  private:
+    // Of way i from firsts_[i] to firsts_[i + 1]. The weights add up to 0.
+    std::vector<size_t> firsts_{0};
+    std::vector<int> elements_;
+    std::vector<float> weights_;
+};
+
+} // namespace yol
