@@ -11,8 +11,10 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CurvedWalls.h"
 #include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/ElementsInCut.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/OuterSides.h"
+#include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
@@ -23,6 +25,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <numeric>
 #include <optional>
 
 namespace yol {
@@ -595,6 +598,22 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     return part && hasLeftOut ? std::make_unique<PartInJoint>(std::move(*part), surface) : std::move(part);
 }
 
+void addValuesOfElements(Geometry& surface) {
+    const auto* ways = dynamic_cast<const HybridInterpolant*>(surface.getInterpolant());
+    if (!ways || surface.getNumFaces() == 0)
+        return;
+    std::vector<MeshOfPoints> meshes;
+    for (const std::string& domain : ways->getDomains()) {
+        meshes.push_back({DataStorageBase::instance()->getGeometry(domain), !mayBeSolid(domain)});
+        if (meshes.back().mesh && meshes.back().mesh->getVariableSearchLocation() != VarLocation::Element)
+            return;
+    }
+    std::vector<size_t> faces(size_t(surface.getNumFaces()));
+    std::iota(faces.begin(), faces.end(), size_t(0));
+    const auto places = findPlacesOnFaces(surface, faces, meshes);
+    surface.addInterpolant(std::make_unique<ElementsInCut>(surface, findPlacesOnFaces(surface, faces, meshes), meshes));
+}
+
 // Which points were found in these domains.
 static std::vector<char> findPointsOf(const std::vector<std::string>& domains, const Geometry& whole) {
     std::vector<char> isInside(whole.getVertices().size());
@@ -666,8 +685,14 @@ static GeometryAutoPtr join(GeometryAutoPtr one, GeometryAutoPtr other) {
 GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains) {
     if (const auto* part = dynamic_cast<const PartInJoint*>(&whole))
         return takePartInDomains(part->whole, domains);
-    if (whole.getFaceInterpolants().empty()) {
+    const auto wereLookedUp = [](const Interpolant* toFaces) {
+        const auto* elements = dynamic_cast<const ElementsInCut*>(toFaces);
+        return elements && elements->wereLookedUp();
+    };
+    if (std::ranges::all_of(whole.getFaceInterpolants(), wereLookedUp)) {
         GeometryAutoPtr faces = whole.getNumFaces() > 0 ? keepInDomains(whole, domains) : nullptr;
+        if (faces)
+            addValuesOfElements(*faces);
         const bool hasMore = whole.getNumFaces() == 0 || !whole.getLines().empty();
         return join(std::move(faces), hasMore ? keepLinesInDomains(whole, domains) : nullptr);
     }

@@ -1,6 +1,7 @@
 #include "SurfaceGroupGeometry.h"
 
 #include "DerivedGeometry.h"
+#include "ElementsInCut.h"
 #include "FacesOfParts.h"
 #include "LineNormals.h"
 
@@ -130,7 +131,9 @@ void SurfaceGroupGeometry::finish() {
         for (const FaceRun& run : getFaceRuns())
             for (size_t i = run.begin; i < run.begin + run.count; ++i)
                 origins.push_back(firstFaces_[run.part] < 0 ? -1 : firstFaces_[run.part] + static_cast<int>(i));
-        addInterpolant(std::make_unique<FacesOfParts>(std::move(faceValues_), std::move(origins)));
+        std::unique_ptr<Interpolant> lookedUp = ElementsInCut::joinLookedUp(faceValues_, origins);
+        addInterpolant(lookedUp ? std::move(lookedUp)
+                                : std::make_unique<FacesOfParts>(std::move(faceValues_), std::move(origins)));
     }
     clearCache();
 }

@@ -406,63 +406,99 @@ TripletYOLVector getFlowBetweenNodes(const Geometry& cut, const FlowVariables& n
     return more;
 }
 
+// What the flow of a cut's faces is made of.
+class FlowOfFaces {
+  public:
+    FlowOfFaces(const Interpolant& toFaces, const std::vector<Sources>& ofDomains) {
+        const auto take = [&](const Variable* Sources::*quantity, auto& values) {
+            std::vector<const Variable*> variables;
+            for (const Sources& sources : ofDomains)
+                variables.push_back(sources.*quantity);
+            toFaces.interpolate(variables, VarType::Current, values);
+        };
+        take(&Sources::density, density_);
+        take(&Sources::velocity, velocity_);
+        if (std::ranges::any_of(ofDomains, [](const Sources& sources) { return sources.volumeFraction != nullptr; }))
+            take(&Sources::volumeFraction, volumeFraction_);
+    }
+    TripletD at(size_t face) const {
+        const double share = volumeFraction_.empty() ? 1 : volumeFraction_[face];
+        return TripletD(velocity_[face]) * (share * density_[face]);
+    }
+
+  private:
+    FloatYOLVectorConcrete density_, volumeFraction_;
+    TripletYOLVector velocity_;
+};
+
 // The flow in each element changes up to the cut as one quantity, not as its factors do.
 static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVariables& names) {
     std::vector<std::string> domains = cut.getDomains();
     const std::vector<const GeomTransformer*> turns =
         Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
-    const Sources sources(names, domains.front());
-    FlowAtNodes atNodes(sources, nullptr);
-    if (!atNodes.isKnown() || !sources.areInElements())
-        return {};
-    std::vector<size_t> steepFaces;
-    std::vector<int> steepNodes;
+    for (const std::string& domain : domains)
+        Sources(names, domain); // making the values of one may replace those of another
+    std::vector<Sources> ofDomains;
+    std::vector<FlowAtNodes> atNodes;
+    for (const std::string& domain : domains) {
+        ofDomains.emplace_back(names, domain);
+        atNodes.emplace_back(ofDomains.back(), nullptr);
+    }
+    const std::unique_ptr<ElementsInCut> places = cut.takePlaces();
+    std::vector<char> areSteep(places->size());
+    std::vector<std::vector<int>> steepNodes(domains.size());
     HybridInterpolantData nodes;
-    std::string domain;
-    for (size_t face = 0; face < cut.size(); ++face) {
-        cut.getInternalData(face, nodes, domain);
-        if (!std::ranges::all_of(nodes.nodes, [&](int node) { return atNodes.hasValues(size_t(node)); }))
+    std::string name;
+    for (size_t place = 0; place < places->size(); ++place) {
+        const int number = places->getDomainNumber(place);
+        if (number < 0 || !atNodes[size_t(number)].isKnown() || !ofDomains[size_t(number)].areInElements())
             continue;
-        const auto [low, high] =
-            std::ranges::minmax(nodes.nodes | std::views::transform([&](int node) { return atNodes.getDensity(node); }));
+        const FlowAtNodes& ofDomain = atNodes[size_t(number)];
+        places->getInternalData(place, nodes, name);
+        if (nodes.nodes.empty() ||
+            !std::ranges::all_of(nodes.nodes, [&](int node) { return ofDomain.hasValues(size_t(node)); }))
+            continue;
+        const auto [low, high] = std::ranges::minmax(
+            nodes.nodes | std::views::transform([&](int node) { return ofDomain.getDensity(node); }));
         if (high - low <= steep * high)
             continue;
-        steepFaces.push_back(face);
-        steepNodes.insert(steepNodes.end(), nodes.nodes.begin(), nodes.nodes.end());
+        areSteep[place] = true;
+        std::ranges::copy(nodes.nodes, std::back_inserter(steepNodes[size_t(number)]));
     }
-    if (steepFaces.empty())
+    if (std::ranges::count(areSteep, true) == 0)
         return {};
-    const FlowAroundNodes around({domains.front()}, {std::move(steepNodes)}, names);
-    atNodes.setAround(around, 0);
+    const FlowAroundNodes around(domains, std::move(steepNodes), names);
+    for (size_t domain = 0; domain < domains.size(); ++domain)
+        atNodes[domain].setAround(around, domain);
 
-    struct Values {
-        Values(const Interpolant& toFaces, const Sources& from) {
-            toFaces.interpolate({from.density}, VarType::Current, density);
-            toFaces.interpolate({from.velocity}, VarType::Current, velocity);
-            if (from.volumeFraction)
-                toFaces.interpolate({from.volumeFraction}, VarType::Current, volumeFraction);
-        }
-        TripletD getFlow(size_t face) const {
-            const double share = volumeFraction.empty() ? 1 : volumeFraction[face];
-            return TripletD(velocity[face]) * (share * density[face]);
-        }
-        FloatYOLVectorConcrete density, volumeFraction;
-        TripletYOLVector velocity;
-    };
-    const Values atFaces(cut, sources), inElements(ElementToFaceInterpolant(cut), sources);
-    TripletYOLVector more(cut.size());
-    for (const size_t face : steepFaces) {
-        cut.getInternalData(face, nodes, domain);
+    const std::unique_ptr<Interpolant> toWholeElements = places->clone();
+    toWholeElements->showWholeElements();
+    const FlowOfFaces atFaces(cut, ofDomains), atPlaces(*places, ofDomains), inElements(*toWholeElements, ofDomains);
+    const auto getFlow = [&](size_t place) {
+        if (!areSteep[place])
+            return atPlaces.at(place);
+        places->getInternalData(place, nodes, name);
         double ofElement = 1;
         TripletD flow;
         for (size_t i = 0; i < nodes.nodes.size(); ++i) {
-            flow += atNodes.getFlow(nodes.nodes[i]) * nodes.weights[i];
+            flow += atNodes[size_t(places->getDomainNumber(place))].getFlow(nodes.nodes[i]) * nodes.weights[i];
             ofElement -= double(nodes.weights[i]);
         }
-        more[face] = Triplet(flow + inElements.getFlow(face) * ofElement - atFaces.getFlow(face));
+        return flow + inElements.at(place) * ofElement;
+    };
+    TripletYOLVector more(cut.size());
+    for (size_t face = 0; face < cut.size(); ++face) {
+        bool isSteep = false;
+        TripletD flow;
+        cut.forPlaces(face, [&](size_t place, double share) { isSteep |= areSteep[place] && share > 0; });
+        if (!isSteep)
+            continue;
+        cut.forPlaces(face,
+                      [&](size_t place, double share) { flow += share > 0 ? getFlow(place) * share : TripletD(); });
+        more[face] = Triplet(flow - atFaces.at(face));
+        if (const GeomTransformer* turn = turns.empty() ? nullptr : turns[size_t(cut.getDomainNumber(face))])
+            more[face] = turn->transformDirection(more[face]);
     }
-    if (!turns.empty() && turns.front())
-        turns.front()->transformDirections(more);
     return more;
 }
 
