@@ -14,7 +14,6 @@
 #include "yol/Geometry/ElementsInCut.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/OuterSides.h"
-#include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
@@ -25,7 +24,6 @@
 #include <cmath>
 #include <functional>
 #include <map>
-#include <numeric>
 #include <optional>
 
 namespace yol {
@@ -602,16 +600,14 @@ void addValuesOfElements(Geometry& surface) {
     const auto* ways = dynamic_cast<const HybridInterpolant*>(surface.getInterpolant());
     if (!ways || surface.getNumFaces() == 0)
         return;
-    std::vector<MeshOfPoints> meshes;
+    std::vector<char> areFluids;
     for (const std::string& domain : ways->getDomains()) {
-        meshes.push_back({DataStorageBase::instance()->getGeometry(domain), !mayBeSolid(domain)});
-        if (meshes.back().mesh && meshes.back().mesh->getVariableSearchLocation() != VarLocation::Element)
+        const Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain);
+        if (mesh && mesh->getVariableSearchLocation() != VarLocation::Element)
             return;
+        areFluids.push_back(!mayBeSolid(domain));
     }
-    std::vector<size_t> faces(size_t(surface.getNumFaces()));
-    std::iota(faces.begin(), faces.end(), size_t(0));
-    const auto places = findPlacesOnFaces(surface, faces, meshes);
-    surface.addInterpolant(std::make_unique<ElementsInCut>(surface, findPlacesOnFaces(surface, faces, meshes), meshes));
+    surface.addInterpolant(std::make_unique<ElementsInCut>(surface, ways->getDomains(), std::move(areFluids)));
 }
 
 // Which points were found in these domains.
@@ -685,11 +681,11 @@ static GeometryAutoPtr join(GeometryAutoPtr one, GeometryAutoPtr other) {
 GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains) {
     if (const auto* part = dynamic_cast<const PartInJoint*>(&whole))
         return takePartInDomains(part->whole, domains);
-    const auto wereLookedUp = [](const Interpolant* toFaces) {
+    const auto isOfSampled = [](const Interpolant* toFaces) {
         const auto* elements = dynamic_cast<const ElementsInCut*>(toFaces);
-        return elements && elements->wereLookedUp();
+        return elements && elements->isOfSampled();
     };
-    if (std::ranges::all_of(whole.getFaceInterpolants(), wereLookedUp)) {
+    if (std::ranges::all_of(whole.getFaceInterpolants(), isOfSampled)) {
         GeometryAutoPtr faces = whole.getNumFaces() > 0 ? keepInDomains(whole, domains) : nullptr;
         if (faces)
             addValuesOfElements(*faces);

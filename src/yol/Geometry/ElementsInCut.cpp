@@ -101,19 +101,17 @@ std::vector<std::span<const int>> listFaces(const Geometry& surface) {
     return faces;
 }
 
-// The nodes of a face's corners, as they count for its mean, or for a place on it. None where the corners lie in
-// several domains or in none.
+// What the corners of its face have at a place. None where these lie in several domains or in none.
 struct MeanOfCorners {
     HybridInterpolantData nodes{};
     int domain = -1;
 };
-MeanOfCorners findMean(const Geometry& surface, std::span<const int> face, const std::array<float, 4>& ofPlace = {}) {
+MeanOfCorners findMean(const Geometry& surface, std::span<const int> face, const PlaceOnFace& place) {
     const Interpolant& ways = *surface.getInterpolant();
     const int domain = ways.getDomainNumber(static_cast<size_t>(face[0]));
     const FacePolygon polygon(face.size(),
                               [&](size_t i) { return surface.getVertices()[static_cast<size_t>(face[i])]; });
     const double area = polygon.areaVector().length();
-    const bool isMean = ofPlace == std::array<float, 4>();
     MeanOfCorners mean{{}, domain};
     HybridInterpolantData corner;
     std::string name;
@@ -122,7 +120,8 @@ MeanOfCorners findMean(const Geometry& surface, std::span<const int> face, const
         if (!(area > 0) || domain < 0 || ways.getDomainNumber(vertex) != domain)
             return {};
         ways.getInternalData(vertex, corner, name);
-        mean.nodes += corner * (isMean ? static_cast<float>(polygon.weight(i).length() / area) : ofPlace[i]);
+        mean.nodes +=
+            corner * (place.isMiddle() ? static_cast<float>(polygon.weight(i).length() / area) : place.corners[i]);
     }
     return mean;
 }
@@ -150,19 +149,21 @@ int chooseDomain(std::span<const int> domains, std::span<float> shares) {
 ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, const Geometry& domain,
                              bool isAnyInSide)
     : ElementToFaceInterpolant(elements) {
+    Places& places = *places_;
     const std::vector<const ShapeSet*> sets = domain.getElementSets();
     std::vector<Shape> shapes;
     std::vector<std::span<const int>> faces;
     for (const std::string& name : cut.getFaceSetNames())
         for (size_t i = 0; const Entry& entry : getFaceSetData(name)) {
-            elements_.push_back(static_cast<int>(indexOf(entry)));
+            places.elements.push_back(static_cast<int>(indexOf(entry)));
             shapes.push_back((*sets[static_cast<size_t>(entry.set)])[static_cast<size_t>(entry.element)]);
             faces.push_back(cut.getFaceSet(name)->getVertices(i++));
-            firsts_.push_back(firsts_.back() + static_cast<size_t>(shapes.back().getNumVertices()));
-            firstPlaces_.push_back(elements_.size());
+            places.firstNodes.push_back(places.firstNodes.back() + static_cast<size_t>(shapes.back().getNumVertices()));
+            places.ofFaces.push_back(places.elements.size());
         }
-    nodes_.resize(firsts_.back());
-    weights_.resize(firsts_.back());
+    count_ = places.elements.size();
+    places.nodes.resize(places.firstNodes.back());
+    places.weights.resize(places.firstNodes.back());
     const std::vector<ElementFace> none;
     const std::vector<ElementFace>& sides = isAnyInSide ? domain.getOuterFaces() : none;
     const auto& onEdges = dynamic_cast<const EdgeInterpolant&>(*cut.getInterpolant());
@@ -176,11 +177,12 @@ ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geo
                 corners.push_back(onEdges.getInternalData(static_cast<size_t>(vertex)));
             const auto numberOf = [](const ElementFace& side) { return std::pair(side.set, side.element); };
             const std::pair number(static_cast<size_t>(shapes[i].getSet()->getSetNumber()), shapes[i].getIndex());
-            const std::span weights(weights_.begin() + std::ptrdiff_t(firsts_[i]),
-                                    weights_.begin() + std::ptrdiff_t(firsts_[i + 1]));
+            const std::span weights(places.weights.begin() + std::ptrdiff_t(places.firstNodes[i]),
+                                    places.weights.begin() + std::ptrdiff_t(places.firstNodes[i + 1]));
             const CutElement element(shapes[i], domain.getVertices(), corners);
             element.findWay(weights);
-            std::copy_n(shapes[i].getVertices(), weights.size(), nodes_.begin() + std::ptrdiff_t(firsts_[i]));
+            std::copy_n(shapes[i].getVertices(), weights.size(),
+                        places.nodes.begin() + std::ptrdiff_t(places.firstNodes[i]));
             if (!isAnyInSide || std::ranges::any_of(corners, [](const auto& corner) { return getNode(corner) < 0; }))
                 continue;
             const std::span own(std::ranges::equal_range(sides, number, {}, numberOf));
@@ -190,79 +192,106 @@ ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geo
             }
         }
         const std::lock_guard lock(mutex);
-        std::ranges::move(ofBlock, std::back_inserter(inSides_));
+        std::ranges::move(ofBlock, std::back_inserter(places.inSides));
     });
 }
 
-ElementsInCut::ElementsInCut(const Geometry& sampled, const std::vector<PlaceOnFace>& places,
-                             const std::vector<MeshOfPoints>& meshes)
-    : ElementToFaceInterpolant("") {
-    domains_ = sampled.getInterpolant()->getDomains();
-    for (const MeshOfPoints& mesh : meshes)
-        areFluids_.push_back(mesh.isFluid);
-    const std::vector<std::span<const int>> faces = listFaces(sampled);
-    std::vector<int> domains(places.size());
-    std::vector<HybridInterpolantData> ofPlaces(places.size());
-    elements_.resize(places.size());
-    parallelFor(places.size(), grain, [&](size_t begin, size_t end) {
+ElementsInCut::ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains,
+                             std::vector<char> areFluids)
+    : ElementToFaceInterpolant(""), count_(static_cast<size_t>(sampled.getNumFaces())),
+      areFluids_(std::move(areFluids)) {
+    domains_ = domains;
+    auto surface = std::make_shared<Geometry>(); // what is to be known of it then
+    surface->getVertices() = sampled.getVertices();
+    for (const std::string& name : sampled.getFaceSetNames())
+        surface->addFaceSet(name, std::make_unique<ShapeSet>(*sampled.getFaceSet(name)));
+    surface->setInterpolant(sampled.getInterpolant()->clone());
+    places_->surface = std::move(surface);
+    places_->domains = domains;
+}
+
+std::unique_ptr<Interpolant> ElementsInCut::lookUpAgain(const Geometry& sampled) const {
+    return std::make_unique<ElementsInCut>(sampled, domains_, areFluids_);
+}
+
+const ElementsInCut::Places& ElementsInCut::getPlaces() const {
+    if (places_->surface)
+        lookUp();
+    if (!places_->inSides.empty())
+        keepMeansOnWalls();
+    return *places_;
+}
+
+void ElementsInCut::lookUp() const {
+    Places& places = *places_;
+    const std::shared_ptr<const Geometry> surface = std::exchange(places.surface, nullptr);
+    std::vector<MeshOfPoints> meshes;
+    std::vector<int> numbers; // here, of the domains that the surface names
+    for (const std::string& domain : surface->getInterpolant()->getDomains()) {
+        const auto own = static_cast<size_t>(std::ranges::find(places.domains, domain) - places.domains.begin());
+        const bool isKnown = own < places.domains.size();
+        numbers.push_back(isKnown ? static_cast<int>(own) : none);
+        meshes.push_back(
+            {isKnown ? Geometry::getGeometryInfo()->getDomainGeometry(domain) : nullptr, isKnown && areFluids_[own]});
+    }
+    const std::vector<PlaceOnFace> found = findPlacesOnFaces(*surface, meshes);
+    const std::vector<std::span<const int>> faces = listFaces(*surface);
+    places.elements.resize(found.size());
+    std::vector<int> domains(found.size());
+    std::vector<HybridInterpolantData> nodes(found.size());
+    parallelFor(found.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            const PlaceOnFace& place = places[i];
-            elements_[i] = place.element;
+            const PlaceOnFace& place = found[i];
+            places.elements[i] = place.element;
             domains[i] = place.domain;
             if (place.element == none) {
-                MeanOfCorners mean = findMean(sampled, faces[place.face], place.corners);
+                MeanOfCorners mean = findMean(*surface, faces[place.face], place);
                 domains[i] = mean.domain;
-                ofPlaces[i] = std::move(mean.nodes);
+                nodes[i] = std::move(mean.nodes);
                 continue;
             }
             const PlacesInElement inElement(place.shape, meshes[static_cast<size_t>(place.domain)].mesh->getVertices());
             const auto count = static_cast<size_t>(place.shape.getNumVertices());
-            ofPlaces[i].nodes.assign(place.shape.getVertices(), place.shape.getVertices() + count);
-            ofPlaces[i].weights.resize(count);
-            inElement.findWay(inElement.see(place.point), ofPlaces[i].weights);
+            nodes[i].nodes.assign(place.shape.getVertices(), place.shape.getVertices() + count);
+            nodes[i].weights.resize(count);
+            inElement.findWay(inElement.see(place.point), nodes[i].weights);
         }
     });
-    setNodes(ofPlaces);
-    for (size_t first = 0, last = 0; first < places.size(); first = last) {
-        while (last < places.size() && places[last].face == places[first].face)
-            shares_.push_back(places[last++].share);
-        firstPlaces_.push_back(last);
-        domainsOfFaces_.push_back(chooseDomain(std::span(domains).subspan(first, last - first),
-                                               std::span(shares_).subspan(first, last - first)));
+    places.setNodes(nodes);
+    for (size_t first = 0, last = 0; first < found.size(); first = last) {
+        while (last < found.size() && found[last].face == found[first].face)
+            places.shares.push_back(found[last++].share);
+        places.ofFaces.push_back(last);
+        const int domain = chooseDomain(std::span(domains).subspan(first, last - first),
+                                        std::span(places.shares).subspan(first, last - first));
+        places.domainsOfFaces.push_back(domain < 0 ? none : numbers[static_cast<size_t>(domain)]);
     }
 }
 
-void ElementsInCut::setNodes(const std::vector<HybridInterpolantData>& ofPlaces) {
-    firsts_.assign(1, 0);
+void ElementsInCut::Places::setNodes(const std::vector<HybridInterpolantData>& ofPlaces) {
     for (const HybridInterpolantData& place : ofPlaces)
-        firsts_.push_back(firsts_.back() + place.nodes.size());
-    nodes_.resize(firsts_.back());
-    weights_.resize(firsts_.back());
+        firstNodes.push_back(firstNodes.back() + place.nodes.size());
+    nodes.resize(firstNodes.back());
+    weights.resize(firstNodes.back());
     parallelFor(ofPlaces.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            std::ranges::copy(ofPlaces[i].nodes, nodes_.begin() + std::ptrdiff_t(firsts_[i]));
-            std::ranges::copy(ofPlaces[i].weights, weights_.begin() + std::ptrdiff_t(firsts_[i]));
+            std::ranges::copy(ofPlaces[i].nodes, nodes.begin() + std::ptrdiff_t(firstNodes[i]));
+            std::ranges::copy(ofPlaces[i].weights, weights.begin() + std::ptrdiff_t(firstNodes[i]));
         }
     });
 }
 
-HybridInterpolantData ElementsInCut::getNodes(size_t place) const {
-    const auto begin = std::ptrdiff_t(firsts_[place]), end = std::ptrdiff_t(firsts_[place + 1]);
-    return {{nodes_.begin() + begin, nodes_.begin() + end}, {weights_.begin() + begin, weights_.begin() + end}};
-}
-
 void ElementsInCut::keepMeansOnWalls() const {
-    if (inSides_.empty())
-        return;
+    Places& places = *places_;
     const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
     std::vector<ElementFace> sides;
-    for (const InSide& each : inSides_)
+    for (const InSide& each : places.inSides)
         sides.push_back(each.side);
     const std::vector<char> arePassed = info ? info->findPassedSides(domains_[0], sides) : std::vector<char>();
-    for (size_t i = 0; i < inSides_.size(); ++i)
-        if (arePassed.empty() || !arePassed[i])
-            std::ranges::copy(inSides_[i].mean, weights_.begin() + std::ptrdiff_t(firsts_[inSides_[i].face]));
-    inSides_.clear();
+    for (size_t i = 0; i < sides.size(); ++i)
+        if (const InSide& each = places.inSides[i]; arePassed.empty() || !arePassed[i])
+            std::ranges::copy(each.mean, places.weights.begin() + std::ptrdiff_t(places.firstNodes[each.face]));
+    places.inSides.clear();
 }
 
 // The mean of a face's corners, by the nodes of the element that it comes from.
@@ -284,9 +313,13 @@ static void addMean(const Geometry& cut, std::span<const int> face, double facto
 // From a face to its part the value changes as the means of their corners do.
 std::unique_ptr<Interpolant> ElementsInCut::takeParts(const Geometry& cut, const Geometry& parts,
                                                       const std::vector<int>& origins) const {
-    if (wereLookedUp())
-        return lookUpParts(cut, parts, origins);
+    if (isOfSampled())
+        return lookUpAgain(parts);
     auto taken = std::make_unique<ElementsInCut>(*this);
+    taken->count_ = origins.size();
+    taken->places_ = std::make_shared<Places>();
+    const Places& own = *places_;
+    Places& places = *taken->places_;
     std::vector<Entry> entries;
     for (const auto& [name, ofSet] : faceSets_)
         entries.insert(entries.end(), ofSet.begin(), ofSet.end());
@@ -298,141 +331,70 @@ std::unique_ptr<Interpolant> ElementsInCut::takeParts(const Geometry& cut, const
         }
 
     const std::vector<std::span<const int>> faces = listFaces(cut), newFaces = listFaces(parts);
-    taken->firstPlaces_.resize(origins.size() + 1);
-    std::iota(taken->firstPlaces_.begin(), taken->firstPlaces_.end(), size_t(0));
-    taken->elements_.clear();
-    taken->firsts_.assign(1, 0);
+    places.ofFaces.resize(origins.size() + 1);
+    std::iota(places.ofFaces.begin(), places.ofFaces.end(), size_t(0));
     for (const int origin : origins) {
         const auto whole = static_cast<size_t>(origin);
-        taken->elements_.push_back(elements_[whole]);
-        taken->firsts_.push_back(taken->firsts_.back() + firsts_[whole + 1] - firsts_[whole]);
+        places.elements.push_back(own.elements[whole]);
+        places.firstNodes.push_back(places.firstNodes.back() + own.firstNodes[whole + 1] - own.firstNodes[whole]);
     }
-    taken->nodes_.resize(taken->firsts_.back());
-    taken->weights_.resize(taken->firsts_.back());
+    places.nodes.resize(places.firstNodes.back());
+    places.weights.resize(places.firstNodes.back());
     const auto addChange = [&](size_t face, std::span<float> weights) {
-        const std::span nodes(taken->nodes_.data() + taken->firsts_[face], weights.size());
+        const std::span nodes(places.nodes.data() + places.firstNodes[face], weights.size());
         addMean(parts, newFaces[face], 1, nodes, weights);
         addMean(cut, faces[static_cast<size_t>(origins[face])], -1, nodes, weights);
     };
     parallelFor(origins.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            const size_t from = firsts_[static_cast<size_t>(origins[i])], to = taken->firsts_[i];
-            const size_t count = taken->firsts_[i + 1] - to;
-            std::copy_n(nodes_.data() + from, count, taken->nodes_.data() + to);
-            std::copy_n(weights_.data() + from, count, taken->weights_.data() + to);
-            addChange(i, std::span(taken->weights_.data() + to, count));
+            const size_t from = own.firstNodes[static_cast<size_t>(origins[i])], to = places.firstNodes[i];
+            const size_t count = places.firstNodes[i + 1] - to;
+            std::copy_n(own.nodes.data() + from, count, places.nodes.data() + to);
+            std::copy_n(own.weights.data() + from, count, places.weights.data() + to);
+            addChange(i, std::span(places.weights.data() + to, count));
         }
     });
 
-    taken->inSides_.clear();
     std::map<size_t, const InSide*> inSides;
-    for (const InSide& each : inSides_)
+    for (const InSide& each : own.inSides)
         inSides[each.face] = &each;
     for (size_t i = 0; i < origins.size() && !inSides.empty(); ++i)
         if (const auto whole = inSides.find(static_cast<size_t>(origins[i])); whole != inSides.end()) {
-            InSide& part = taken->inSides_.emplace_back(*whole->second);
+            InSide& part = places.inSides.emplace_back(*whole->second);
             part.face = i;
             addChange(i, part.mean);
         }
     return taken;
 }
 
-// The places of whole faces stay. Those of cut ones are looked up again.
-std::unique_ptr<Interpolant> ElementsInCut::lookUpParts(const Geometry& surface, const Geometry& parts,
-                                                        const std::vector<int>& origins) const {
-    const FloatYOLVector &areas = surface.getFaceAreas(), &areasOfParts = parts.getFaceAreas();
-    const auto isWhole = [&](size_t part) {
-        constexpr float rounding = 1e-5f;
-        const float area = areas[static_cast<size_t>(origins[part])];
-        return std::abs(areasOfParts[part] - area) <= rounding * area;
-    };
-    std::vector<size_t> cutFaces;
-    for (size_t part = 0; part < origins.size(); ++part)
-        if (!isWhole(part))
-            cutFaces.push_back(part);
-    std::vector<MeshOfPoints> meshes;
-    std::vector<int> numbers; // here, of the domains of the parts
-    for (const std::string& domain : parts.getInterpolant()->getDomains()) {
-        const auto own = std::ranges::find(domains_, domain) - domains_.begin();
-        numbers.push_back(own < std::ssize(domains_) ? int(own) : none);
-        meshes.push_back({numbers.back() == none ? nullptr : Geometry::getGeometryInfo()->getDomainGeometry(domain),
-                          numbers.back() != none && areFluids_[static_cast<size_t>(own)]});
-    }
-    const ElementsInCut ofCut(
-        parts, cutFaces.empty() ? std::vector<PlaceOnFace>() : findPlacesOnFaces(parts, cutFaces, meshes), meshes);
-
-    std::unique_ptr<ElementsInCut> taken = makeEmpty();
-    for (size_t part = 0, cutFace = 0; part < origins.size(); ++part)
-        if (cutFace < cutFaces.size() && cutFaces[cutFace] == part) {
-            const int domain = ofCut.domainsOfFaces_[cutFace];
-            taken->addFace(ofCut, cutFace++, domain < 0 ? none : numbers[static_cast<size_t>(domain)]);
-        } else {
-            const auto whole = static_cast<size_t>(origins[part]);
-            taken->addFace(*this, whole, domainsOfFaces_[whole]);
-        }
+std::unique_ptr<ElementsInCut> ElementsInCut::takePlaces() const {
+    auto taken = std::make_unique<ElementsInCut>(*this);
+    const Places& own = getPlaces();
+    taken->count_ = own.elements.size();
+    taken->places_ = std::make_shared<Places>(own);
+    Places& places = *taken->places_;
+    places.shares.clear();
+    places.ofFaces.resize(taken->count_ + 1);
+    std::iota(places.ofFaces.begin(), places.ofFaces.end(), size_t(0));
+    places.domainsOfFaces.resize(own.domainsOfFaces.empty() ? 0 : taken->count_);
+    for (size_t face = 0; face < own.domainsOfFaces.size(); ++face)
+        forPlaces(face, [&](size_t place, double) { places.domainsOfFaces[place] = own.domainsOfFaces[face]; });
     return taken;
 }
 
-std::unique_ptr<Interpolant> ElementsInCut::joinLookedUp(const std::vector<std::unique_ptr<Interpolant>>& surfaces,
-                                                         const std::vector<int>& faces) {
-    std::vector<std::pair<const ElementsInCut*, size_t>> origins;
-    for (const auto& surface : surfaces) {
-        const auto* elements = dynamic_cast<const ElementsInCut*>(surface.get());
-        if (!elements || !elements->wereLookedUp())
-            return nullptr;
-        for (size_t face = 0; face < elements->size(); ++face)
-            origins.emplace_back(elements, face);
-    }
-    if (origins.empty() || std::ranges::count(faces, none) > 0)
-        return nullptr;
-    std::unique_ptr<ElementsInCut> joined = origins.front().first->makeEmpty();
-    for (const int face : faces) {
-        const auto& [surface, own] = origins[static_cast<size_t>(face)];
-        joined->addFace(*surface, own, surface->domainsOfFaces_[own]);
-    }
-    return joined;
-}
-
-std::unique_ptr<ElementsInCut> ElementsInCut::makeEmpty() const {
-    std::unique_ptr<ElementsInCut> empty(new ElementsInCut);
-    empty->domains_ = domains_;
-    empty->areFluids_ = areFluids_;
-    empty->setQualityRank(getQualityRank());
-    return empty;
-}
-
-void ElementsInCut::addFace(const ElementsInCut& other, size_t face, int domain) {
-    other.forPlaces(face, [&](size_t place, double share) {
-        const auto begin = std::ptrdiff_t(other.firsts_[place]), end = std::ptrdiff_t(other.firsts_[place + 1]);
-        nodes_.insert(nodes_.end(), other.nodes_.begin() + begin, other.nodes_.begin() + end);
-        weights_.insert(weights_.end(), other.weights_.begin() + begin, other.weights_.begin() + end);
-        firsts_.push_back(nodes_.size());
-        elements_.push_back(other.elements_[place]);
-        shares_.push_back(static_cast<float>(share));
-    });
-    firstPlaces_.push_back(elements_.size());
-    domainsOfFaces_.push_back(domain);
-}
-
-std::unique_ptr<ElementsInCut> ElementsInCut::takePlaces() const {
-    auto places = std::make_unique<ElementsInCut>(*this);
-    places->shares_.clear();
-    places->firstPlaces_.resize(elements_.size() + 1);
-    std::iota(places->firstPlaces_.begin(), places->firstPlaces_.end(), size_t(0));
-    places->domainsOfFaces_.resize(domainsOfFaces_.empty() ? 0 : elements_.size());
-    for (size_t face = 0; face < domainsOfFaces_.size(); ++face)
-        forPlaces(face, [&](size_t place, double) { places->domainsOfFaces_[place] = domainsOfFaces_[face]; });
-    return places;
+int ElementsInCut::getDomainNumber(size_t face) const {
+    const Places& places = getPlaces();
+    return places.domainsOfFaces.empty() ? 0 : places.domainsOfFaces[face];
 }
 
 void ElementsInCut::getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const {
-    keepMeansOnWalls();
+    const Places& places = getPlaces();
     data = {};
     forPlaces(face, [&](size_t place, double share) {
-        if (share == 1)
-            data = getNodes(place);
-        else if (share > 0)
-            data += getNodes(place) * static_cast<float>(share);
+        const auto [nodes, weights] = places.getNodes(place);
+        if (share > 0)
+            data += HybridInterpolantData{{nodes.begin(), nodes.end()}, {weights.begin(), weights.end()}} *
+                    static_cast<float>(share);
     });
     const int number = getDomainNumber(face);
     domain = number < 0 ? std::string() : domains_[static_cast<size_t>(number)];
@@ -440,7 +402,7 @@ void ElementsInCut::getInternalData(size_t face, HybridInterpolantData& data, st
 
 void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType type, int components,
                          float* out) const {
-    keepMeansOnWalls();
+    getPlaces(); // before many threads ask
     std::vector<Values> ofDomains;
     std::vector<float> unused;
     bool areInElements = true;
@@ -477,9 +439,6 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
     });
 }
 
-// From the middle of an element it changes no more than up to a node: behind a front there is nothing beyond. Several
-// faces of a sampled surface may lie in one element: so that they have its value together, it changes no more to one
-// side than to the other.
 Triplet ElementsInCut::getValue(size_t place, const Values& values, size_t components) const {
     const auto take = [&](const Source& source, int number) {
         const auto i = static_cast<size_t>(number);
@@ -488,33 +447,14 @@ Triplet ElementsInCut::getValue(size_t place, const Values& values, size_t compo
             value[c] = i < source.size ? source.data[i * source.stride + c] : UNDEFINED;
         return value;
     };
-    const bool hasElement = elements_[place] != none;
-    const Triplet own = hasElement ? take(values.inElements, elements_[place]) : Triplet();
-    if (hasElement && (own.isUndefined() || !values.isOfPlaces || values.atNodes.size == 0))
+    const int element = places_->elements[place];
+    const Triplet own = element == none ? Triplet() : take(values.inElements, element);
+    if (element != none && (own.isUndefined() || !values.isOfPlaces || values.atNodes.size == 0))
         return own;
-    const auto forNodes = [&](auto visit) {
-        for (size_t i = firsts_[place]; i < firsts_[place + 1]; ++i)
-            visit(take(values.atNodes, nodes_[i]), double(weights_[i]));
-    };
-    bool isKnown = firsts_[place] < firsts_[place + 1];
-    TripletD change;
-    forNodes([&](const Triplet& there, double weight) {
-        isKnown &= !there.isUndefined();
-        change += TripletD(there - own) * weight;
-    });
-    if (!isKnown)
-        return hasElement ? own : Triplet::undefined();
-    const double length = change.length();
-    if (!hasElement || length == 0)
-        return Triplet(TripletD(own) + change);
-    double ahead = 0, behind = 0;
-    forNodes([&](const Triplet& there, double) {
-        const double way = TripletD(there - own).dot(change) / length;
-        ahead = std::max(ahead, way);
-        behind = std::max(behind, -way);
-    });
-    const double most = wereLookedUp() ? std::min(ahead, behind) : ahead;
-    return Triplet(TripletD(own) + change * std::min(1., most / length));
+    const std::span<const int> nodes = places_->getNodes(place).nodes;
+    if (nodes.empty() || std::ranges::any_of(nodes, [&](int node) { return take(values.atNodes, node).isUndefined(); }))
+        return element == none ? Triplet::undefined() : own;
+    return Triplet(bringToPlace(place, TripletD(own), [&](int node) { return TripletD(take(values.atNodes, node)); }));
 }
 
 } // namespace yol

@@ -49,12 +49,12 @@ class Search {
             walls_.emplace(fluids);
     }
 
-    std::vector<PlaceOnFace> run(const std::vector<size_t>& faces) const {
-        std::vector<Block> blocks((faces.size() + grain - 1) / grain);
-        parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+    std::vector<PlaceOnFace> run() const {
+        std::vector<Block> blocks((faces_.size() + grain - 1) / grain);
+        parallelFor(faces_.size(), grain, [&](size_t begin, size_t end) {
             Block middles;
             for (size_t i = begin; i < end; ++i)
-                add({faces[i]}, middles);
+                add({i}, middles);
             findElements(middles);
             Block& block = blocks[begin / grain];
             for (size_t i = 0; i < middles.places.size(); ++i)
@@ -85,18 +85,16 @@ class Search {
     FacePolygon getPolygon(size_t face) const {
         return {faces_[face].size(), [&](size_t i) { return surface_.getVertices()[size_t(faces_[face][i])]; }};
     }
-    Corners getCorners(size_t face, const TripletYOLVector& values) const {
+    Corners getCorners(size_t face) const {
         Corners corners;
         for (size_t i = 0; i < corners.size(); ++i)
-            corners[i] = values[size_t(faces_[face][std::min(i, faces_[face].size() - 1)])];
+            corners[i] = surface_.getVertices()[size_t(faces_[face][std::min(i, faces_[face].size() - 1)])];
         return corners;
     }
 
     void add(PlaceOnFace place, Block& block) const {
         const FacePolygon face = getPolygon(place.face);
-        const bool isMiddle = place.corners == std::array<float, 4>();
-        place.point = isMiddle ? Triplet(face.centreOfArea())
-                               : mix(getCorners(place.face, surface_.getVertices()), place.corners);
+        place.point = place.isMiddle() ? Triplet(face.centreOfArea()) : mix(getCorners(place.face), place.corners);
         place.point += findRise(face, place);
         block.places.push_back(place);
         block.sides.push_back(noSide);
@@ -112,8 +110,7 @@ class Search {
             const Triplet& atCorner = normals_[size_t(corners[i])];
             if (atCorner.isUndefined() || atCorner.dot(normal) < steepest) // an edge
                 return {};
-            const bool isMiddle = place.corners == std::array<float, 4>();
-            const float weight = isMiddle ? float(face.weight(i).length() / area) : place.corners[i];
+            const float weight = place.isMiddle() ? float(face.weight(i).length() / area) : place.corners[i];
             rise += weight * atCorner.dot(Triplet(face[i]) - place.point) / 2;
         }
         return normal * rise;
@@ -124,7 +121,7 @@ class Search {
         const size_t count = faces_[middle.face].size();
         if (middle.element < 0 || count > 4)
             return false;
-        const Corners corners = getCorners(middle.face, surface_.getVertices());
+        const Corners corners = getCorners(middle.face);
         const int along = countSteps(corners[1] - corners[0], corners[2] - corners[3], middle);
         const int across = countSteps(corners[3] - corners[0], corners[2] - corners[1], middle);
         if (along * across == 1)
@@ -235,6 +232,7 @@ class Search {
         }
     }
 
+    // Those in sides through which nothing flows.
     void leaveOutWalls(Block& all) const {
         const auto asTuple = [](const ElementFace& side) { return std::tuple(side.set, side.element, side.face); };
         std::map<int, std::pair<std::vector<size_t>, std::vector<ElementFace>>> ofDomains;
@@ -270,9 +268,8 @@ class Search {
 
 } // namespace
 
-std::vector<PlaceOnFace> findPlacesOnFaces(const Geometry& surface, const std::vector<size_t>& faces,
-                                           const std::vector<MeshOfPoints>& meshes) {
-    return Search(surface, meshes).run(faces);
+std::vector<PlaceOnFace> findPlacesOnFaces(const Geometry& surface, const std::vector<MeshOfPoints>& meshes) {
+    return Search(surface, meshes).run();
 }
 
 } // namespace yol

@@ -11,11 +11,13 @@ namespace yol {
 struct PlaceOnFace {
     size_t face;
     float share = 1;                   // of the face
-    std::array<float, 4> corners = {}; // how much they count at the place; all 0 in the middle
+    std::array<float, 4> corners = {}; // how much they count at the place; all 0 for the middle
     Triplet point{};
     int domain = -1;  // among those of the surface's interpolant
     int element = -1; // counted through all sets of the domain; negative: none, or there is a wall
     Shape shape{};
+
+    bool isMiddle() const { return corners == std::array<float, 4>(); }
 };
 
 // A domain in which a surface has points.
@@ -24,10 +26,9 @@ struct MeshOfPoints {
     bool isFluid;         // it may have round walls within
 };
 
-// Looks them up for some faces of a surface whose points are known in some domains, each in those that hold the face's
-// corners, in the order of the faces. What runs along a wall has no elements: the values there are those of the wall.
-// `meshes` are the domains of the surface's interpolant in their order.
-std::vector<PlaceOnFace> findPlacesOnFaces(const Geometry& surface, const std::vector<size_t>& faces,
-                                           const std::vector<MeshOfPoints>& meshes);
+// Looks them up for a surface whose points are known in some domains, each in those that hold the face's corners, in
+// the order of the faces. What runs along a wall has no elements: the values there are those of the wall. `meshes` are
+// the domains of the surface's interpolant in their order.
+std::vector<PlaceOnFace> findPlacesOnFaces(const Geometry& surface, const std::vector<MeshOfPoints>& meshes);
 
 } // namespace yol

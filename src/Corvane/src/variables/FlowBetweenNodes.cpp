@@ -432,75 +432,95 @@ class FlowOfFaces {
 };
 
 // The flow in each element changes up to the cut as one quantity, not as its factors do.
-static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVariables& names) {
-    std::vector<std::string> domains = cut.getDomains();
-    const std::vector<const GeomTransformer*> turns =
-        Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
-    for (const std::string& domain : domains)
-        Sources(names, domain); // making the values of one may replace those of another
-    std::vector<Sources> ofDomains;
-    std::vector<FlowAtNodes> atNodes;
-    for (const std::string& domain : domains) {
-        ofDomains.emplace_back(names, domain);
-        atNodes.emplace_back(ofDomains.back(), nullptr);
-    }
-    const std::unique_ptr<ElementsInCut> places = cut.takePlaces();
-    std::vector<char> areSteep(places->size());
-    std::vector<std::vector<int>> steepNodes(domains.size());
-    HybridInterpolantData nodes;
-    std::string name;
-    for (size_t place = 0; place < places->size(); ++place) {
-        const int number = places->getDomainNumber(place);
-        if (number < 0 || !atNodes[size_t(number)].isKnown() || !ofDomains[size_t(number)].areInElements())
-            continue;
-        const FlowAtNodes& ofDomain = atNodes[size_t(number)];
-        places->getInternalData(place, nodes, name);
-        if (nodes.nodes.empty() ||
-            !std::ranges::all_of(nodes.nodes, [&](int node) { return ofDomain.hasValues(size_t(node)); }))
-            continue;
-        const auto [low, high] = std::ranges::minmax(
-            nodes.nodes | std::views::transform([&](int node) { return ofDomain.getDensity(node); }));
-        if (high - low <= steep * high)
-            continue;
-        areSteep[place] = true;
-        std::ranges::copy(nodes.nodes, std::back_inserter(steepNodes[size_t(number)]));
-    }
-    if (std::ranges::count(areSteep, true) == 0)
-        return {};
-    const FlowAroundNodes around(domains, std::move(steepNodes), names);
-    for (size_t domain = 0; domain < domains.size(); ++domain)
-        atNodes[domain].setAround(around, domain);
-
-    const std::unique_ptr<Interpolant> toWholeElements = places->clone();
-    toWholeElements->showWholeElements();
-    const FlowOfFaces atFaces(cut, ofDomains), atPlaces(*places, ofDomains), inElements(*toWholeElements, ofDomains);
-    const auto getFlow = [&](size_t place) {
-        if (!areSteep[place])
-            return atPlaces.at(place);
-        places->getInternalData(place, nodes, name);
-        double ofElement = 1;
-        TripletD flow;
-        for (size_t i = 0; i < nodes.nodes.size(); ++i) {
-            flow += atNodes[size_t(places->getDomainNumber(place))].getFlow(nodes.nodes[i]) * nodes.weights[i];
-            ofElement -= double(nodes.weights[i]);
+class FlowInElements {
+  public:
+    FlowInElements(const ElementsInCut& cut, const FlowVariables& names) : cut_(cut), domains_(cut.getDomains()) {
+        turns_ = Geometry::getGeometryInfo()->followMasters(names.velocity, domains_);
+        for (const std::string& domain : domains_)
+            Sources(names, domain); // making the values of one may replace those of another
+        for (const std::string& domain : domains_) {
+            ofDomains_.emplace_back(names, domain);
+            atNodes_.emplace_back(ofDomains_.back(), nullptr);
         }
-        return flow + inElements.at(place) * ofElement;
-    };
-    TripletYOLVector more(cut.size());
-    for (size_t face = 0; face < cut.size(); ++face) {
-        bool isSteep = false;
-        TripletD flow;
-        cut.forPlaces(face, [&](size_t place, double share) { isSteep |= areSteep[place] && share > 0; });
-        if (!isSteep)
-            continue;
-        cut.forPlaces(face,
-                      [&](size_t place, double share) { flow += share > 0 ? getFlow(place) * share : TripletD(); });
-        more[face] = Triplet(flow - atFaces.at(face));
-        if (const GeomTransformer* turn = turns.empty() ? nullptr : turns[size_t(cut.getDomainNumber(face))])
-            more[face] = turn->transformDirection(more[face]);
+        findSteepPlaces();
+        std::vector<std::vector<int>> nodes(domains_.size());
+        for (size_t face = 0; face < cut.size(); ++face)
+            cut.forPlaces(face, [&](size_t place, double) {
+                if (areSteep_[place])
+                    std::ranges::copy(cut.getNodes(place).nodes,
+                                      std::back_inserter(nodes[size_t(cut.getDomainNumber(face))]));
+            });
+        if (std::ranges::all_of(nodes, &std::vector<int>::empty))
+            return;
+        around_.emplace(domains_, std::move(nodes), names);
+        for (size_t domain = 0; domain < domains_.size(); ++domain)
+            atNodes_[domain].setAround(*around_, domain);
     }
-    return more;
-}
+
+    // How much more it is than the product; empty where both are the same.
+    TripletYOLVector compare() const {
+        if (!around_)
+            return {};
+        const std::unique_ptr<ElementsInCut> places = cut_.takePlaces();
+        const FlowOfFaces atFaces(cut_, ofDomains_), atPlaces(*places, ofDomains_);
+        places->showWholeElements();
+        const FlowOfFaces inElements(*places, ofDomains_);
+        TripletYOLVector more(cut_.size());
+        parallelFor(more.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t face = begin; face < end; ++face) {
+                bool isSteep = false;
+                TripletD flow;
+                cut_.forPlaces(face, [&](size_t place, double share) {
+                    isSteep |= areSteep_[place] != 0;
+                    if (share > 0)
+                        flow += (areSteep_[place] ? getFlow(face, place, inElements) : atPlaces.at(place)) * share;
+                });
+                if (!isSteep)
+                    continue;
+                more[face] = Triplet(flow - atFaces.at(face));
+                if (const GeomTransformer* turn = turns_.empty() ? nullptr : turns_[size_t(cut_.getDomainNumber(face))])
+                    more[face] = turn->transformDirection(more[face]);
+            }
+        });
+        return more;
+    }
+
+  private:
+    void findSteepPlaces() {
+        areSteep_.resize(cut_.countPlaces());
+        parallelFor(cut_.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t face = begin; face < end; ++face) {
+                const int domain = cut_.getDomainNumber(face);
+                if (domain < 0 || !atNodes_[size_t(domain)].isKnown() || !ofDomains_[size_t(domain)].areInElements())
+                    continue;
+                cut_.forPlaces(face, [&](size_t place, double share) {
+                    areSteep_[place] = share > 0 && isSteep(cut_.getNodes(place).nodes, atNodes_[size_t(domain)]);
+                });
+            }
+        });
+    }
+
+    static bool isSteep(std::span<const int> nodes, const FlowAtNodes& atNodes) {
+        if (nodes.empty() || !std::ranges::all_of(nodes, [&](int node) { return atNodes.hasValues(size_t(node)); }))
+            return false;
+        const auto [low, high] =
+            std::ranges::minmax(nodes | std::views::transform([&](int node) { return atNodes.getDensity(node); }));
+        return high - low > steep * high;
+    }
+
+    TripletD getFlow(size_t face, size_t place, const FlowOfFaces& inElements) const {
+        const FlowAtNodes& atNodes = atNodes_[size_t(cut_.getDomainNumber(face))];
+        return cut_.bringToPlace(place, inElements.at(place), [&](int node) { return atNodes.getFlow(node); });
+    }
+
+    const ElementsInCut& cut_;
+    std::vector<std::string> domains_;
+    std::vector<const GeomTransformer*> turns_;
+    std::vector<Sources> ofDomains_;
+    std::vector<FlowAtNodes> atNodes_;
+    std::vector<char> areSteep_; // the places of the faces
+    std::optional<FlowAroundNodes> around_;
+};
 
 static TripletYOLVector getFlowThroughFaces(const Interpolant& toFaces, const FlowVariables& names) {
     if (const auto* whole = dynamic_cast<const FacesOfParts*>(&toFaces)) {
@@ -519,7 +539,7 @@ static TripletYOLVector getFlowThroughFaces(const Interpolant& toFaces, const Fl
         return more;
     }
     if (const auto* cut = dynamic_cast<const ElementsInCut*>(&toFaces))
-        return getFlowInElements(*cut, names);
+        return FlowInElements(*cut, names).compare();
     const auto* joint = dynamic_cast<const ElementsBesideJoint*>(&toFaces);
     if (!joint)
         return {};

@@ -15,12 +15,11 @@ class LayersInRing : public EngineFixture {
 
     void SetUp() override {
         using namespace cgnsNodes;
-        const auto growth = [](int layer) { return std::pow(1.3, std::min(layer, layers - 1 - layer)); };
-        Reals places{0};
+        Reals places{0}; // of the sides of the layers, from 0 to 1
         for (int layer = 0; layer < layers; ++layer)
-            places.push_back(places.back() + growth(layer));
-        for (double& place : places)
-            place /= places.back() == 0 ? 1 : total(growth);
+            places.push_back(places.back() + std::pow(1.3, std::min(layer, layers - 1 - layer)));
+        for (const double width = places.back(); double& place : places)
+            place /= width;
         Reals x, y, z, speed, still(size_t(layers * around * along)), density(still.size(), 1);
         for (int k = 0; k <= along; ++k)
             for (int j = 0; j <= around; ++j)
@@ -48,15 +47,6 @@ class LayersInRing : public EngineFixture {
     }
 
     double flow = 0; // kg/s
-
-  private:
-    template <class Growth>
-    static double total(Growth growth) {
-        double sum = 0;
-        for (int layer = 0; layer < layers; ++layer)
-            sum += growth(layer);
-        return sum;
-    }
 };
 
 } // namespace
