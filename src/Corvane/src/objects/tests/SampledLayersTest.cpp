@@ -51,7 +51,7 @@ class LayersInRing : public EngineFixture {
 
 } // namespace
 
-// Straight lines between the nodes lose a tenth of it.
+// Straight lines between the nodes lose a twentieth of it.
 TEST_F(LayersInRing, HaveTheirFlowOnSampledSurfaces) {
     const auto revolve = [](const char* points, const char* first, const char* last) {
         return "SURFACE OF REVOLUTION: Cut\n  Option = Cone\n  Meridional Points = " + std::string(points) +
