@@ -553,8 +553,11 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
                               const Geometry* drawing) {
     geometry->setHasFaceData(false); // its values come from the places of its vertices
     if (beyond != Beyond::Undefined)
-        if (GeometryAutoPtr part = keepInDomains(*geometry, domains); part || beyond == Beyond::CutOff)
+        if (GeometryAutoPtr part = keepInDomains(*geometry, domains); part || beyond == Beyond::CutOff) {
+            if (part)
+                addValuesOfElements(*part);
             return part;
+        }
     std::unique_ptr<ExternalInterpolant> places;
     if (!drawing && geometry->getNumFaces() > 0)
         drawing = geometry.get();
@@ -566,6 +569,7 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
                                                              drawing);
     if (places) {
         geometry->addInterpolant(std::move(places));
+        addValuesOfElements(*geometry);
     } else if (!domains.empty()) {
         auto nowhere = beyond == Beyond::Undefined ? std::make_unique<HybridInterpolant>(domains.front())
                                                    : std::make_unique<PlacesBesideDomains>(domains.front());

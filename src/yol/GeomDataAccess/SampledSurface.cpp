@@ -11,6 +11,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CurvedWalls.h"
 #include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/ElementsInCut.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/OuterSides.h"
 #include "yol/Geometry/ShapeWeights.h"
@@ -595,6 +596,20 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     return part && hasLeftOut ? std::make_unique<PartInJoint>(std::move(*part), surface) : std::move(part);
 }
 
+void addValuesOfElements(Geometry& surface) {
+    const auto* ways = dynamic_cast<const HybridInterpolant*>(surface.getInterpolant());
+    if (!ways || surface.getNumFaces() == 0)
+        return;
+    std::vector<char> areFluids;
+    for (const std::string& domain : ways->getDomains()) {
+        const Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain);
+        if (mesh && mesh->getVariableSearchLocation() != VarLocation::Element)
+            return;
+        areFluids.push_back(!mayBeSolid(domain));
+    }
+    surface.addInterpolant(std::make_unique<ElementsInCut>(surface, ways->getDomains(), std::move(areFluids)));
+}
+
 // Which points were found in these domains.
 static std::vector<char> findPointsOf(const std::vector<std::string>& domains, const Geometry& whole) {
     std::vector<char> isInside(whole.getVertices().size());
@@ -666,8 +681,14 @@ static GeometryAutoPtr join(GeometryAutoPtr one, GeometryAutoPtr other) {
 GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains) {
     if (const auto* part = dynamic_cast<const PartInJoint*>(&whole))
         return takePartInDomains(part->whole, domains);
-    if (whole.getFaceInterpolants().empty()) {
+    const auto isOfSampled = [](const Interpolant* toFaces) {
+        const auto* elements = dynamic_cast<const ElementsInCut*>(toFaces);
+        return elements && elements->isOfSampled();
+    };
+    if (std::ranges::all_of(whole.getFaceInterpolants(), isOfSampled)) {
         GeometryAutoPtr faces = whole.getNumFaces() > 0 ? keepInDomains(whole, domains) : nullptr;
+        if (faces)
+            addValuesOfElements(*faces);
         const bool hasMore = whole.getNumFaces() == 0 || !whole.getLines().empty();
         return join(std::move(faces), hasMore ? keepLinesInDomains(whole, domains) : nullptr);
     }

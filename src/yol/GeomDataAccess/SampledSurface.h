@@ -27,7 +27,12 @@ std::vector<T> takeSolids(std::vector<T>& domains, Path getPath = {}) {
 // result knows its way to the domains; null when there is none.
 GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains);
 
-// The same for all that a geometry is made of: faces, lines or points that were looked up in more domains.
+// For a surface whose points were looked up: its faces take the values of the elements in which they lie, of which sums
+// and means are made. Nothing where the results have none.
+void addValuesOfElements(Geometry& surface);
+
+// The same as keepInDomains for all that a geometry is made of: faces, lines or points that were looked up in more
+// domains.
 GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains);
 
 } // namespace yol

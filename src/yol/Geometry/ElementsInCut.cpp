@@ -1,12 +1,14 @@
 #include "ElementsInCut.h"
 
+#include "yol/DataHandling/OuterFaces.h"
 #include "yol/Geometry/CyclicVariable.h"
-#include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
 
+#include <map>
 #include <mutex>
 
 namespace yol {
@@ -22,23 +24,14 @@ int getNode(const EdgeInterpolant::Entry& corner) {
     return corner.share == 1 ? corner.second : corner.share == 0 ? corner.first : -1;
 }
 
-std::span<const ElementFace> findSides(const std::vector<ElementFace>& outer,
-                                       const ElementToFaceInterpolant::Entry& element) {
-    const auto numberOf = [](const ElementFace& side) { return std::pair(side.set, side.element); };
-    return std::ranges::equal_range(
-        outer, std::pair(static_cast<size_t>(element.set), static_cast<size_t>(element.element)), {}, numberOf);
-}
-
-// The one in which the face lies; null when it is none.
-const ElementFace* findSide(const Corners& corners, const Shape& element, std::span<const ElementFace> sides) {
-    const auto found = std::ranges::find_if(sides, [&](const ElementFace& side) {
+auto findSide(const Corners& corners, const Shape& element, std::span<const ElementFace> sides) {
+    return std::ranges::find_if(sides, [&](const ElementFace& side) {
         const std::span<const LocalNode> nodes = element.getFace(side.face);
         return std::ranges::all_of(corners, [&](const EdgeInterpolant::Entry& corner) {
             const int own = getNode(corner);
             return std::ranges::any_of(nodes, [&](LocalNode node) { return element.getVertex(node) == own; });
         });
     });
-    return found == sides.end() ? nullptr : &*found;
 }
 
 // The element may be thin and lie far from the origin: all places are seen from its first node.
@@ -52,152 +45,326 @@ Triplet findWay(const Shape& element, const TripletYOLVector& vertices, const Co
     return Triplet(face.centreOfArea() - element.findWayToCentreOfVolume(vertices, from));
 }
 
-FacePolygon makePolygon(const Geometry& cut, std::span<const int> face) {
-    return {face.size(), [&](size_t i) { return cut.getVertices()[static_cast<size_t>(face[i])]; }};
+TripletD findMiddle(const Geometry& surface, std::span<const int> face) {
+    return FacePolygon(face.size(), [&](size_t i) { return surface.getVertices()[static_cast<size_t>(face[i])]; })
+        .centreOfArea();
 }
 
-HybridInterpolantData findMean(const Geometry& cut, std::span<const int> face) {
-    const FacePolygon polygon = makePolygon(cut, face);
+std::vector<std::span<const int>> listFaces(const Geometry& surface) {
+    std::vector<std::span<const int>> faces;
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i)
+            faces.push_back(set->getVertices(i));
+    return faces;
+}
+
+// What the corners of its face have at a place. None where these lie in several domains or in none.
+struct MeanOfCorners {
+    HybridInterpolantData nodes{};
+    int domain = -1;
+};
+MeanOfCorners findMean(const Geometry& surface, std::span<const int> face, const PlaceOnFace& place) {
+    const Interpolant& ways = *surface.getInterpolant();
+    const int domain = ways.getDomainNumber(static_cast<size_t>(face[0]));
+    const FacePolygon polygon(face.size(),
+                              [&](size_t i) { return surface.getVertices()[static_cast<size_t>(face[i])]; });
     const double area = polygon.areaVector().length();
-    HybridInterpolantData mean, corner;
-    std::string domain;
-    for (size_t i = 0; i < face.size() && area > 0; ++i) {
-        cut.getInterpolant()->getInternalData(static_cast<size_t>(face[i]), corner, domain);
-        mean += corner * static_cast<float>(polygon.weight(i).length() / area);
+    MeanOfCorners mean{{}, domain};
+    HybridInterpolantData corner;
+    std::string name;
+    for (size_t i = 0; i < face.size(); ++i) {
+        const auto vertex = static_cast<size_t>(face[i]);
+        if (!(area > 0) || domain < 0 || ways.getDomainNumber(vertex) != domain)
+            return {};
+        ways.getInternalData(vertex, corner, name);
+        mean.nodes +=
+            corner * (place.isMiddle() ? static_cast<float>(polygon.weight(i).length() / area) : place.corners[i]);
     }
     return mean;
 }
 
-std::vector<std::span<const int>> listFaces(const Geometry& cut) {
-    std::vector<std::span<const int>> faces;
-    for (const ShapeSet* set : cut.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i)
-            faces.push_back(set->getVertices(i));
-    return faces;
+// Vectors of several domains may look along other axes: a face takes the places in one of them, which have all of it
+// then. Negative where less than half of it lies in any.
+int chooseDomain(std::span<const int> domains, std::span<float> shares) {
+    std::map<int, double> parts;
+    for (size_t i = 0; i < domains.size(); ++i)
+        if (domains[i] >= 0)
+            parts[domains[i]] += double(shares[i]);
+    double known = 0;
+    for (const auto& [domain, share] : parts)
+        known += share;
+    if (known < 0.5)
+        return -1;
+    const auto [domain, share] = *std::ranges::max_element(parts, {}, [](const auto& part) { return part.second; });
+    for (size_t i = 0; i < domains.size(); ++i)
+        shares[i] = domains[i] == domain ? static_cast<float>(shares[i] / share) : 0;
+    return domain;
 }
 
 } // namespace
 
 ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, const Geometry& domain,
                              bool isAnyInSide)
-    : ElementToFaceInterpolant(elements), ways_(elements.size()) {
+    : ElementToFaceInterpolant(elements) {
+    Places& places = *places_;
     const std::vector<const ShapeSet*> sets = domain.getElementSets();
+    std::vector<Shape> shapes;
+    for (const std::string& name : cut.getFaceSetNames())
+        for (const Entry& entry : getFaceSetData(name)) {
+            shapes.push_back((*sets[static_cast<size_t>(entry.set)])[static_cast<size_t>(entry.element)]);
+            places.elements.push_back(static_cast<int>(indexOf(entry)));
+            places.ofFaces.push_back(places.elements.size());
+        }
+    places.domains = domains_;
+    places.ways.resize(shapes.size());
+    count_ = shapes.size();
     const std::vector<std::span<const int>> faces = listFaces(cut);
-    const std::vector<Entry> entries = listEntries();
     const std::vector<ElementFace> none;
-    const std::vector<ElementFace>& outer = isAnyInSide ? domain.getOuterFaces() : none;
+    const std::vector<ElementFace>& sides = isAnyInSide ? domain.getOuterFaces() : none;
     const auto& onEdges = dynamic_cast<const EdgeInterpolant&>(*cut.getInterpolant());
     std::mutex mutex;
-    parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+    parallelFor(shapes.size(), grain, [&](size_t begin, size_t end) {
         Corners corners;
-        std::vector<InSide> inSides;
+        std::vector<InSide> ofBlock;
         for (size_t i = begin; i < end; ++i) {
             corners.clear();
             for (const int vertex : faces[i])
                 corners.push_back(onEdges.getInternalData(static_cast<size_t>(vertex)));
-            const Shape element = (*sets[static_cast<size_t>(entries[i].set)])[static_cast<size_t>(entries[i].element)];
-            ways_[i] = findWay(element, domain.getVertices(), corners);
-            if (const ElementFace* side = findSide(corners, element, findSides(outer, entries[i])))
-                inSides.push_back({i, *side, findMean(cut, faces[i])});
+            places.ways[i] = findWay(shapes[i], domain.getVertices(), corners);
+            if (!isAnyInSide || std::ranges::any_of(corners, [](const auto& corner) { return getNode(corner) < 0; }))
+                continue;
+            const auto numberOf = [](const ElementFace& side) { return std::pair(side.set, side.element); };
+            const std::pair number(static_cast<size_t>(shapes[i].getSet()->getSetNumber()), shapes[i].getIndex());
+            const std::span own(std::ranges::equal_range(sides, number, {}, numberOf));
+            if (const auto side = findSide(corners, shapes[i], own); side != own.end())
+                ofBlock.push_back({i, *side, ::yol::findMean(cut, faces[i], {.face = i}).nodes});
         }
         const std::lock_guard lock(mutex);
-        std::ranges::move(inSides, std::back_inserter(inSides_));
+        std::ranges::move(ofBlock, std::back_inserter(places.inSides));
     });
+}
+
+ElementsInCut::ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains,
+                             std::vector<char> areFluids)
+    : ElementToFaceInterpolant(""), count_(static_cast<size_t>(sampled.getNumFaces())),
+      areFluids_(std::move(areFluids)) {
+    domains_ = domains;
+    auto surface = std::make_shared<Geometry>(); // what is to be known of it then
+    surface->getVertices() = sampled.getVertices();
+    for (const std::string& name : sampled.getFaceSetNames())
+        surface->addFaceSet(name, std::make_unique<ShapeSet>(*sampled.getFaceSet(name)));
+    surface->setInterpolant(sampled.getInterpolant()->clone());
+    places_->surface = std::move(surface);
+    places_->domains = domains;
+}
+
+std::unique_ptr<Interpolant> ElementsInCut::lookUpAgain(const Geometry& sampled) const {
+    return std::make_unique<ElementsInCut>(sampled, domains_, areFluids_);
+}
+
+const ElementsInCut::Places& ElementsInCut::getPlaces() const {
+    if (std::exchange(places_->isComplete, true) || !Geometry::getGeometryInfo())
+        return *places_;
+    if (places_->surface)
+        lookUp();
+    keepMeansOnWalls();
+    findAround();
+    return *places_;
+}
+
+void ElementsInCut::lookUp() const {
+    Places& places = *places_;
+    const std::shared_ptr<const Geometry> surface = std::exchange(places.surface, nullptr);
+    std::vector<MeshOfPoints> meshes;
+    std::vector<int> numbers; // here, of the domains that the surface names
+    for (const std::string& domain : surface->getInterpolant()->getDomains()) {
+        const auto own = static_cast<size_t>(std::ranges::find(places.domains, domain) - places.domains.begin());
+        const bool isKnown = own < places.domains.size();
+        numbers.push_back(isKnown ? static_cast<int>(own) : none);
+        meshes.push_back(
+            {isKnown ? Geometry::getGeometryInfo()->getDomainGeometry(domain) : nullptr, isKnown && areFluids_[own]});
+    }
+    const std::vector<PlaceOnFace> found = findPlacesOnFaces(*surface, meshes);
+    const std::vector<std::span<const int>> faces = listFaces(*surface);
+    places.elements.resize(found.size());
+    places.ways.resize(found.size());
+    std::vector<int> domains(found.size());
+    std::vector<HybridInterpolantData> means(found.size());
+    parallelFor(found.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const PlaceOnFace& place = found[i];
+            places.elements[i] = place.element;
+            domains[i] = place.domain;
+            if (place.element == none) {
+                MeanOfCorners mean = ::yol::findMean(*surface, faces[place.face], place);
+                domains[i] = mean.domain;
+                means[i] = std::move(mean.nodes);
+                continue;
+            }
+            const TripletYOLVector& vertices = meshes[static_cast<size_t>(place.domain)].mesh->getVertices();
+            const TripletD from(vertices[static_cast<size_t>(place.shape.getVertex(0))]);
+            places.ways[i] =
+                Triplet(TripletD(place.point) - from - place.shape.findWayToCentreOfVolume(vertices, from));
+        }
+    });
+    for (size_t i = 0; i < means.size(); ++i)
+        if (!means[i].nodes.empty())
+            places.means[i] = std::move(means[i]);
+    for (size_t first = 0, last = 0; first < found.size(); first = last) {
+        while (last < found.size() && found[last].face == found[first].face)
+            places.shares.push_back(found[last++].share);
+        places.ofFaces.push_back(last);
+        const int domain = chooseDomain(std::span(domains).subspan(first, last - first),
+                                        std::span(places.shares).subspan(first, last - first));
+        places.domainsOfFaces.push_back(domain < 0 ? none : numbers[static_cast<size_t>(domain)]);
+    }
+}
+
+void ElementsInCut::keepMeansOnWalls() const {
+    Places& places = *places_;
+    std::vector<ElementFace> sides;
+    for (const InSide& each : places.inSides)
+        sides.push_back(each.side);
+    const std::vector<char> arePassed =
+        sides.empty() ? std::vector<char>() : Geometry::getGeometryInfo()->findPassedSides(places.domains[0], sides);
+    for (size_t i = 0; i < sides.size(); ++i)
+        if (InSide& each = places.inSides[i]; arePassed.empty() || !arePassed[i]) {
+            places.elements[each.face] = none;
+            places.means[each.face] = std::move(each.mean);
+        }
+    places.inSides.clear();
+}
+
+void ElementsInCut::findAround() const {
+    Places& places = *places_;
+    std::vector<std::vector<int>> elements(places.domains.size());
+    std::vector<std::vector<Triplet>> ways(places.domains.size());
+    places.numbers.resize(places.elements.size());
+    for (size_t face = 0; face < count_; ++face) {
+        const int domain = places.domainsOfFaces.empty() ? 0 : places.domainsOfFaces[face];
+        for (size_t place = places.ofFaces[face]; domain >= 0 && place < places.ofFaces[face + 1]; ++place) {
+            const auto d = static_cast<size_t>(domain);
+            if (places.elements[place] == none || !(places.getShare(place) > 0))
+                continue;
+            places.numbers[place] = elements[d].size();
+            elements[d].push_back(places.elements[place]);
+            ways[d].push_back(places.ways[place]);
+        }
+    }
+    for (size_t d = 0; d < elements.size(); ++d)
+        places.around.push_back(elements[d].empty()
+                                    ? nullptr
+                                    : Geometry::getGeometryInfo()->findWays(places.domains[d], elements[d], ways[d]));
 }
 
 std::unique_ptr<Interpolant> ElementsInCut::takeParts(const Geometry& cut, const Geometry& parts,
                                                       const std::vector<int>& origins) const {
+    if (isOfSampled())
+        return lookUpAgain(parts);
     auto taken = std::make_unique<ElementsInCut>(*this);
-    const std::vector<Entry> entries = listEntries();
+    taken->count_ = origins.size();
+    taken->places_ = std::make_shared<Places>();
+    const Places& own = *places_;
+    Places& places = *taken->places_;
+    places.domains = own.domains;
+    std::vector<Entry> entries;
+    for (const auto& [name, ofSet] : faceSets_)
+        entries.insert(entries.end(), ofSet.begin(), ofSet.end());
     taken->faceSets_.clear();
     for (size_t face = 0; const std::string& name : parts.getFaceSetNames())
         for (size_t i = 0; i < parts.getFaceSet(name)->size(); ++i) {
             const Entry& entry = entries[static_cast<size_t>(origins[face++])];
             taken->pushFace(name, entry.set, entry.element);
         }
+
     const std::vector<std::span<const int>> faces = listFaces(cut), newFaces = listFaces(parts);
     std::map<size_t, const InSide*> inSides;
-    for (const InSide& each : inSides_)
+    for (const InSide& each : own.inSides)
         inSides[each.face] = &each;
-    taken->ways_.clear();
-    taken->inSides_.clear();
     for (size_t i = 0; i < origins.size(); ++i) {
-        const auto origin = static_cast<size_t>(origins[i]);
-        const TripletD moved =
-            makePolygon(parts, newFaces[i]).centreOfArea() - makePolygon(cut, faces[origin]).centreOfArea();
-        taken->ways_.push_back(ways_[origin] + Triplet(moved));
-        if (const auto whole = inSides.find(origin); whole != inSides.end())
-            taken->inSides_.push_back({i, whole->second->side, findMean(parts, newFaces[i])});
+        const auto whole = static_cast<size_t>(origins[i]);
+        places.elements.push_back(own.elements[whole]);
+        places.ofFaces.push_back(i + 1);
+        places.ways.push_back(own.ways[whole] +
+                              Triplet(findMiddle(parts, newFaces[i]) - findMiddle(cut, faces[whole])));
+        const auto getMean = [&] { return ::yol::findMean(parts, newFaces[i], {.face = i}).nodes; };
+        if (own.means.contains(whole))
+            places.means[i] = getMean();
+        else if (const auto inSide = inSides.find(whole); inSide != inSides.end())
+            places.inSides.push_back({i, inSide->second->side, getMean()});
     }
-    taken->walls_.clear();
-    taken->around_ = nullptr;
     return taken;
 }
 
-void ElementsInCut::askEngine() const {
-    const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
-    if (around_ || !info)
-        return;
-    std::vector<int> elements;
-    for (const Entry& entry : listEntries())
-        elements.push_back(static_cast<int>(indexOf(entry)));
-    around_ = info->findWays(domains_[0], elements, ways_);
-    std::vector<ElementFace> sides;
-    for (const InSide& each : inSides_)
-        sides.push_back(each.side);
-    const std::vector<char> arePassed = sides.empty() ? std::vector<char>() : info->findPassedSides(domains_[0], sides);
-    walls_.clear();
-    for (size_t i = 0; i < inSides_.size(); ++i)
-        if (arePassed.empty() || !arePassed[i])
-            walls_[inSides_[i].face] = i;
+int ElementsInCut::getDomainNumber(size_t face) const {
+    const Places& places = getPlaces();
+    return places.domainsOfFaces.empty() ? 0 : places.domainsOfFaces[face];
 }
 
-bool ElementsInCut::isOnWall(size_t face) const {
-    askEngine();
-    return walls_.contains(face);
+void ElementsInCut::getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const {
+    const int number = getDomainNumber(face);
+    data = {}; // elements, not nodes
+    domain = number < 0 ? std::string() : domains_[static_cast<size_t>(number)];
 }
 
-void ElementsInCut::bringToFaces(const WaysInElements::Reader& read, size_t components,
-                                 std::vector<float>& values) const {
-    askEngine();
-    if (around_)
-        around_->follow(read, components, values);
-}
-
-Interpolant::Source ElementsInCut::findSource(const Variable& variable, VarType type,
-                                              std::vector<float>& memory) const {
-    const Source inElements = ElementToFaceInterpolant::findSource(variable, type, memory);
-    const Source atNodes = Interpolant::findSource(variable, type, memory);
-    if (inElements.size == 0)
-        return {};
-    const size_t components = variable.isVector() ? 3 : 1;
-    const auto read = [&](const std::vector<int>& elements) {
-        std::vector<float> values(elements.size() * components);
-        parallelFor(elements.size(), 1 << 14, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                for (size_t c = 0; c < components; ++c)
-                    values[i * components + c] = inElements.data[size_t(elements[i]) * inElements.stride + c];
-        });
-        return values;
-    };
-    memory.resize(size() * components);
-    ElementToFaceInterpolant::gather({inElements}, static_cast<int>(components), memory.data());
-    if (isWhole_ || isOfWholeCell(variable.getName()) || findCycle(&variable))
-        return {memory.data(), components, size()};
-    bringToFaces(read, components, memory);
-    for (const auto& [face, number] : walls_)
-        for (size_t c = 0; c < components && atNodes.size > 0; ++c) {
-            double sum = 0;
-            const HybridInterpolantData& mean = inSides_[number].mean;
-            for (size_t i = 0; i < mean.nodes.size(); ++i)
-                sum += double(mean.weights[i]) * atNodes.data[static_cast<size_t>(mean.nodes[i]) * atNodes.stride + c];
-            memory[face * components + c] = static_cast<float>(sum);
+void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType type, int components,
+                         float* out) const {
+    const Places& places = getPlaces(); // before many threads ask
+    std::vector<Values> ofDomains;
+    std::vector<float> unused;
+    bool areInElements = true;
+    for (const Variable* variable : perDomain) {
+        Values& values = ofDomains.emplace_back();
+        if (!variable || variable->isVector() != (components == 3))
+            continue;
+        values = {ElementToFaceInterpolant::findSource(*variable, type, unused),
+                  Interpolant::findSource(*variable, type, unused),
+                  !isWhole_ && !isOfWholeCell(variable->getName()) && !findCycle(variable)};
+        areInElements &= values.inElements.size > 0 || !isDefined(variable->getMin(type)); // a solid has no density
+    }
+    const auto count = static_cast<size_t>(components);
+    const auto take = [&](const Source& source, int number) {
+        constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
+        const auto i = static_cast<size_t>(number);
+        TripletD value;
+        for (size_t c = 0; c < count; ++c) {
+            const float own = i < source.size ? source.data[i * source.stride + c] : UNDEFINED;
+            value[c] = isDefined(own) ? double(own) : unknown;
         }
-    return {memory.data(), components, size()};
-}
-
-void ElementsInCut::gather(const std::vector<Source>& sources, int components, float* out) const {
-    std::copy_n(sources[0].data, size() * static_cast<size_t>(components), out);
+        return value;
+    };
+    const auto findValue = [&](size_t face) {
+        const int domain = places.domainsOfFaces.empty() ? 0 : places.domainsOfFaces[face];
+        if (!areInElements || domain < 0)
+            return take({}, 0);
+        const Values& values = ofDomains[static_cast<size_t>(domain)];
+        const auto inElement = [&](int element) { return take(values.inElements, element); };
+        TripletD sum;
+        for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
+            const double share = places.getShare(place);
+            if (!(share > 0))
+                continue;
+            if (places.elements[place] != none) {
+                sum += (values.isOfPlaces ? bringToPlace(place, static_cast<size_t>(domain), inElement)
+                                          : inElement(places.elements[place])) *
+                       share;
+                continue;
+            }
+            const auto mean = places.means.find(place);
+            if (mean == places.means.end())
+                return take({}, 0);
+            for (size_t i = 0; i < mean->second.nodes.size(); ++i)
+                sum += take(values.atNodes, mean->second.nodes[i]) * (double(mean->second.weights[i]) * share);
+        }
+        return sum;
+    };
+    parallelFor(size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const TripletD value = findValue(i);
+            for (size_t c = 0; c < count; ++c)
+                out[i * count + c] = std::isnan(value[c]) ? UNDEFINED : static_cast<float>(value[c]);
+        }
+    });
 }
 
 } // namespace yol

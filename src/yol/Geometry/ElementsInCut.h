@@ -6,25 +6,51 @@
 
 namespace yol {
 
-// Each face of a plane, or of another surface that is given by its place, has the value of the element that it was cut
-// from, brought from the middle of that to its own as the elements around tell. So a sum over the faces is what the
-// elements have. Values at the corners and straight lines between them miss a part of it wherever a field bends: near
-// walls that is up to a tenth of the flow.
+class Geometry;
+
+// Each face of a plane, or of another surface that is given by its place, has the value of the element in which it
+// lies, brought from the middle of that to its own as the elements around tell. So a sum over the faces is what the
+// elements have. Values at the corners and straight lines between them miss a part of it wherever a field bends:
+// near walls that is up to a tenth of the flow.
 class ElementsInCut : public ElementToFaceInterpolant {
   public:
     // The faces of the cut are those that the other one knows. They keep the means of their own corners where they lie
     // on a wall: the element tells nothing of what is there.
     ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, const Geometry& domain,
                   bool isAnyInSide);
+    // The faces of a surface whose points were looked up in some domains. Their elements are found when somebody asks
+    // for values: who only looks at the surface needn't wait. Fluids may have round walls within.
+    ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains, std::vector<char> areFluids);
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsInCut>(*this); }
+    size_t size() const override { return count_; }
 
+    int getDomainNumber(size_t face) const override;
     void showWholeElements() override { isWhole_ = true; }
+    void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
+
+    // A face that is larger than the elements lies in several. Gives the mean of its places in them, from what a
+    // quantity is in each element of the face's domain; not a number: it isn't known there. None where the face lies on
+    // a wall: the elements tell nothing of what is there.
+    template <class F>
+    std::optional<TripletD> findMean(size_t face, F inElement) const {
+        const Places& places = getPlaces();
+        TripletD sum;
+        for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
+            const double share = places.getShare(place);
+            if (share > 0 && places.elements[place] == none)
+                return std::nullopt;
+            if (share > 0)
+                sum += bringToPlace(place, size_t(getDomainNumber(face)), inElement) * share;
+        }
+        return sum;
+    }
+
     // For parts of the cut's faces: which one each comes from.
     std::unique_ptr<Interpolant> takeParts(const Geometry& cut, const Geometry& parts,
                                            const std::vector<int>& origins) const;
-    // Brings what is in the elements to the faces, all components of one after the other.
-    void bringToFaces(const WaysInElements::Reader& read, size_t components, std::vector<float>& values) const;
-    bool isOnWall(size_t face) const; // there that stays as it is
+    bool isOfSampled() const { return !areFluids_.empty(); }
+    // For another surface, made from this one and others in the same domains.
+    std::unique_ptr<Interpolant> lookUpAgain(const Geometry& sampled) const;
 
   private:
     struct InSide { // a face that lies in an outer side of the mesh
@@ -32,16 +58,69 @@ class ElementsInCut : public ElementToFaceInterpolant {
         ElementFace side;
         HybridInterpolantData mean; // of its corners
     };
-    void gather(const std::vector<Source>& sources, int components, float* out) const override;
-    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
-    void askEngine() const;
+    struct Places {
+        std::vector<size_t> ofFaces{0};                // the first one of each face
+        std::vector<int> domainsOfFaces;               // empty: all lie in the same one
+        std::vector<float> shares;                     // empty: each face has one place
+        std::vector<int> elements;                     // counted through all sets of the domain
+        std::vector<Triplet> ways;                     // from their middles
+        std::map<size_t, HybridInterpolantData> means; // of the corners, for places without an element
 
-    std::vector<Triplet> ways_; // from the middles of the elements to those of the faces
+        // Until somebody asks: only the engine knows the walls and the meshes.
+        bool isComplete = false;
+        std::vector<InSide> inSides;
+        std::shared_ptr<const Geometry> surface;
+        std::vector<std::string> domains; // of the surface: copies may stand for others
+
+        std::vector<std::shared_ptr<const WaysInElements>> around; // in each domain
+        std::vector<size_t> numbers;                               // of each place there
+
+        double getShare(size_t place) const { return shares.empty() ? 1 : double(shares[place]); }
+    };
+    struct Values { // of a variable in one domain
+        Source inElements, atNodes;
+        bool isOfPlaces = true; // and not of whole elements
+    };
+    static constexpr int none = -1;
+
+    // From the middle of an element a quantity changes no more than up to those around: behind a front there is nothing
+    // beyond. Several faces of a sampled surface may lie in one element: so that they have its value together, it
+    // changes no more to one side than to the other.
+    template <class F>
+    TripletD bringToPlace(size_t place, size_t domain, F inElement) const {
+        const TripletD own = inElement(places_->elements[place]);
+        if (!places_->around[domain])
+            return own;
+        const auto [elements, weights] = places_->around[domain]->getAround(places_->numbers[place]);
+        const auto stepTo = [&](int element) {
+            const TripletD step = inElement(element) - own;
+            return std::isnan(step.length()) ? TripletD() : step;
+        };
+        TripletD change;
+        for (size_t i = 0; i < elements.size(); ++i)
+            change += stepTo(elements[i]) * double(weights[i]);
+        const double length = change.length();
+        if (!(length > 0))
+            return own;
+        double ahead = 0, behind = 0;
+        for (const int element : elements) {
+            const double way = stepTo(element).dot(change) / length;
+            ahead = std::max(ahead, way);
+            behind = std::max(behind, -way);
+        }
+        return own + change * std::min(1., (isOfSampled() ? std::min(ahead, behind) : ahead) / length);
+    }
+
+    const Places& getPlaces() const;
+    void keepMeansOnWalls() const;
+    void findAround() const;
+    void lookUp() const;
+    void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const override;
+
+    size_t count_ = 0;
+    std::shared_ptr<Places> places_ = std::make_shared<Places>(); // copies share what was found
+    std::vector<char> areFluids_;                                 // the domains of a sampled surface
     bool isWhole_ = false;
-    std::vector<InSide> inSides_;
-    // What only the engine knows is asked for when it is needed first.
-    mutable std::map<size_t, size_t> walls_; // from the faces that lie on some to inSides_
-    mutable std::shared_ptr<const WaysInElements> around_;
 };
 
 } // namespace yol

@@ -34,20 +34,31 @@ void FacesOfParts::getInternalData(size_t, HybridInterpolantData& data, std::str
     domain = domains_.front();
 }
 
-Interpolant::Source FacesOfParts::findSource(const Variable& variable, VarType type, std::vector<float>& memory) const {
+int FacesOfParts::getDomainNumber(size_t face) const {
+    if (faces_[face] < 0)
+        return -1;
+    auto origin = static_cast<size_t>(faces_[face]);
+    auto part = parts_.begin();
+    for (; origin >= (*part)->size(); ++part)
+        origin -= (*part)->size();
+    return (*part)->getDomainNumber(origin);
+}
+
+void FacesOfParts::fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const {
+    std::vector<float> ofParts;
     for (const auto& part : parts_)
-        if (variable.isVector()) {
+        if (components == 3) {
             TripletYOLVector values;
-            part->interpolate({&variable}, type, values);
+            part->interpolate(perDomain, type, values);
             const float* const first = reinterpret_cast<const float*>(values.data());
-            memory.insert(memory.end(), first, first + 3 * values.size());
+            ofParts.insert(ofParts.end(), first, first + 3 * values.size());
         } else {
             FloatYOLVectorConcrete values;
-            part->interpolate({&variable}, type, values);
-            memory.insert(memory.end(), values.begin(), values.end());
+            part->interpolate(perDomain, type, values);
+            ofParts.insert(ofParts.end(), values.begin(), values.end());
         }
-    const size_t components = variable.isVector() ? 3 : 1;
-    return {memory.data(), components, memory.size() / components};
+    const auto step = static_cast<size_t>(components);
+    gather({{ofParts.data(), step, ofParts.size() / step}}, components, out);
 }
 
 void FacesOfParts::gather(const std::vector<Source>& sources, int components, float* out) const {

@@ -22,12 +22,13 @@ class FacesOfParts : public Interpolant {
     void changeMeshes(const Rename& rename) override;
     void showWholeElements() override;
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
+    int getDomainNumber(size_t face) const override;
     const std::vector<std::unique_ptr<Interpolant>>& getParts() const { return parts_; }
     const std::vector<int>& getFaces() const { return faces_; }
     bool hasAllFaces() const { return std::ranges::count(faces_, -1) == 0; }
 
   private:
-    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
+    void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const override;
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
 
     std::vector<std::unique_ptr<Interpolant>> parts_;

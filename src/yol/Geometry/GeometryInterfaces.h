@@ -4,10 +4,10 @@
 #include "yol/Geometry/GeometryTypes.h"
 #include "yol/Units/UnitDimensions.h"
 
-#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -22,15 +22,15 @@ class Geometry;
 class TripletYOLVector;
 class Variable;
 
-// Ways through elements, each from the middle of one. What the elements around have tells how a field changes on them.
+// Ways through elements, each from the middle of one. The elements around tell how a field changes on them.
 class WaysInElements {
   public:
     virtual ~WaysInElements() = default;
-    // Gives the values of elements, all components of one after the other.
-    using Reader = std::function<std::vector<float>(const std::vector<int>& elements)>;
-    // Takes those at the beginnings of the ways to their ends. They stay between what the elements around have: behind
-    // a front there is nothing beyond.
-    virtual void follow(const Reader& read, size_t components, std::vector<float>& values) const = 0;
+    struct Around {
+        std::span<const int> elements;
+        std::span<const float> weights; // add up to 0
+    };
+    virtual Around getAround(size_t way) const = 0;
 };
 
 // Variables of domains, and what a variable's name stands for. See Geometry::setGeometryInfo.

@@ -141,8 +141,7 @@ Interpolant::Source Interpolant::findSource(const Variable& variable, VarType ty
     return listOf<Source>(variable, {type});
 }
 
-void Interpolant::fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const {
-    const std::vector<const Variable*> variables = inDomainOrder(perDomain);
+void Interpolant::fill(const std::vector<const Variable*>& variables, VarType type, int components, float* out) const {
     std::vector<std::vector<float>> memory(variables.size());
     std::vector<Source> sources(variables.size());
     for (size_t d = 0; d < variables.size(); ++d)
@@ -157,13 +156,13 @@ void Interpolant::fill(const std::vector<const Variable*>& perDomain, VarType ty
 void Interpolant::interpolate(const std::vector<const Variable*>& perDomain, VarType type,
                               FloatYOLVectorConcrete& out) const {
     out.resize(size());
-    fill(perDomain, type, 1, out.data());
+    fill(inDomainOrder(perDomain), type, 1, out.data());
 }
 
 void Interpolant::interpolate(const std::vector<const Variable*>& perDomain, VarType type,
                               TripletYOLVector& out) const {
     out.resize(size());
-    fill(perDomain, type, 3, reinterpret_cast<float*>(out.data()));
+    fill(inDomainOrder(perDomain), type, 3, reinterpret_cast<float*>(out.data()));
 }
 
 std::unique_ptr<Variable> Interpolant::interpolate(const std::vector<const Variable*>& perDomain) const {
@@ -483,13 +482,6 @@ ElementToFaceInterpolant::getFaceSetData(const std::string& faceSet) const {
         if (name == faceSet)
             return entries;
     return none;
-}
-
-std::vector<ElementToFaceInterpolant::Entry> ElementToFaceInterpolant::listEntries() const {
-    std::vector<Entry> all;
-    for (const auto& [name, entries] : faceSets_)
-        all.insert(all.end(), entries.begin(), entries.end());
-    return all;
 }
 
 size_t ElementToFaceInterpolant::indexOf(const Entry& entry) const {

@@ -70,7 +70,10 @@ class Interpolant {
     Interpolant(std::string name, const std::string& domain) : name_(std::move(name)), domains_{domain} {}
     Interpolant(const Interpolant&) = default;
 
-    // Writes `components` (1 or 3) floats for each point. The sources stand in the order of getDomains().
+    // Writes `components` (1 or 3) floats for each point. The variables stand in the order of getDomains(); null ones
+    // are missing.
+    virtual void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const;
+    // The same from the values that findSource() tells.
     virtual void gather(const std::vector<Source>& sources, int components, float* out) const = 0;
     // The values that gather() counts through. `memory` is there for those that must be put together first.
     virtual Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const;
@@ -80,7 +83,6 @@ class Interpolant {
     std::vector<std::string> domains_;
 
   private:
-    void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const;
     std::vector<const Variable*> inDomainOrder(const std::vector<const Variable*>& variables) const;
 
     int qualityRank_ = 1;
@@ -241,10 +243,9 @@ class ElementToFaceInterpolant : public Interpolant {
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
 
-    std::vector<std::pair<std::string, std::vector<Entry>>> faceSets_;
+    size_t indexOf(const Entry& entry) const; // among all elements
 
-    size_t indexOf(const Entry& entry) const;
-    std::vector<Entry> listEntries() const; // of all faces
+    std::vector<std::pair<std::string, std::vector<Entry>>> faceSets_;
 
   private:
     std::vector<size_t> offsets_; // of the element sets

@@ -1,6 +1,7 @@
 #include "SurfaceGroupGeometry.h"
 
 #include "DerivedGeometry.h"
+#include "ElementsInCut.h"
 #include "FacesOfParts.h"
 #include "LineNormals.h"
 
@@ -130,7 +131,14 @@ void SurfaceGroupGeometry::finish() {
         for (const FaceRun& run : getFaceRuns())
             for (size_t i = run.begin; i < run.begin + run.count; ++i)
                 origins.push_back(firstFaces_[run.part] < 0 ? -1 : firstFaces_[run.part] + static_cast<int>(i));
-        addInterpolant(std::make_unique<FacesOfParts>(std::move(faceValues_), std::move(origins)));
+        const auto isOfSampled = [](const std::unique_ptr<Interpolant>& toFaces) {
+            const auto* elements = dynamic_cast<const ElementsInCut*>(toFaces.get());
+            return elements && elements->isOfSampled();
+        };
+        if (std::ranges::all_of(faceValues_, isOfSampled) && std::ranges::count(origins, -1) == 0)
+            addInterpolant(dynamic_cast<const ElementsInCut&>(*faceValues_.front()).lookUpAgain(*this));
+        else
+            addInterpolant(std::make_unique<FacesOfParts>(std::move(faceValues_), std::move(origins)));
     }
     clearCache();
 }

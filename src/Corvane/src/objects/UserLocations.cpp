@@ -219,6 +219,8 @@ const Geometry* findPartInMeshes(const Geometry& surface, const std::vector<std:
                  GeometryAutoPtr part = keepInDomains(surface, domains);
                  if (part && surface.getInterpolant() && std::ranges::any_of(domains, mayBeSolid))
                      takeFluidsFrom(surface, *part);
+                 if (part)
+                     addValuesOfElements(*part);
                  return part;
              })
         .get();

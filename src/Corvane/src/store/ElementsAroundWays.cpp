@@ -4,8 +4,6 @@
 #include "yol/Geometry/findWeightsOfWay.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <algorithm>
-
 namespace yol {
 
 static constexpr size_t grain = 1 << 9;
@@ -53,26 +51,6 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
         elements_.insert(elements_.end(), block.elements.begin(), block.elements.end());
         weights_.insert(weights_.end(), block.weights.begin(), block.weights.end());
     }
-}
-
-void ElementsAroundWays::follow(const Reader& read, size_t components, std::vector<float>& values) const {
-    const std::vector<float> around = read(elements_);
-    parallelFor(firsts_.size() - 1, grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            for (size_t c = 0; c < components; ++c) {
-                float& value = values[i * components + c];
-                double change = 0;
-                float low = value, high = value;
-                for (size_t k = firsts_[i]; k < firsts_[i + 1]; ++k)
-                    if (const float there = around[k * components + c]; isDefined(there)) {
-                        change += double(weights_[k]) * (double(there) - value);
-                        low = std::min(low, there);
-                        high = std::max(high, there);
-                    }
-                if (isDefined(value))
-                    value = std::clamp(static_cast<float>(value + change), low, high);
-            }
-    });
 }
 
 } // namespace yol

@@ -9,10 +9,13 @@ namespace yol {
 class ElementsAroundWays : public WaysInElements {
   public:
     ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements, const std::vector<Triplet>& ways);
-    void follow(const Reader& read, size_t components, std::vector<float>& values) const override;
+    Around getAround(size_t way) const override {
+        const size_t first = firsts_[way], count = firsts_[way + 1] - first;
+        return {{elements_.data() + first, count}, {weights_.data() + first, count}};
+    }
 
   private:
-    // Of way i from firsts_[i] to firsts_[i + 1]. The weights add up to 0.
+    // Of way i from firsts_[i] to firsts_[i + 1].
     std::vector<size_t> firsts_{0};
     std::vector<int> elements_;
     std::vector<float> weights_;

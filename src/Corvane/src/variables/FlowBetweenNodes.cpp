@@ -13,7 +13,6 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/ElementsInCut.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Utilities/parallelFor.h"
@@ -401,38 +400,75 @@ TripletYOLVector getFlowBetweenNodes(const Geometry& cut, const FlowVariables& n
     return more;
 }
 
+namespace {
+
+// What a flow is made of, in the elements of a domain or on faces. Empty where it isn't known.
+struct FlowValues {
+    const FloatYOLVector *density = nullptr, *volumeFraction = nullptr; // the latter may be missing: 1
+    const TripletYOLVector* velocity = nullptr;
+
+    // Not a number where it isn't known.
+    TripletD at(size_t i) const {
+        const double share = volumeFraction ? double((*volumeFraction)[i]) : 1;
+        const bool isKnown = density && velocity && i < density->size() && i < velocity->size() &&
+                             isDefined((*density)[i]) && !(*velocity)[i].isUndefined();
+        return isKnown ? TripletD((*velocity)[i]) * (share * (*density)[i])
+                       : TripletD(std::numeric_limits<double>::quiet_NaN(), 0, 0);
+    }
+};
+
+} // namespace
+
 // The flow in each element changes up to the cut as one quantity, not as its factors do.
 static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVariables& names) {
     std::vector<std::string> domains = cut.getDomains();
     const std::vector<const GeomTransformer*> turns =
         Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
-    const Sources sources(names, domains.front());
-    if (!sources.density || !sources.velocity || sources.areConstant() || !sources.areInElements())
-        return {};
-    const auto readFlow = [&](const Interpolant& places) {
-        FloatYOLVectorConcrete density, volumeFraction;
-        TripletYOLVector velocity;
-        places.interpolate({sources.density}, VarType::Current, density);
-        places.interpolate({sources.velocity}, VarType::Current, velocity);
+    for (const std::string& domain : domains)
+        Sources(names, domain); // making the values of one may replace those of another
+    std::vector<const Variable*> densities, velocities, volumeFractions;
+    std::vector<FlowValues> inElements;
+    bool isAnyChange = false;
+    for (const std::string& domain : domains) {
+        const Sources sources(names, domain);
+        densities.push_back(sources.density);
+        velocities.push_back(sources.velocity);
+        volumeFractions.push_back(sources.volumeFraction);
+        FlowValues& values = inElements.emplace_back();
+        const Variable::Description which{VarType::Current, VarLocation::Element};
+        if (!sources.density || !sources.velocity || !sources.areInElements())
+            continue;
+        values.density = &static_cast<const ScalarVariable*>(sources.density)->getFloatValues(which);
+        values.velocity = &static_cast<const VectorVariable*>(sources.velocity)->getTripletValues(which);
         if (sources.volumeFraction)
-            places.interpolate({sources.volumeFraction}, VarType::Current, volumeFraction);
-        std::vector<float> flow(3 * density.size(), UNDEFINED);
-        for (size_t i = 0; i < density.size(); ++i)
-            for (size_t c = 0; c < 3 && isDefined(density[i]) && !velocity[i].isUndefined(); ++c)
-                flow[3 * i + c] = velocity[i][c] * density[i] * (volumeFraction.empty() ? 1 : volumeFraction[i]);
-        return flow;
-    };
-    const std::vector<float> product = readFlow(cut);
-    std::vector<float> flow = readFlow(ElementToFaceInterpolant(cut));
-    cut.bringToFaces(
-        [&](const std::vector<int>& elements) { return readFlow(ElementInterpolant(domains.front(), elements)); }, 3,
-        flow);
+            values.volumeFraction = &static_cast<const ScalarVariable*>(sources.volumeFraction)->getFloatValues(which);
+        isAnyChange |= !sources.areConstant();
+    }
+    if (!isAnyChange)
+        return {};
+    FloatYOLVectorConcrete density, volumeFraction;
+    TripletYOLVector velocity;
+    cut.interpolate(densities, VarType::Current, density);
+    cut.interpolate(velocities, VarType::Current, velocity);
+    const bool hasFraction = std::ranges::any_of(volumeFractions, [](const Variable* one) { return one != nullptr; });
+    if (hasFraction)
+        cut.interpolate(volumeFractions, VarType::Current, volumeFraction);
+    const FlowValues onFaces{&density, hasFraction ? &volumeFraction : nullptr, &velocity};
     TripletYOLVector more(cut.size());
-    for (size_t i = 0; i < more.size(); ++i)
-        for (size_t c = 0; c < 3 && isDefined(flow[3 * i + c]) && !cut.isOnWall(i); ++c)
-            more[i][c] = flow[3 * i + c] - product[3 * i + c];
-    if (!turns.empty() && turns.front())
-        turns.front()->transformDirections(more);
+    parallelFor(more.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t face = begin; face < end; ++face) {
+            const int domain = cut.getDomainNumber(face);
+            if (domain < 0)
+                continue;
+            const auto d = static_cast<size_t>(domain);
+            const std::optional<TripletD> flow =
+                cut.findMean(face, [&](int element) { return inElements[d].at(size_t(element)); });
+            const TripletD change = flow ? *flow - onFaces.at(face) : TripletD();
+            if (std::isnan(change.length()))
+                continue;
+            more[face] = turns.empty() || !turns[d] ? Triplet(change) : turns[d]->transformDirection(Triplet(change));
+        }
+    });
     return more;
 }
 

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "yol/Geometry/Geometry.h"
+
+#include <array>
+
+namespace yol {
+
+// A place on a face of a surface, and the element in which it lies. Together those of a face stand for it: a small one
+// has its middle alone.
+struct PlaceOnFace {
+    size_t face;
+    float share = 1;                   // of the face
+    std::array<float, 4> corners = {}; // how much they count at the place; all 0 for the middle
+    Triplet point{};
+    int domain = -1;  // among those of the surface's interpolant
+    int element = -1; // counted through all sets of the domain; negative: none, or there is a wall
+    Shape shape{};
+
+    bool isMiddle() const { return corners == std::array<float, 4>(); }
+};
+
+// A domain in which a surface has points.
+struct MeshOfPoints {
+    const Geometry* mesh; // null when it is gone
+    bool isFluid;         // it may have round walls within
+};
+
+// Looks them up for a surface whose points are known in some domains, each in those that hold the face's corners, in
+// the order of the faces. What runs along a wall has no elements: the values there are those of the wall. `meshes` are
+// the domains of the surface's interpolant in their order.
+std::vector<PlaceOnFace> findPlacesOnFaces(const Geometry& surface, const std::vector<MeshOfPoints>& meshes);
+
+} // namespace yol
