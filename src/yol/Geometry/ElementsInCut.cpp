@@ -63,7 +63,7 @@ struct MeanOfCorners {
     HybridInterpolantData nodes{};
     int domain = -1;
 };
-MeanOfCorners findMean(const Geometry& surface, std::span<const int> face, const PlaceOnFace& place) {
+MeanOfCorners averageCorners(const Geometry& surface, std::span<const int> face, const PlaceOnFace& place) {
     const Interpolant& ways = *surface.getInterpolant();
     const int domain = ways.getDomainNumber(static_cast<size_t>(face[0]));
     const FacePolygon polygon(face.size(),
@@ -137,7 +137,7 @@ ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geo
             const std::pair number(static_cast<size_t>(shapes[i].getSet()->getSetNumber()), shapes[i].getIndex());
             const std::span own(std::ranges::equal_range(sides, number, {}, numberOf));
             if (const auto side = findSide(corners, shapes[i], own); side != own.end())
-                ofBlock.push_back({i, *side, ::yol::findMean(cut, faces[i], {.face = i}).nodes});
+                ofBlock.push_back({i, *side, averageCorners(cut, faces[i], {.face = i}).nodes});
         }
         const std::lock_guard lock(mutex);
         std::ranges::move(ofBlock, std::back_inserter(places.inSides));
@@ -196,7 +196,7 @@ void ElementsInCut::lookUp() const {
             places.elements[i] = place.element;
             domains[i] = place.domain;
             if (place.element == none) {
-                MeanOfCorners mean = ::yol::findMean(*surface, faces[place.face], place);
+                MeanOfCorners mean = averageCorners(*surface, faces[place.face], place);
                 domains[i] = mean.domain;
                 means[i] = std::move(mean.nodes);
                 continue;
@@ -287,7 +287,7 @@ std::unique_ptr<Interpolant> ElementsInCut::takeParts(const Geometry& cut, const
         places.ofFaces.push_back(i + 1);
         places.ways.push_back(own.ways[whole] +
                               Triplet(findMiddle(parts, newFaces[i]) - findMiddle(cut, faces[whole])));
-        const auto getMean = [&] { return ::yol::findMean(parts, newFaces[i], {.face = i}).nodes; };
+        const auto getMean = [&] { return averageCorners(parts, newFaces[i], {.face = i}).nodes; };
         if (own.means.contains(whole))
             places.means[i] = getMean();
         else if (const auto inSide = inSides.find(whole); inSide != inSides.end())

@@ -53,3 +53,28 @@ TEST_F(CellsInPlanes, LeaveAnIsosurfaceItsValue) {
     run("ISOSURFACE:Fast\n  Variable = Velocity u\n  Value = 6 [m s^-1]\nEND\n");
     EXPECT_NEAR(evaluate("areaAve(Velocity u)@Fast"), 6, 1e-5);
 }
+
+// Cells tell what is half a cell inside: a flow that gets faster on its way comes in slower than that.
+TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
+    const struct {
+        const char *name, *condition;
+        std::function<double(double)> pressure; // along the channel
+        double atInlet;
+    } cases[] = {{"rises", "BCInflow", [](double x) { return 100 + 10 * x; }, 100},
+                 {"falls", "BCOutflow", [](double x) { return 100 - 10 * x; }, 100},
+                 {"has a front", "BCInflow", [](double x) { return x < 1 ? 100 : 200; }, 100},
+                 {"begins at a wall", "BCWall", [](double x) { return 100 + 10 * x; }, 105}};
+    for (const auto& each : cases) {
+        Nodes zones = BlockGrid{
+            .blocks = {1, 1, 1}, .cells = {6, 2, 2}, .pressure = [&](double x, double, double) {
+                return each.pressure(x);
+            }}.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "ZoneBC_t")
+                for (Node& condition : part.children)
+                    if (condition.name == "Low X")
+                        condition.data = each.condition;
+        open({base("Base", 3, zones)});
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Low X"), each.atInlet, 1e-3) << each.name;
+    }
+}

@@ -1154,8 +1154,10 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
                 ASSERT_TRUE(isDefined(float(answer))) << questions[i];
                 if (blocks == 1)
                     whole.push_back(answer);
-                else
-                    EXPECT_NEAR(answer, whole[i], 1e-4 * std::abs(whole[i])) << questions[i] << isFinished;
+                else // what changes within a cell is told by those around it in its own block
+                    EXPECT_NEAR(answer, whole[i],
+                                (std::string_view(questions[i]).ends_with("@Shell") ? 5e-4 : 1e-4) * std::abs(whole[i]))
+                        << questions[i] << isFinished;
             }
         }
     }
