@@ -567,7 +567,7 @@ bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const Stand
         !(result == Result::weightedSum || result == Result::weightedMean))
         return false;
     const bool isAnyOnVertices = std::ranges::any_of(geometries, [&](Geometry* part) {
-        return hasValuesOfFacesOrElements(*part) && !hasValuesOfBoundaryFaces(*part) &&
+        return hasValuesOfFacesOrElements(*part) &&
                chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face &&
                findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Vertex;
     });

@@ -339,13 +339,14 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
             return take({}, 0);
         const Values& values = ofDomains[static_cast<size_t>(domain)];
         const auto inElement = [&](int element) { return take(values.inElements, element); };
+        const auto atNode = [&](int node) { return take(values.atNodes, node); };
         TripletD sum;
         for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
             const double share = places.getShare(place);
             if (!(share > 0))
                 continue;
             if (places.elements[place] != none) {
-                sum += (values.isOfPlaces ? bringToPlace(place, static_cast<size_t>(domain), inElement)
+                sum += (values.isOfPlaces ? bringToPlace(place, static_cast<size_t>(domain), inElement, atNode)
                                           : inElement(places.elements[place])) *
                        share;
                 continue;
@@ -354,7 +355,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
             if (mean == places.means.end())
                 return take({}, 0);
             for (size_t i = 0; i < mean->second.nodes.size(); ++i)
-                sum += take(values.atNodes, mean->second.nodes[i]) * (double(mean->second.weights[i]) * share);
+                sum += atNode(mean->second.nodes[i]) * (double(mean->second.weights[i]) * share);
         }
         return sum;
     };

@@ -29,10 +29,10 @@ class ElementsInCut : public ElementToFaceInterpolant {
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
 
     // A face that is larger than the elements lies in several. Gives the mean of its places in them, from what a
-    // quantity is in each element of the face's domain; not a number: it isn't known there. None where the face lies on
-    // a wall: the elements tell nothing of what is there.
-    template <class F>
-    std::optional<TripletD> findMean(size_t face, F inElement) const {
+    // quantity is in each element and at each node of the face's domain; not a number: it isn't known there. None where
+    // the face lies on a wall: the elements tell nothing of what is there.
+    template <class F, class G>
+    std::optional<TripletD> findMean(size_t face, F inElement, G atNode) const {
         const Places& places = getPlaces();
         TripletD sum;
         for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
@@ -40,7 +40,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
             if (share > 0 && places.elements[place] == none)
                 return std::nullopt;
             if (share > 0)
-                sum += bringToPlace(place, size_t(getDomainNumber(face)), inElement) * share;
+                sum += bringToPlace(place, size_t(getDomainNumber(face)), inElement, atNode) * share;
         }
         return sum;
     }
@@ -83,32 +83,30 @@ class ElementsInCut : public ElementToFaceInterpolant {
     };
     static constexpr int none = -1;
 
-    // From the middle of an element a quantity changes no more than up to those around: behind a front there is nothing
-    // beyond. Several faces of a sampled surface may lie in one element: so that they have its value together, it
-    // changes no more to one side than to the other.
-    template <class F>
-    TripletD bringToPlace(size_t place, size_t domain, F inElement) const {
+    // From the middle of an element a quantity changes no more than up to those around or up to its nodes, which know
+    // what lies beyond a joint: behind a front there is nothing beyond.
+    template <class F, class G>
+    TripletD bringToPlace(size_t place, size_t domain, F inElement, G atNode) const {
         const TripletD own = inElement(places_->elements[place]);
         if (!places_->around[domain])
             return own;
-        const auto [elements, weights] = places_->around[domain]->getAround(places_->numbers[place]);
-        const auto stepTo = [&](int element) {
-            const TripletD step = inElement(element) - own;
+        const auto [elements, weights, nodes] = places_->around[domain]->getAround(places_->numbers[place]);
+        const auto stepTo = [&](const TripletD& value) {
+            const TripletD step = value - own;
             return std::isnan(step.length()) ? TripletD() : step;
         };
         TripletD change;
         for (size_t i = 0; i < elements.size(); ++i)
-            change += stepTo(elements[i]) * double(weights[i]);
+            change += stepTo(inElement(elements[i])) * double(weights[i]);
         const double length = change.length();
         if (!(length > 0))
             return own;
-        double ahead = 0, behind = 0;
-        for (const int element : elements) {
-            const double way = stepTo(element).dot(change) / length;
-            ahead = std::max(ahead, way);
-            behind = std::max(behind, -way);
-        }
-        return own + change * std::min(1., (isOfSampled() ? std::min(ahead, behind) : ahead) / length);
+        double most = 0;
+        for (const int element : elements)
+            most = std::max(most, stepTo(inElement(element)).dot(change) / length);
+        for (const int node : nodes)
+            most = std::max(most, stepTo(atNode(node)).dot(change) / length);
+        return own + change * std::min(1., most / length);
     }
 
     const Places& getPlaces() const;

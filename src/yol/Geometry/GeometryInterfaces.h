@@ -29,6 +29,7 @@ class WaysInElements {
     struct Around {
         std::span<const int> elements;
         std::span<const float> weights; // add up to 0
+        std::span<const int> nodes;     // of the element itself
     };
     virtual Around getAround(size_t way) const = 0;
 };

@@ -13,9 +13,13 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements numbered(mesh);
     std::vector<char> isWanted(vertices.size());
-    for (const int element : elements)
-        for (const int node : nodesOf(numbered[uint32_t(element)]))
+    for (const int element : elements) {
+        for (const int node : nodesOf(numbered[uint32_t(element)])) {
             isWanted[size_t(node)] = 1;
+            nodes_.push_back(node);
+        }
+        firstNodes_.push_back(nodes_.size());
+    }
     const ElementsAround around(mesh, isWanted);
 
     struct Block {

@@ -11,7 +11,8 @@ class ElementsAroundWays : public WaysInElements {
     ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements, const std::vector<Triplet>& ways);
     Around getAround(size_t way) const override {
         const size_t first = firsts_[way], count = firsts_[way + 1] - first;
-        return {{elements_.data() + first, count}, {weights_.data() + first, count}};
+        const size_t node = firstNodes_[way], nodes = firstNodes_[way + 1] - node;
+        return {{elements_.data() + first, count}, {weights_.data() + first, count}, {nodes_.data() + node, nodes}};
     }
 
   private:
@@ -19,6 +20,8 @@ class ElementsAroundWays : public WaysInElements {
     std::vector<size_t> firsts_{0};
     std::vector<int> elements_;
     std::vector<float> weights_;
+    std::vector<size_t> firstNodes_{0}; // the same
+    std::vector<int> nodes_;
 };
 
 } // namespace yol

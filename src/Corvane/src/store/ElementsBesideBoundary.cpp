@@ -68,12 +68,13 @@ std::vector<float> ElementsBesideBoundary::readElements(const Variable& variable
     return {scalars.begin(), scalars.end()};
 }
 
-void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
+std::shared_ptr<const ElementsBesideBoundary::Surface>
+ElementsBesideBoundary::getSurface(const Variable& variable) const {
     const std::string &domain = variable.getDomain(), &name = variable.getName();
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
     TROVDIImp* results = OpenCases::getDI(domain, "");
     if (!mesh || !results || isOfWholeCell(name))
-        return;
+        return nullptr;
     const Meshes meshes = SharedNodes::findMeshes(*results);
     const std::shared_ptr<const SharedNodes> shared =
         SharedNodes::find(meshes, *results, name, SharedNodes::Common::slopes);
@@ -82,15 +83,62 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     auto& known =
         mesh->getKept<LastUsed<std::tuple<decltype(places_), std::shared_ptr<const SharedNodes>, std::set<int>>,
                                std::shared_ptr<const Surface>, boundariesInTurns>>();
-    const std::shared_ptr<const Surface> surface = known.get({places_, shared, passed}, [&] {
+    return known.get({places_, shared, passed}, [&] {
         return std::make_shared<const Surface>(findSurface(*mesh, meshes, *shared, passed, *results));
     });
+}
+
+void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
+    const std::shared_ptr<const Surface> surface = getSurface(variable);
+    if (!surface)
+        return;
     const std::vector<float> changes = findChanges(variable, type, *surface, values);
     if (surface->means)
         bringAlong(variable, type, *surface, values);
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
+}
+
+TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, const Variable& velocity,
+                                                     const Variable* volumeFraction) const {
+    const std::shared_ptr<const Surface> surface = getSurface(density);
+    if (!surface || !surface->rows)
+        return {};
+    struct Factors { // in one element of each row
+        std::vector<float> density, velocity, fraction;
+        float getDensity(size_t i) const {
+            return fraction.empty() || !isDefined(density[i]) ? density[i] : density[i] * fraction[i];
+        }
+        float getFlow(size_t i, size_t c) const {
+            return isDefined(density[i]) && isDefined(velocity[3 * i + c]) ? getDensity(i) * velocity[3 * i + c]
+                                                                           : UNDEFINED;
+        }
+    };
+    const auto read = [&](const std::vector<int>& elements) {
+        const ElementInterpolant places(density.getDomain(), elements);
+        return Factors{readElements(density, VarType::Current, places),
+                       readElements(velocity, VarType::Current, places),
+                       volumeFraction ? readElements(*volumeFraction, VarType::Current, places) : std::vector<float>()};
+    };
+    const RowsBehindFaces& rows = *surface->rows;
+    const Factors own = read(getElements()), second = read(rows.getSecond()), third = read(rows.getThird());
+    TripletYOLVector more(size());
+    for (size_t i = 0; i < size(); ++i) {
+        const auto bringOut = [&](const auto& getValue) {
+            const float value = getValue(own);
+            return value + rows.findChange(i, value, getValue(second), getValue(third));
+        };
+        for (size_t c = 0; c < 3 && isDefined(own.getFlow(i, c)); ++c) {
+            const float flow = bringOut([&](const Factors& there) { return there.getFlow(i, c); });
+            float product = bringOut([&](const Factors& there) { return there.density[i]; }) *
+                            bringOut([&](const Factors& there) { return there.velocity[3 * i + c]; });
+            if (volumeFraction)
+                product *= bringOut([&](const Factors& there) { return there.fraction[i]; });
+            more[i][c] = flow - product;
+        }
+    }
+    return more;
 }
 
 // From the elements to the faces, through which the flow goes.
@@ -106,6 +154,9 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     std::vector<float> changes(values.size());
     for (size_t i = 0; i < changes.size(); ++i)
         changes[i] = surface.rows->findChange(i / components, values[i], second[i], third[i]);
+    if (variable.getName().find("Fraction") != std::string::npos)
+        for (size_t i = 0; i < changes.size(); ++i)
+            changes[i] = std::min(changes[i], std::max(0.f, 1 - values[i]));
     return changes;
 }
 

@@ -28,6 +28,12 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
           places_(std::make_shared<const std::vector<Place>>(std::move(places))) {}
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsBesideBoundary>(*this); }
 
+    // How much more flows through each face than the product of its density, velocity and volume fraction tells, in
+    // kg/(m^2 s) along each axis: up to an opening the flow goes on as one quantity. Empty where both are the same. The
+    // last may be null.
+    TripletYOLVector compareFlow(const Variable& density, const Variable& velocity,
+                                 const Variable* volumeFraction) const;
+
   protected:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
@@ -50,6 +56,7 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
         ElementsOfDomains next;              // those behind the faces that follow the own ones there
         std::optional<RowsBehindFaces> rows; // none where the flow passes no face
     };
+    std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
     std::vector<float> findChanges(const Variable& variable, VarType type, const Surface& surface,
                                    const std::vector<float>& values) const;
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;

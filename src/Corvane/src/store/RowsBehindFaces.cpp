@@ -96,7 +96,9 @@ float RowsBehindFaces::findChange(size_t face, float own, float second, float th
     const float change = own - second, before = isDefined(third) ? (second - third) * ratios_[face] : change;
     if (change * before <= 0)
         return 0;
-    return std::copysign(std::min(std::abs(change), steepest * std::abs(before)), change) * parts_[face];
+    const float further = std::copysign(std::min(std::abs(change), steepest * std::abs(before)), change) * parts_[face];
+    const float atFace = own + further; // no density lies below 0
+    return own * second >= 0 && atFace * second < 0 && std::abs(atFace) > std::abs(own) / 2 ? 0 : further;
 }
 
 } // namespace yol

@@ -404,6 +404,15 @@ namespace {
 
 // What a flow is made of, in the elements of a domain or on faces. Empty where it isn't known.
 struct FlowValues {
+    FlowValues() = default;
+    FlowValues(const Sources& sources, VarLocation location) {
+        const Variable::Description which{VarType::Current, location};
+        density = &static_cast<const ScalarVariable*>(sources.density)->getFloatValues(which);
+        velocity = &static_cast<const VectorVariable*>(sources.velocity)->getTripletValues(which);
+        if (sources.volumeFraction)
+            volumeFraction = &static_cast<const ScalarVariable*>(sources.volumeFraction)->getFloatValues(which);
+    }
+
     const FloatYOLVector *density = nullptr, *volumeFraction = nullptr; // the latter may be missing: 1
     const TripletYOLVector* velocity = nullptr;
 
@@ -427,21 +436,19 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     for (const std::string& domain : domains)
         Sources(names, domain); // making the values of one may replace those of another
     std::vector<const Variable*> densities, velocities, volumeFractions;
-    std::vector<FlowValues> inElements;
+    std::vector<FlowValues> inElements, atNodes;
     bool isAnyChange = false;
     for (const std::string& domain : domains) {
         const Sources sources(names, domain);
         densities.push_back(sources.density);
         velocities.push_back(sources.velocity);
         volumeFractions.push_back(sources.volumeFraction);
-        FlowValues& values = inElements.emplace_back();
-        const Variable::Description which{VarType::Current, VarLocation::Element};
+        inElements.emplace_back();
+        atNodes.emplace_back();
         if (!sources.density || !sources.velocity || !sources.areInElements())
             continue;
-        values.density = &static_cast<const ScalarVariable*>(sources.density)->getFloatValues(which);
-        values.velocity = &static_cast<const VectorVariable*>(sources.velocity)->getTripletValues(which);
-        if (sources.volumeFraction)
-            values.volumeFraction = &static_cast<const ScalarVariable*>(sources.volumeFraction)->getFloatValues(which);
+        inElements.back() = FlowValues(sources, VarLocation::Element);
+        atNodes.back() = FlowValues(sources, VarLocation::Vertex);
         isAnyChange |= !sources.areConstant();
     }
     if (!isAnyChange)
@@ -453,7 +460,10 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     const bool hasFraction = std::ranges::any_of(volumeFractions, [](const Variable* one) { return one != nullptr; });
     if (hasFraction)
         cut.interpolate(volumeFractions, VarType::Current, volumeFraction);
-    const FlowValues onFaces{&density, hasFraction ? &volumeFraction : nullptr, &velocity};
+    FlowValues onFaces;
+    onFaces.density = &density;
+    onFaces.velocity = &velocity;
+    onFaces.volumeFraction = hasFraction ? &volumeFraction : nullptr;
     TripletYOLVector more(cut.size());
     parallelFor(more.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t face = begin; face < end; ++face) {
@@ -461,8 +471,9 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
             if (domain < 0)
                 continue;
             const auto d = static_cast<size_t>(domain);
-            const std::optional<TripletD> flow =
-                cut.findMean(face, [&](int element) { return inElements[d].at(size_t(element)); });
+            const std::optional<TripletD> flow = cut.findMean(
+                face, [&](int element) { return inElements[d].at(size_t(element)); },
+                [&](int node) { return atNodes[d].at(size_t(node)); });
             const TripletD change = flow ? *flow - onFaces.at(face) : TripletD();
             if (std::isnan(change.length()))
                 continue;
@@ -490,16 +501,18 @@ static TripletYOLVector getFlowThroughFaces(const Interpolant& toFaces, const Fl
     }
     if (const auto* cut = dynamic_cast<const ElementsInCut*>(&toFaces))
         return getFlowInElements(*cut, names);
-    const auto* joint = dynamic_cast<const ElementsBesideJoint*>(&toFaces);
-    if (!joint)
+    const auto* boundary = dynamic_cast<const ElementsBesideBoundary*>(&toFaces);
+    if (!boundary)
         return {};
-    std::vector<std::string> domains = joint->getDomains();
+    std::vector<std::string> domains = boundary->getDomains();
     const std::vector<const GeomTransformer*> turns =
         Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
     const Sources sources(names, domains.front());
     if (!sources.density || !sources.velocity || !sources.velocity->isVector())
         return {};
-    TripletYOLVector more = joint->compareFlow(*sources.density, *sources.velocity);
+    const auto* joint = dynamic_cast<const ElementsBesideJoint*>(boundary);
+    TripletYOLVector more = joint ? joint->compareFlow(*sources.density, *sources.velocity)
+                                  : boundary->compareFlow(*sources.density, *sources.velocity, sources.volumeFraction);
     if (!turns.empty() && turns.front())
         turns.front()->transformDirections(more);
     return more;

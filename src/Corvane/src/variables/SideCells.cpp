@@ -434,6 +434,19 @@ void SideCells::findBent() {
             }
         }
     });
+
+    // From one long or flat tetrahedron to the next heat flows aslant by far: where many are, none of them balances.
+    constexpr double longest = 5.6, considerable = 0.2; // the first: of the largest face, beside the volume
+    std::vector<size_t> all(domains.size()), areLong(domains.size());
+    for (size_t i = 0; i < balanced; ++i)
+        if (cells[i].isTetrahedron && isKnown(i)) {
+            ++all[cells[i].mesh];
+            areLong[cells[i].mesh] += std::pow(findWidest(i).length(), 1.5) > longest * double(cells[i].volume);
+        }
+    for (size_t i = 0; i < balanced; ++i)
+        if (const uint32_t mesh = cells[i].mesh;
+            cells[i].isTetrahedron && double(areLong[mesh]) > considerable * double(all[mesh]))
+            cells[i].isBeyondBalance = cells[i].isBent = true;
 }
 
 // Whether a cell has a face in each of these directions.

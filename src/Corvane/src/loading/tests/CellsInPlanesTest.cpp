@@ -47,6 +47,16 @@ TEST_F(CellsInPlanes, HaveTheWholeFlowWhereverThePlaneLies) {
     }
 }
 
+TEST_F(CellsInPlanes, KnowWhatLiesBeyondAJoint) {
+    const BlockGrid grid{
+        .blocks = {2, 1, 1}, .cells = {3, 2, 2}, .pressure = [](double x, double, double) { return 100 + 10 * x; }};
+    open({base("Base", 3, grid.makeZones())});
+    for (const double x : {2.9, 3.0, 3.1}) {
+        run("PLANE:Across\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Across"), 100 + 10 * x, 1e-3) << x;
+    }
+}
+
 // It is no plane: what it was made by is exact there.
 TEST_F(CellsInPlanes, LeaveAnIsosurfaceItsValue) {
     openChannel(1);
@@ -60,10 +70,14 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
         const char *name, *condition;
         std::function<double(double)> pressure; // along the channel
         double atInlet;
-    } cases[] = {{"rises", "BCInflow", [](double x) { return 100 + 10 * x; }, 100},
-                 {"falls", "BCOutflow", [](double x) { return 100 - 10 * x; }, 100},
-                 {"has a front", "BCInflow", [](double x) { return x < 1 ? 100 : 200; }, 100},
-                 {"begins at a wall", "BCWall", [](double x) { return 100 + 10 * x; }, 105}};
+    } cases[] = {
+        {"rises", "BCInflow", [](double x) { return 100 + 10 * x; }, 100},
+        {"falls", "BCOutflow", [](double x) { return 100 - 10 * x; }, 100},
+        {"has a front", "BCInflow", [](double x) { return x < 1 ? 100 : 200; }, 100},
+        {"has a front two cells away", "BCOutflow", [](double x) { return x < 1   ? 1
+                                                                          : x < 2 ? 500
+                                                                                  : 1000; }, 1},
+        {"begins at a wall", "BCWall", [](double x) { return 100 + 10 * x; }, 105}};
     for (const auto& each : cases) {
         Nodes zones = BlockGrid{
             .blocks = {1, 1, 1}, .cells = {6, 2, 2}, .pressure = [&](double x, double, double) {
