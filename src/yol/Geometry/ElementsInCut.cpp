@@ -50,14 +50,6 @@ TripletD findMiddle(const Geometry& surface, std::span<const int> face) {
         .centreOfArea();
 }
 
-std::vector<std::span<const int>> listFaces(const Geometry& surface) {
-    std::vector<std::span<const int>> faces;
-    for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i)
-            faces.push_back(set->getVertices(i));
-    return faces;
-}
-
 // What the corners of its face have at a place. None where these lie in several domains or in none.
 struct MeanOfCorners {
     HybridInterpolantData nodes{};
@@ -163,8 +155,9 @@ std::unique_ptr<Interpolant> ElementsInCut::lookUpAgain(const Geometry& sampled)
 }
 
 const ElementsInCut::Places& ElementsInCut::getPlaces() const {
-    if (std::exchange(places_->isComplete, true) || !Geometry::getGeometryInfo())
+    if (places_->isComplete || !Geometry::getGeometryInfo()) // many threads ask once it is
         return *places_;
+    places_->isComplete = true;
     if (places_->surface)
         lookUp();
     keepMeansOnWalls();

@@ -88,7 +88,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
     template <class F, class G>
     TripletD bringToPlace(size_t place, size_t domain, F inElement, G atNode) const {
         const TripletD own = inElement(places_->elements[place]);
-        if (!places_->around[domain])
+        if (domain >= places_->around.size() || !places_->around[domain])
             return own;
         const auto [elements, weights, nodes] = places_->around[domain]->getAround(places_->numbers[place]);
         const auto stepTo = [&](const TripletD& value) {

@@ -10,6 +10,14 @@
 #include <map>
 
 namespace yol {
+std::vector<std::span<const int>> listFaces(const Geometry& surface) {
+    std::vector<std::span<const int>> faces;
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i)
+            faces.push_back(set->getVertices(i));
+    return faces;
+}
+
 namespace {
 
 constexpr size_t grain = 1 << 10;
@@ -29,9 +37,7 @@ class Search {
     Search(const Geometry& surface, const std::vector<MeshOfPoints>& meshes)
         : surface_(surface), normals_(surface.getVertexNormals()), known_(*surface.getInterpolant()),
           firstElements_(meshes.size()) {
-        for (const ShapeSet* set : surface.getFaceSets())
-            for (size_t i = 0; i < set->size(); ++i)
-                faces_.push_back(set->getVertices(i));
+        faces_ = listFaces(surface);
         std::vector<const Geometry*> fluids;
         for (size_t i = 0; i < meshes.size(); ++i) {
             const Geometry* const mesh = meshes[i].mesh;

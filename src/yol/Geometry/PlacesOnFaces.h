@@ -31,4 +31,7 @@ struct MeshOfPoints {
 // the domains of the surface's interpolant in their order.
 std::vector<PlaceOnFace> findPlacesOnFaces(const Geometry& surface, const std::vector<MeshOfPoints>& meshes);
 
+// The nodes of its faces, in the order of the face sets.
+std::vector<std::span<const int>> listFaces(const Geometry& surface);
+
 } // namespace yol

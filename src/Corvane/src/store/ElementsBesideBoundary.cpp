@@ -154,7 +154,7 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     std::vector<float> changes(values.size());
     for (size_t i = 0; i < changes.size(); ++i)
         changes[i] = surface.rows->findChange(i / components, values[i], second[i], third[i]);
-    if (variable.getName().find("Fraction") != std::string::npos)
+    if (variable.getName().find("Fraction") != std::string::npos) // none exceeds 1
         for (size_t i = 0; i < changes.size(); ++i)
             changes[i] = std::min(changes[i], std::max(0.f, 1 - values[i]));
     return changes;

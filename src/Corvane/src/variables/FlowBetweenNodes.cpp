@@ -320,9 +320,6 @@ class FlowAtNodes {
     size_t domain_ = 0;
 };
 
-// Elsewhere there is no need to look into the elements: the difference grows with the square of such a change.
-constexpr double steep = 0.01;
-
 class Flows {
   public:
     Flows(const Geometry& cut, const NodesOfPoints& points, const FlowVariables& names) : points_(points) {
@@ -351,6 +348,9 @@ class Flows {
     }
 
   private:
+    // Elsewhere there is no need to look into the elements: the difference grows with the square of such a change.
+    static constexpr double steep = 0.01;
+
     std::vector<std::vector<int>> findSteepNodes(const Geometry& cut) const {
         std::vector<std::vector<int>> found(atNodes_.size());
         HybridInterpolantData data;
@@ -511,6 +511,8 @@ static TripletYOLVector getFlowThroughFaces(const Interpolant& toFaces, const Fl
     if (!sources.density || !sources.velocity || !sources.velocity->isVector())
         return {};
     const auto* joint = dynamic_cast<const ElementsBesideJoint*>(boundary);
+    if (!joint && sources.areConstant())
+        return {};
     TripletYOLVector more = joint ? joint->compareFlow(*sources.density, *sources.velocity)
                                   : boundary->compareFlow(*sources.density, *sources.velocity, sources.volumeFraction);
     if (!turns.empty() && turns.front())
