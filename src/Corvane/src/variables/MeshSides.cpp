@@ -299,8 +299,8 @@ void markWhereLayersEnd(int side, int layers, const std::vector<char>& levels, a
     }
 }
 
-// The same for slopes at the nodes of a column in a gap: how deep the places lie for which they stand. Depths are
-// counted on beyond the middle.
+// For the nodes of a column in a gap: how deep the places lie for which their slopes stand. Depths are counted on
+// beyond the middle.
 std::vector<double> findSlopeDepths(const NarrowGaps::Column& column, const TripletYOLVector& vertices,
                                     MeshSides::Values values) {
     std::vector<double> depths(1), ofElements, ofNodes;

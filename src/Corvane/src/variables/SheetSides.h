@@ -29,7 +29,7 @@ class SheetSides {
     SheetSides(const Geometry& model, const std::vector<ModelWall>& walls, double usualDistance);
 
     // 1 where the normal of the element at a place leads into the flow on its side of the sheet, -1 where it leads into
-    // the sheet. 0 without a sheet, and in the middle between its sides.
+    // the sheet. 0 without a sheet or a skin of metal, and in the middle between its sides.
     int find(const Triplet& place) const;
 
     // Whether metal without a fluid against it has its skin there, nearer than `reach`. `outwards`: away from the

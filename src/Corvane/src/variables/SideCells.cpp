@@ -14,12 +14,11 @@ namespace yol {
 
 namespace {
 
-constexpr uint32_t none = SideCells::none;
 constexpr float flat = 0.25f;                      // the sag of a layer beside its height
 constexpr float opposite = -0.9f, square = 0.999f; // cosines of directions
 
-float cosine(const Triplet& a, const Triplet& b) {
-    return SideCells::cosine(a, b);
+bool runsAslant(const SideCells::Link& link) {
+    return SideCells::cosine(link.way, link.area) < square;
 }
 
 // How deep a layer that is bent from one cell to the next lies within its chord there. `bend`: the cosine.
@@ -28,7 +27,7 @@ float findSag(float way, float bend) {
 }
 
 bool hasOpposite(const Triplet& area, const std::vector<Triplet>& areas) {
-    return std::ranges::any_of(areas, [&](const Triplet& other) { return cosine(area, other) < opposite; });
+    return std::ranges::any_of(areas, [&](const Triplet& other) { return SideCells::cosine(area, other) < opposite; });
 }
 
 } // namespace
@@ -85,7 +84,7 @@ class SideCells::Builder {
                 made_.cells[first + i].links = uint32_t(made_.links.size());
                 for (Neighbour& neighbour : found[i]) {
                     neighbour.link.cell = numberOf(neighbour.mesh, neighbour.element);
-                    made_.isAslant |= cosine(neighbour.link.way, neighbour.link.area) < square;
+                    made_.isAslant |= runsAslant(neighbour.link);
                     made_.links.push_back(neighbour.link);
                 }
             }
@@ -362,7 +361,7 @@ class SideCells::Builder {
     std::vector<const OuterFaces*> outer_;
     std::vector<std::vector<OuterFaces::Face>> closed_; // ascending
     std::map<uint32_t, NumberedElements> elements_;
-    std::vector<Face> faces_; // in the order of their domains and elements
+    std::vector<Face> faces_; // in the order of their domains and elements; closed ones follow
     std::vector<Surroundings> meshes_;
 };
 
@@ -415,10 +414,9 @@ void SideCells::findBent() {
                 widest = normal;
         return widest;
     };
-    const auto isAslant = [](const Link& link) { return cosine(link.way, link.area) < square; };
     parallelFor(balanced, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            if (std::ranges::none_of(linksOf(i), isAslant))
+            if (std::ranges::none_of(linksOf(i), runsAslant))
                 continue;
             constexpr float thin = 0.25f, thinnest = 0.1f, many = 2;
             Cell& cell = cells[i];

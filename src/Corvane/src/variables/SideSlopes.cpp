@@ -153,6 +153,11 @@ bool liesAslant(const TripletD& axis, const LayerBend& layers) {
     return axis.length() > 0 && std::abs(axis.dot(layers.across())) < steep;
 }
 
+bool leadsAcross(const TripletD& way, const LayerBend& layers) {
+    constexpr double straight = 0.9;
+    return std::abs(way.dot(layers.across())) > straight * way.length();
+}
+
 // Whether the nodes of all elements around these tell how deep their centres lie in bent layers. Boxes do, and prisms
 // unless they lie around the bend.
 bool tellDepths(const ElementsAround& around, const std::vector<int>& nodes, const LayerBend& layers,
@@ -396,10 +401,9 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
         findAnchorsInSlices(places, vertices, around);
         // Two elements from side to side don't tell how a field bends between them.
         const auto isInTwoLayers = [&](const Next& next) {
-            constexpr double straight = 0.9;
             return next.anchor < 0 && std::ranges::none_of(next.inner, [&](uint32_t node) {
                        const TripletD way = wayTo(vertices[node], vertices[size_t(next.node)]);
-                       return std::abs(way.dot(next.layers.across())) > straight * way.length();
+                       return leadsAcross(way, next.layers);
                    });
         };
         for (Next& next : nexts_)
@@ -469,13 +473,12 @@ void SideSlopes::borrowAnchors(const TripletYOLVector& vertices) {
 // through all of them tells how a field goes on.
 void SideSlopes::findAnchorsInSlices(std::span<const char> places, const TripletYOLVector& vertices,
                                      const ElementsAround& around) {
-    constexpr double straight = 0.9;
     const auto findInside = [&](const Next& next) {
         int nearest = -1;
         double least = DBL_MAX;
         for (const uint32_t node : next.inner)
             if (const TripletD way = wayTo(vertices[node], vertices[size_t(next.node)]);
-                way.length() < least && std::abs(way.dot(next.layers.across())) > straight * way.length()) {
+                way.length() < least && leadsAcross(way, next.layers)) {
                 least = way.length();
                 nearest = int(node);
             }

@@ -219,7 +219,7 @@ bool SurfaceMapping::Search::areNeighbours(const Triplet& point, const Triplet& 
 // The wall counts that looks against the direction. Leaves the match as it is where there is none.
 bool SurfaceMapping::Search::findInCorner(const Triplet& point, const Triplet& outwards, const Triplet& ofModel,
                                           double nearest, Match& match, std::vector<float>& scratch) const {
-    constexpr double mostBulge = 0.1; // of a face
+    constexpr double besideCorner = 0.1; // of a face
     const TripletYOLVector& vertices = parts_[static_cast<size_t>(match.part)]->getVertices();
     const Triplet beside = match.place;
     Triplet across, low, high;
@@ -233,7 +233,7 @@ bool SurfaceMapping::Search::findInCorner(const Triplet& point, const Triplet& o
         return getNormal(part, face, normal) &&
                normal.dot(across) >= (across.dot(place - beside) < 0 ? sharpestGap : sharpestMetal);
     };
-    double shortest = nearest + 2 * usualDistance_ + mostBulge * (high - low).length();
+    double shortest = nearest + 2 * usualDistance_ + besideCorner * (high - low).length();
     bool isFound = false;
     for (size_t i = 0; i < parts_.size(); ++i) {
         Triplet place;
