@@ -221,7 +221,8 @@ std::string getCase(const Geometry& part) {
 
 std::vector<std::string> findDomainsBeside(const GeometricZAQObject& object, const Geometry& part) {
     std::vector<std::string> domains = object.getAvailableDomainNameList();
-    std::erase_if(domains, [&](const std::string& domain) { return ZAQPath(domain).getParentPath() != getCase(part); });
+    const std::string own = getCase(part);
+    std::erase_if(domains, [&](const std::string& domain) { return ZAQPath(domain).getParentPath() != own; });
     return domains;
 }
 

@@ -287,13 +287,13 @@ void seeFromFrameOfJoint(Geometry& part, const std::vector<std::string>& domains
         }
     }
     std::vector<Row> rows = findRows(part, domains, fastest);
-    if (rows.empty())
-        return;
     std::erase_if(rows, [&](const Row& row) {
         return std::ranges::any_of(own, [&](const OwnDomain& one) {
             return one.mesh && one.mesh != row.mesh && isWithin(*one.mesh, *row.mesh);
         });
     });
+    if (rows.empty())
+        return;
     const std::vector<Place> places = findPlaces(part, own, fastest, rows);
     if (std::ranges::none_of(places, &Place::row))
         return;

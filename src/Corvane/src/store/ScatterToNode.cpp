@@ -1,6 +1,7 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/isCgns.h"
@@ -216,7 +217,7 @@ void ScatterToNode::findTurningNodes() {
     const trovdi::DIJoints joints = results_.getJoints();
     for (const auto& [path, faceSet] : joints.walls)
         if (const auto domain = domains_.find(path); domain != domains_.end() && !domain->second.inOtherFrame.empty())
-            markWalls(domain->second, size_t(faceSet), isAtRest);
+            markWalls(domain->second, faceSet, isAtRest);
 }
 
 void ScatterToNode::findNodesBetweenFrames(const std::vector<const DomainGeometry*>& meshes,
@@ -236,24 +237,19 @@ void ScatterToNode::findNodesBetweenFrames(const std::vector<const DomainGeometr
 }
 
 // The flow sticks to a wall where it hardly moves in the domain's frame. Others slip, or stand still around a rotor.
-void ScatterToNode::markWalls(Domain& domain, size_t faceSet, bool isAtRest) const {
+void ScatterToNode::markWalls(Domain& domain, int faceSet, bool isAtRest) const {
     constexpr float slow = 0.5f; // beside the speed of the frame
-    const std::vector<trovdi::DIFaceSet>& faceSets = domain.mesh->getDIFaceSetVec();
-    if (faceSet > faceSets.size()) // it is empty
-        return;
-    const trovdi::DIFaceSet& faces = faceSets[faceSet - 1];
     const ElementValues values(*domain.variable, *domain.mesh);
     const FrameMotion inwards(results_, domain.mesh->getName(), false);
-    for (size_t i = 0; i < size_t(faces.count); ++i) {
-        const auto [element, side] = domain.mesh->getFace(faces, i);
-        if (!element || !values.has(element))
-            continue;
-        const Triplet centre = element.calcCentroid(domain.mesh->getVertices()), seen = values[element];
+    forFaces(*domain.mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+        if (!values.has(face.element))
+            return;
+        const Triplet centre = face.element.calcCentroid(domain.mesh->getVertices()), seen = values[face.element];
         const Triplet own = isAtRest ? inwards.convert(seen, centre) : seen;
         if (own.length() < slow * inwards.at(centre).length())
-            for (const LocalNode node : element.getFace(side))
-                domain.inOtherFrame[size_t(element.getVertex(node))] = isAtRest;
-    }
+            for (const int node : nodes)
+                domain.inOtherFrame[size_t(node)] = isAtRest;
+    });
 }
 
 void ScatterToNode::scatter() {

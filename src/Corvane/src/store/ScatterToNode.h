@@ -70,7 +70,7 @@ class ScatterToNode {
     void findTurningNodes();
     void findNodesBetweenFrames(const std::vector<const DomainGeometry*>& meshes,
                                 const std::vector<Domain*>& turning) const;
-    void markWalls(Domain& domain, size_t faceSet, bool isAtRest) const;
+    void markWalls(Domain& domain, int faceSet, bool isAtRest) const;
     void addElements(Domain& domain) const;
     void leaveWallsToTheirCells();
     void takeWallsUnderFilms();

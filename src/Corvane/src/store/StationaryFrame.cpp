@@ -451,7 +451,7 @@ std::vector<size_t> StationaryFrame::findFrames(const std::vector<const DomainGe
     return frames;
 }
 
-// Whether findHeatCapacity() will find that of a gas, without a look at its values.
+// Whether the results tell the heat capacity of a gas outright.
 static bool tellsHeatCapacity(const TROVDIImp& results, const std::string& phase) {
     const auto& variables = results.getVariableInfoMap();
     const auto has = [&](const char* name) { return variables.contains(phase + name); };

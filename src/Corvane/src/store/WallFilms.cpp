@@ -273,7 +273,8 @@ WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TRO
             values && !values->getElementSetNames().empty())
             temperatures[i] = values;
         revisions.push_back(temperatures[i] ? temperatures[i]->getRevision() : 0);
-        const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", domain);
+        const Variable* conductivity =
+            temperatures[i] ? DataStorage::instance()->getVariable("ThermalConductivity", domain) : nullptr;
         revisions.push_back(conductivity ? conductivity->getRevision() : 0);
     }
     using Key = std::pair<std::shared_ptr<const SharedNodes>, std::vector<uint64_t>>;
