@@ -300,6 +300,12 @@ void ElementsInCut::getInternalData(size_t face, HybridInterpolantData& data, st
     domain = number < 0 ? std::string() : domains_[static_cast<size_t>(number)];
 }
 
+Interpolant::Source ElementsInCut::findSource(const Variable& variable, VarType type,
+                                              std::vector<float>& memory) const {
+    const Source inElements = ElementToFaceInterpolant::findSource(variable, type, memory);
+    return inElements.size > 0 ? inElements : getList(variable, {type, VarLocation::Face, setName});
+}
+
 void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType type, int components,
                          float* out) const {
     const Places& places = getPlaces(); // before many threads ask
@@ -310,7 +316,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         Values& values = ofDomains.emplace_back();
         if (!variable || variable->isVector() != (components == 3))
             continue;
-        values = {ElementToFaceInterpolant::findSource(*variable, type, unused),
+        values = {findSource(*variable, type, unused),
                   Interpolant::findSource(*variable, type, unused),
                   !isWhole_ && !isOfWholeCell(variable->getName()) && !findCycle(variable)};
         areInElements &= values.inElements.size > 0 || !isDefined(variable->getMin(type)); // a solid has no density

@@ -14,6 +14,10 @@ class Geometry;
 // near walls that is up to a tenth of the flow.
 class ElementsInCut : public ElementToFaceInterpolant {
   public:
+    // Of the list that a variable may have for the faces of cuts alone, with a value for each element of its domain.
+    // Elsewhere it is what it is at the vertices.
+    static constexpr const char* setName = "Elements In Cuts";
+
     // The faces of the cut are those that the other one knows. They keep the means of their own corners where they lie
     // on a wall: the element tells nothing of what is there.
     ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, const Geometry& domain,
@@ -114,6 +118,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
     void findAround() const;
     void lookUp() const;
     void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const override;
+    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
 
     size_t count_ = 0;
     std::shared_ptr<Places> places_ = std::make_shared<Places>(); // copies share what was found

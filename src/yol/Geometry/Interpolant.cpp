@@ -59,19 +59,6 @@ void fillUndefined(float* out, size_t count) {
     std::fill_n(out, count, UNDEFINED);
 }
 
-// The values of a variable as they lie in memory; empty when it has none of this kind.
-template <class Source>
-Source listOf(const Variable& variable, const Variable::Description& which) {
-    if (variable.resolve(which.type) == VarType::Current)
-        return {};
-    if (variable.isVector()) {
-        const TripletYOLVector& list = static_cast<const VectorVariable&>(variable).getTripletValues(which);
-        return {reinterpret_cast<const float*>(list.data()), 3, list.size()};
-    }
-    const FloatYOLVector& list = static_cast<const ScalarVariable&>(variable).getFloatValues(which);
-    return {list.data(), list.stride(), list.size()};
-}
-
 // One value for each point, taken as it is from the only source.
 template <class Source, class Index>
 void copyValues(const Source& source, int components, size_t count, Index index, float* out) {
@@ -137,8 +124,19 @@ std::vector<const Variable*> Interpolant::inDomainOrder(const std::vector<const 
     return ordered;
 }
 
+Interpolant::Source Interpolant::getList(const Variable& variable, const Variable::Description& which) {
+    if (variable.resolve(which.type) == VarType::Current)
+        return {};
+    if (variable.isVector()) {
+        const TripletYOLVector& list = static_cast<const VectorVariable&>(variable).getTripletValues(which);
+        return {reinterpret_cast<const float*>(list.data()), 3, list.size()};
+    }
+    const FloatYOLVector& list = static_cast<const ScalarVariable&>(variable).getFloatValues(which);
+    return {list.data(), list.stride(), list.size()};
+}
+
 Interpolant::Source Interpolant::findSource(const Variable& variable, VarType type, std::vector<float>&) const {
-    return listOf<Source>(variable, {type});
+    return getList(variable, {type});
 }
 
 void Interpolant::fill(const std::vector<const Variable*>& variables, VarType type, int components, float* out) const {
@@ -438,7 +436,7 @@ void GeneralInterpolant::pushVertex(const Shape& element, const std::vector<floa
 // ---------------------------------------------------------------------------------------------- ElementInterpolant
 
 Interpolant::Source ElementInterpolant::findSource(const Variable& variable, VarType type, std::vector<float>&) const {
-    return listOf<Source>(variable, {type, VarLocation::Element});
+    return getList(variable, {type, VarLocation::Element});
 }
 
 void ElementInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
@@ -491,7 +489,7 @@ size_t ElementToFaceInterpolant::indexOf(const Entry& entry) const {
 
 Interpolant::Source ElementToFaceInterpolant::findSource(const Variable& variable, VarType type,
                                                          std::vector<float>&) const {
-    return listOf<Source>(variable, {type, VarLocation::Element});
+    return getList(variable, {type, VarLocation::Element});
 }
 
 void ElementToFaceInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {

@@ -66,6 +66,7 @@ class Interpolant {
         size_t stride = 1;
         size_t size = 0;
     };
+    static Source getList(const Variable& variable, const Variable::Description& which); // empty when there is none
     explicit Interpolant(std::string name) : name_(std::move(name)) {}
     Interpolant(std::string name, const std::string& domain) : name_(std::move(name)), domains_{domain} {}
     Interpolant(const Interpolant&) = default;

@@ -129,13 +129,16 @@ struct Side {
 };
 using Sides = std::vector<std::optional<Side>>; // of the meshes; none without contacts or temperatures
 
-// The heat that a fluid takes from its walls, if the results have it.
+// The heat that a fluid takes from its walls; null where the results don't have it.
+const Variable* findHeatFlux(const std::string& fluid, const TROVDIImp& results) {
+    return results.hasVariable("HeatFlux", fluid) ? DataStorage::instance()->getVariable("HeatFlux", fluid) : nullptr;
+}
+
 class HeatFlux {
   public:
     HeatFlux(const DomainGeometry& fluid, const TROVDIImp& results) : elements_(fluid) {
-        if (results.hasVariable("HeatFlux", fluid.getName()))
-            if (const Variable* values = DataStorage::instance()->getVariable("HeatFlux", fluid.getName()))
-                values_.emplace(*values, fluid);
+        if (const Variable* values = findHeatFlux(fluid.getName(), results))
+            values_.emplace(*values, fluid);
     }
     double findSize(uint32_t element) const { // solvers count either way
         const Shape shape = elements_[element];
@@ -272,10 +275,10 @@ WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TRO
         if (const Variable* values = DataStorage::instance()->getVariable(variable, domain);
             values && !values->getElementSetNames().empty())
             temperatures[i] = values;
-        revisions.push_back(temperatures[i] ? temperatures[i]->getRevision() : 0);
-        const Variable* conductivity =
-            temperatures[i] ? DataStorage::instance()->getVariable("ThermalConductivity", domain) : nullptr;
-        revisions.push_back(conductivity ? conductivity->getRevision() : 0);
+        const auto add = [&](const Variable* values) { revisions.push_back(values ? values->getRevision() : 0); };
+        add(temperatures[i]);
+        add(temperatures[i] ? DataStorage::instance()->getVariable("ThermalConductivity", domain) : nullptr);
+        add(temperatures[i] && !results.isSolid(domain) ? findHeatFlux(domain, results) : nullptr);
     }
     using Key = std::pair<std::shared_ptr<const SharedNodes>, std::vector<uint64_t>>;
     auto& known = getKept<LastUsed<Key, WallFilms>>(meshes);

@@ -30,6 +30,24 @@ TripletYOLVector findMeansOnFaces(const DomainGeometry& mesh, const TripletYOLVe
     return means;
 }
 
+TripletYOLVector findMeansInCells(const DomainGeometry& mesh, const TripletYOLVector& atNodes) {
+    TripletYOLVector means;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        const size_t first = means.size();
+        means.resize(first + set->size());
+        parallelFor(set->size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                WeightedSumD sum;
+                for (const int node : set->getVertices(i))
+                    if (const Triplet& value = atNodes[size_t(node)]; !value.isUndefined())
+                        sum += {TripletD(value), 1};
+                means[first + i] = sum.weight > 0 ? Triplet(sum.mean()) : Triplet::undefined();
+            }
+        });
+    }
+    return means;
+}
+
 } // namespace
 
 bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
@@ -102,6 +120,28 @@ std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) co
         }
     });
     return gains;
+}
+
+// A cell's slope from what flows through its faces: a plane through cells has the heat that these pass on. The slopes at
+// nodes in an edge of two insulated walls are 0, though heat flows by.
+std::vector<Triplet> CellBalances::findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const {
+    std::vector<Triplet> means(sides_.balanced, Triplet::undefined());
+    parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (!sides_.isKnown(i))
+                continue;
+            TripletD sum;
+            for (const Link& link : sides_.linksOf(i))
+                sum += TripletD(link.toMiddle) *
+                       double(findFlow(inside, i, link).heat / inside.conductivities[i]);
+            for (const Open& open : sides_.opensOf(i))
+                sum += TripletD(open.toMiddle) *
+                       double(slopes[size_t(&open - sides_.opens.data())] * open.area.length());
+            if (!std::isnan(sum.dot(sum)))
+                means[i] = Triplet(sum / double(sides_.cells[i].volume));
+        }
+    });
+    return means;
 }
 
 // The slopes in the cells from the values on their faces: at an inner edge those at its nodes tell little of them.
@@ -185,7 +225,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
     std::vector<float> flows(sides_.opens.size(), unknown);
     const auto flowOnSideOf = [&](const Open& open, size_t cell) {
         for (const Open& other : sides_.opensOf(cell))
-            if (SideCells::cosine(other.area, open.area) > SideCells::alike)
+            if (other.faceSet == open.faceSet && SideCells::cosine(other.area, open.area) > SideCells::alike)
                 return flows[size_t(&other - sides_.opens.data())];
         return unknown;
     };
@@ -228,9 +268,13 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                     std::ranges::fill(own, unknown);
                     continue;
                 }
+                std::vector<char> isLeft(own.size(), 1); // for the rest: all of them, unless nothing tells some
+                if (std::ranges::any_of(own, isMissing))
+                    std::ranges::transform(own, isLeft.begin(), isMissing);
                 for (size_t k = 0; k < own.size(); ++k)
                     own[k] = isMissing(own[k]) ? expected[first + k] : own[k];
-                share(double(out[i]), opens, own, isTold);
+                share(double(out[i]), opens, own,
+                      [&](const Open& open) { return isTold(open) || !isLeft[size_t(&open - opens.data())]; });
             }
         });
         flows = std::move(found);
@@ -276,7 +320,7 @@ bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::v
                                    const std::vector<Field>& fields, std::vector<float>& made) const {
     bool isAny = false;
     for (size_t i = 0; i < sides_.opens.size(); ++i) {
-        const auto& [cell, face, facing, isBesideEdge, area, toFace] = sides_.opens[i];
+        const auto& [cell, face, facing, faceSet, isBesideEdge, area, toFace] = sides_.opens[i];
         if (!isComparable(sides_.opens[i], fields) || !std::isnan(made[cell]) || sides_.opensOf(cell).size() > 1 ||
             !sides_.isKnown(cell) || std::isnan(flows[facing]))
             continue;
@@ -319,12 +363,13 @@ std::vector<double> CellBalances::takeEven(const std::vector<Field>& fields, con
 // The heat through faces that cells don't look at squarely depends on the slopes in these, and they on it. Solvers
 // differ in the point of a face that they take for its heat: the right one is that with which the balances inside come
 // out even.
-std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) const {
+CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) const {
     Inside inside = readInside(fields);
     const std::vector<float> expected = findExpected(fields, inside.conductivities);
     Told told = findSlopes(fields, inside, expected);
+    told.inCells = findSlopesInCells(inside, told.slopes);
     if (!sides_.isAslant)
-        return told.slopes;
+        return told;
     constexpr int passes = 5;
     const auto settle = [&] {
         for (int pass = 0; pass < passes; ++pass) {
@@ -335,6 +380,7 @@ std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) co
                     next.slopes[i] = (told.slopes[i] + next.slopes[i]) / 2;
             told = std::move(next);
         }
+        told.inCells = findSlopesInCells(inside, told.slopes);
         return told;
     };
     Told best = told;
@@ -342,6 +388,9 @@ std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) co
         for (size_t i = 0; i < sides_.opens.size(); ++i)
             if (const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh; other.unevenness[m] < best.unevenness[m])
                 best.slopes[i] = other.slopes[i];
+        for (size_t i = 0; i < sides_.balanced; ++i)
+            if (const uint32_t m = sides_.cells[i].mesh; other.unevenness[m] < best.unevenness[m])
+                best.inCells[i] = other.inCells[i];
         for (size_t m = 0; m < best.unevenness.size(); ++m)
             best.unevenness[m] = std::min(best.unevenness[m], other.unevenness[m]);
     };
@@ -349,7 +398,7 @@ std::vector<float> CellBalances::findSlopes(const std::vector<Field>& fields) co
     takeBetter(settle());
     inside.isToMiddle = true;
     takeBetter(settle());
-    return best.slopes;
+    return best;
 }
 
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
@@ -387,23 +436,30 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     return told;
 }
 
-std::vector<TripletYOLVector> CellBalances::extend(const std::vector<Field>& fields) const {
-    const std::vector<float> slopes = findSlopes(fields);
-    correctNodes(fields, slopes);
+std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
+    const Told told = findSlopes(fields);
+    correctNodes(fields, told.slopes);
 
-    std::vector<TripletYOLVector> onFaces(sides_.domains.size());
+    std::vector<Slopes> all(sides_.domains.size());
     for (size_t i = 0; i < sides_.opens.size(); ++i) {
-        if (std::isnan(slopes[i]))
+        if (std::isnan(told.slopes[i]))
             continue;
         const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh;
-        if (onFaces[m].empty())
-            onFaces[m] = findMeansOnFaces(*sides_.domains[m].mesh, *fields[m].slopes);
-        Triplet& slope = onFaces[m][sides_.opens[i].face];
+        if (all[m].onFaces.empty())
+            all[m].onFaces = findMeansOnFaces(*sides_.domains[m].mesh, *fields[m].slopes);
+        Triplet& slope = all[m].onFaces[sides_.opens[i].face];
         const Triplet normal = sides_.opens[i].area / sides_.opens[i].area.length();
         if (!slope.isUndefined())
-            slope += normal * (slopes[i] - slope.dot(normal));
+            slope += normal * (told.slopes[i] - slope.dot(normal));
     }
-    return onFaces;
+    for (size_t m = 0; m < sides_.domains.size(); ++m)
+        if (sides_.domains[m].isSolid)
+            all[m].inCells = findMeansInCells(*sides_.domains[m].mesh, *fields[m].slopes);
+    for (size_t i = 0; i < told.inCells.size(); ++i)
+        if (const SideCells::Cell& cell = sides_.cells[i];
+            sides_.domains[cell.mesh].isSolid && !told.inCells[i].isUndefined())
+            all[cell.mesh].inCells[cell.element] = told.inCells[i];
+    return all;
 }
 
 // A node in an edge has the slopes across all of its sides.

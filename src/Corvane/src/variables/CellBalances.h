@@ -23,10 +23,14 @@ class CellBalances {
     // Cells of one material go on beyond the contacts.
     CellBalances(const std::vector<Domain>& domains, const JointFaces& contacts) : sides_(domains, contacts) {}
 
-    // Corrects the slopes at the nodes on sides, and gives those on the outer faces of each domain, or none where
-    // nothing is corrected. In a solid whose conductivity isn't known the balances must tell that heat only flows
-    // through.
-    std::vector<TripletYOLVector> extend(const std::vector<Field>& fields) const;
+    struct Slopes { // in one domain
+        TripletYOLVector onFaces; // outer ones; empty where nothing is corrected
+        TripletYOLVector inCells; // of a solid
+    };
+
+    // Corrects the slopes at the nodes on sides, and gives those on faces and in cells. In a solid whose conductivity
+    // isn't known the balances must tell that heat only flows through.
+    std::vector<Slopes> extend(const std::vector<Field>& fields) const;
 
   private:
     using Link = SideCells::Link;
@@ -47,9 +51,10 @@ class CellBalances {
     struct Told {
         std::vector<float> slopes;      // outwards, at the open faces
         std::vector<double> unevenness; // of what is made inside each domain
+        std::vector<Triplet> inCells{}; // undefined where a face isn't known
     };
 
-    std::vector<float> findSlopes(const std::vector<Field>& fields) const;
+    Told findSlopes(const std::vector<Field>& fields) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
@@ -59,6 +64,7 @@ class CellBalances {
     static Flow findFlow(const Inside& inside, size_t cell, const Link& link);
     void fitInside(Inside& inside, const std::vector<float>& slopes) const;
     std::vector<Gain> findGains(const Inside& inside) const;
+    std::vector<Triplet> findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const;
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
 
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.

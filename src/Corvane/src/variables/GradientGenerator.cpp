@@ -27,6 +27,7 @@
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/ElementsInCut.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
@@ -751,7 +752,8 @@ calculateThree(const std::vector<Components>& sources, const std::vector<DomainG
 
 // Those that belong to one variable.
 struct Gradients {
-    std::vector<TripletYOLVector> atVertices, onFaces; // of the domains; the faces of OuterFaces, or none
+    std::vector<TripletYOLVector> atVertices;    // of the domains
+    std::vector<CellBalances::Slopes> corrected; // or none
 };
 
 // The face sets of each domain through which nothing flows.
@@ -795,7 +797,7 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
         const auto contacts = JointFaces::find({meshes.begin(), meshes.end()}, joints.getNodes(), results);
         return std::make_shared<const CellBalances>(domains, *contacts);
     });
-    gradients.onFaces = balances->extend(fields);
+    gradients.corrected = balances->extend(fields);
 }
 
 // The gradients of a variable in those domains that need them and have it.
@@ -851,7 +853,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
     if (const auto periodic = isUsualMethod ? findPeriodicCopies(meshes, sources, joints, results) : nullptr)
         calculateAtPeriodicSides(*periodic, sources, results, gradients);
     completePlates(name, meshes, sources, joints, results, gradients);
-    Gradients all{std::move(gradients), std::vector<TripletYOLVector>(meshes.size())};
+    Gradients all{std::move(gradients), {}};
     if (isUsualMethod)
         balanceHeat(name, meshes, sources, joints, results, all);
     return all;
@@ -879,8 +881,11 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
         if (gradients[i].empty())
             continue;
         auto variable = std::make_unique<VectorVariable>(std::move(gradients[i]), VarType::System);
-        if (i < made.onFaces.size() && !made.onFaces[i].empty())
-            variable->editFaceValues(OuterFaces::setName) = std::move(made.onFaces[i]);
+        if (i < made.corrected.size())
+            for (auto& [name, slopes] : {std::pair(OuterFaces::setName, &made.corrected[i].onFaces),
+                                         std::pair(ElementsInCut::setName, &made.corrected[i].inCells)})
+                if (!slopes->empty())
+                    variable->editFaceValues(name) = std::move(*slopes);
         VariableUtilities::storeGenerated(name, meshes[i]->getName(), std::move(variable));
     }
 }

@@ -56,10 +56,13 @@ class SideCells::Builder {
         for (uint32_t m = 0; m < meshes_.size(); ++m)
             if (std::ranges::any_of(facesOf(m), [&](const Face& face) { return isOpen(face); }))
                 meshes_[m] = findSurroundings(m);
+        std::vector<std::vector<int>> faceSets;
+        for (uint32_t m = 0; m < meshes_.size(); ++m)
+            faceSets.push_back(meshes_[m].numbers.empty() ? std::vector<int>() : findFaceSets(m));
         for (const Face& face : faces_)
             if (isOpen(face))
-                made_.opens.push_back(
-                    {numberOf(face.mesh, elementOf(face)), face.number, none, face.isBesideEdge, face.area, {}});
+                made_.opens.push_back({numberOf(face.mesh, elementOf(face)), face.number, none,
+                                       faceSets[face.mesh][face.number], face.isBesideEdge, face.area, {}});
         made_.atSides = made_.cells.size();
         std::erase_if(faces_, [&](const Face& face) { return !isOpen(face); });
         parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
@@ -234,6 +237,18 @@ class SideCells::Builder {
             made_.cells.push_back({mesh, element});
         }
         return number;
+    }
+
+    std::vector<int> findFaceSets(uint32_t m) const { // of the outer faces; 0 for none
+        std::vector<int> found(outer_[m]->size());
+        const DomainGeometry& mesh = *made_.domains[m].mesh;
+        for (int faceSet = 1; faceSet <= int(mesh.getDIFaceSetVec().size()); ++faceSet)
+            forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, auto&) {
+                if (const size_t number = outer_[m]->find({elements_.at(m).numberOf(face.element), face.side});
+                    number < found.size())
+                    found[number] = faceSet;
+            });
+        return found;
     }
 
     std::vector<OuterFaces::Face> findClosedFaces(uint32_t m) const {

@@ -39,6 +39,7 @@ class SideCells {
     struct Open { // an outer face through which heat may flow
         uint32_t cell, face;
         uint32_t facing;   // another one, of the solid that it touches
+        int faceSet;       // what flows through a side may change from one to the next
         bool isBesideEdge; // of a body, or of a hole
         Triplet area;
         Triplet toMiddle;
