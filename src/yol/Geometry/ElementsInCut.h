@@ -3,6 +3,7 @@
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/Geometry/GeometryInterfaces.h"
 #include "yol/Geometry/Interpolant.h"
+#include "yol/Geometry/WaysInElements.h"
 
 namespace yol {
 
@@ -87,30 +88,12 @@ class ElementsInCut : public ElementToFaceInterpolant {
     };
     static constexpr int none = -1;
 
-    // From the middle of an element a quantity changes no more than up to those around or up to its nodes, which know
-    // what lies beyond a joint: behind a front there is nothing beyond.
     template <class F, class G>
     TripletD bringToPlace(size_t place, size_t domain, F inElement, G atNode) const {
         const TripletD own = inElement(places_->elements[place]);
         if (domain >= places_->around.size() || !places_->around[domain])
             return own;
-        const auto [elements, weights, nodes] = places_->around[domain]->getAround(places_->numbers[place]);
-        const auto stepTo = [&](const TripletD& value) {
-            const TripletD step = value - own;
-            return std::isnan(step.length()) ? TripletD() : step;
-        };
-        TripletD change;
-        for (size_t i = 0; i < elements.size(); ++i)
-            change += stepTo(inElement(elements[i])) * double(weights[i]);
-        const double length = change.length();
-        if (!(length > 0))
-            return own;
-        double most = 0;
-        for (const int element : elements)
-            most = std::max(most, stepTo(inElement(element)).dot(change) / length);
-        for (const int node : nodes)
-            most = std::max(most, stepTo(atNode(node)).dot(change) / length);
-        return own + change * std::min(1., most / length);
+        return own + places_->around[domain]->findChange(places_->numbers[place], own, inElement, atNode);
     }
 
     const Places& getPlaces() const;

@@ -21,18 +21,7 @@ class GeomTransformer;
 class Geometry;
 class TripletYOLVector;
 class Variable;
-
-// Ways through elements, each from the middle of one. The elements around tell how a field changes on them.
-class WaysInElements {
-  public:
-    virtual ~WaysInElements() = default;
-    struct Around {
-        std::span<const int> elements;
-        std::span<const float> weights; // add up to 0
-        std::span<const int> nodes;     // of the element itself
-    };
-    virtual Around getAround(size_t way) const = 0;
-};
+class WaysInElements;
 
 // Variables of domains, and what a variable's name stands for. See Geometry::setGeometryInfo.
 class GeometryInfoInterface {

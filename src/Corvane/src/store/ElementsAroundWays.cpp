@@ -1,59 +1,78 @@
 #include "Corvane/src/store/ElementsAroundWays.h"
 
-#include "Corvane/src/store/ElementsAround.h"
-#include "yol/Geometry/findWeightsOfWay.h"
+#include "Corvane/src/store/findPassedFaceSets.h"
+#include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/NeighbourWeights.h"
 #include "yol/Utilities/parallelFor.h"
+
+#include <functional>
 
 namespace yol {
 
 static constexpr size_t grain = 1 << 9;
 
+Openings::Openings(const DomainGeometry& mesh, TROVDIImp& results) {
+    // A moved copy has the face sets of the mesh that it follows.
+    const DomainGeometry& original =
+        mesh.getMasterGeom() ? dynamic_cast<const DomainGeometry&>(*mesh.getMasterGeom()) : mesh;
+    const std::set<int> faceSets = findOpenings(original, results);
+    if (faceSets.empty())
+        return;
+    const NumberedElements numbered(mesh), ofOriginal(original);
+    isAtNode_.resize(mesh.getVertices().size());
+    forFaces(original, {faceSets.begin(), faceSets.end()},
+             [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+                 const uint32_t element = ofOriginal.numberOf(face.element);
+                 faces_.push_back({element, numbered[element].getAreaVectorForFace(face.side, mesh.getVertices())});
+                 for (const int node : nodes)
+                     isAtNode_[size_t(node)] = 1;
+             });
+    std::ranges::sort(faces_, {}, &Face::element);
+}
+
+bool Openings::leadsOut(uint32_t element, const Triplet& way) const {
+    return std::ranges::any_of(std::ranges::equal_range(faces_, element, {}, &Face::element),
+                               [&](const Face& face) { return face.area.dot(way) > 0; });
+}
+
 ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements,
-                                       const std::vector<Triplet>& ways) {
-    const TripletYOLVector& vertices = mesh.getVertices();
+                                       const std::vector<Triplet>& ways, const Openings& openings) {
     const NumberedElements numbered(mesh);
-    std::vector<char> isWanted(vertices.size());
-    for (const int element : elements) {
-        for (const int node : nodesOf(numbered[uint32_t(element)])) {
+    std::vector<char> isWanted(mesh.getVertices().size()), isBeforeOpening(openings.getNodes().size());
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const auto element = uint32_t(elements[i]);
+        const bool leadsOut = openings.leadsOut(element, ways[i]);
+        for (const int node : nodesOf(numbered[element])) {
             isWanted[size_t(node)] = 1;
+            if (leadsOut)
+                isBeforeOpening[size_t(node)] = 1;
             nodes_.push_back(node);
         }
         firstNodes_.push_back(nodes_.size());
     }
+    if (std::ranges::find(isBeforeOpening, 1) != isBeforeOpening.end())
+        std::ranges::transform(isWanted, addNeighbours(mesh, isBeforeOpening), isWanted.begin(), std::bit_or<char>());
     const ElementsAround around(mesh, isWanted);
 
     struct Block {
-        std::vector<size_t> sizes;
-        std::vector<uint32_t> elements;
-        std::vector<float> weights;
+        ElementWeights around, before;
     };
     std::vector<Block> blocks((elements.size() + grain - 1) / grain);
     parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
         Block& block = blocks[begin / grain];
-        std::vector<uint32_t> others;
-        std::vector<TripletD> corners, middles;
+        NeighbourWeights neighbours(mesh.getVertices(), openings.getNodes(), around);
         for (size_t i = begin; i < end; ++i) {
-            const Shape element = numbered[uint32_t(elements[i])];
-            around.collect(nodesOf(element), others);
-            const TripletD from(vertices[size_t(nodesOf(element)[0])]); // thin elements may lie far from the origin
-            corners.clear();
-            for (const int node : nodesOf(element))
-                corners.push_back(TripletD(vertices[size_t(node)]) - from);
-            middles.clear();
-            for (const uint32_t other : others)
-                middles.push_back(wayToCentre(numbered[other], vertices, from));
-            const std::vector<float> weights = findWeightsOfWay(TripletD(ways[i]), middles, corners);
-            block.sizes.push_back(weights.size());
-            block.weights.insert(block.weights.end(), weights.begin(), weights.end());
-            if (!weights.empty())
-                block.elements.insert(block.elements.end(), others.begin(), others.end());
+            const auto element = uint32_t(elements[i]);
+            std::vector<float> weights = neighbours.find(element, ways[i]);
+            block.around.push(neighbours.getElements(), weights);
+            weights = openings.leadsOut(element, ways[i]) ? neighbours.findBehind(element, ways[i])
+                                                          : std::vector<float>();
+            block.before.push(neighbours.getElements(), weights);
         }
     });
     for (const Block& block : blocks) {
-        for (const size_t size : block.sizes)
-            firsts_.push_back(firsts_.back() + size);
-        elements_.insert(elements_.end(), block.elements.begin(), block.elements.end());
-        weights_.insert(weights_.end(), block.weights.begin(), block.weights.end());
+        around_.append(block.around);
+        before_.append(block.before);
     }
 }
 

@@ -1,26 +1,51 @@
 #pragma once
 
-#include "yol/Geometry/GeometryInterfaces.h"
+#include "Corvane/src/store/ElementWeights.h"
+#include "yol/DataHandling/Triplet.h"
+#include "yol/Geometry/WaysInElements.h"
 
 namespace yol {
 
-// By the linear field that comes nearest to what the element and those around it have. It need not be the element's own
-// value in the middle: so what bends along a side of the mesh doesn't count as a slope across it.
-class ElementsAroundWays : public WaysInElements {
+class DomainGeometry;
+class Geometry;
+class TROVDIImp;
+
+// The faces of a mesh through which the flow enters or leaves it, with the elements behind them.
+class Openings {
   public:
-    ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements, const std::vector<Triplet>& ways);
-    Around getAround(size_t way) const override {
-        const size_t first = firsts_[way], count = firsts_[way + 1] - first;
-        const size_t node = firstNodes_[way], nodes = firstNodes_[way + 1] - node;
-        return {{elements_.data() + first, count}, {weights_.data() + first, count}, {nodes_.data() + node, nodes}};
-    }
+    Openings() = default;
+    Openings(const DomainGeometry& mesh, TROVDIImp& results);
+
+    const std::vector<char>& getNodes() const { return isAtNode_; } // empty without openings
+    bool leadsOut(uint32_t element, const Triplet& way) const;
 
   private:
-    // Of way i from firsts_[i] to firsts_[i + 1].
-    std::vector<size_t> firsts_{0};
-    std::vector<int> elements_;
-    std::vector<float> weights_;
-    std::vector<size_t> firstNodes_{0}; // the same
+    struct Face {
+        uint32_t element;
+        Triplet area; // outwards
+    };
+    std::vector<Face> faces_; // by element
+    std::vector<char> isAtNode_;
+};
+
+class ElementsAroundWays : public WaysInElements {
+  public:
+    ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements, const std::vector<Triplet>& ways,
+                       const Openings& openings);
+
+  private:
+    static Around get(const ElementWeights& all, size_t way) {
+        const size_t first = all.firsts[way], count = all.firsts[way + 1] - first;
+        return {{all.elements.data() + first, count}, {all.weights.data() + first, count}};
+    }
+    Around getAround(size_t way) const override { return get(around_, way); }
+    Around getBefore(size_t way) const override { return get(before_, way); }
+    std::span<const int> getNodes(size_t way) const override {
+        return {nodes_.data() + firstNodes_[way], firstNodes_[way + 1] - firstNodes_[way]};
+    }
+
+    ElementWeights around_, before_;
+    std::vector<size_t> firstNodes_{0}; // as those of the elements
     std::vector<int> nodes_;
 };
 

@@ -122,19 +122,21 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
                        volumeFraction ? readElements(*volumeFraction, VarType::Current, places) : std::vector<float>()};
     };
     const RowsBehindFaces& rows = *surface->rows;
-    const Factors own = read(getElements()), second = read(rows.getSecond()), third = read(rows.getThird());
+    const Factors own = read(getElements()), next = read(rows.getNext()), before = read(rows.getBefore());
     TripletYOLVector more(size());
     for (size_t i = 0; i < size(); ++i) {
         const auto bringOut = [&](const auto& getValue) {
-            const float value = getValue(own);
-            return value + rows.findChange(i, value, getValue(second), getValue(third));
+            const float value = getValue(own, i);
+            return value + rows.findChange(
+                               i, value, [&](size_t k) { return getValue(next, k); },
+                               [&](size_t k) { return getValue(before, k); });
         };
         for (size_t c = 0; c < 3 && isDefined(own.getFlow(i, c)); ++c) {
-            const float flow = bringOut([&](const Factors& there) { return there.getFlow(i, c); });
-            float product = bringOut([&](const Factors& there) { return there.density[i]; }) *
-                            bringOut([&](const Factors& there) { return there.velocity[3 * i + c]; });
+            const float flow = bringOut([&](const Factors& there, size_t k) { return there.getFlow(k, c); });
+            float product = bringOut([](const Factors& there, size_t k) { return there.density[k]; }) *
+                            bringOut([&](const Factors& there, size_t k) { return there.velocity[3 * k + c]; });
             if (volumeFraction)
-                product *= bringOut([&](const Factors& there) { return there.fraction[i]; });
+                product *= bringOut([](const Factors& there, size_t k) { return there.fraction[k]; });
             more[i][c] = flow - product;
         }
     }
@@ -149,11 +151,15 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     const auto read = [&](const std::vector<int>& elements) {
         return readElements(variable, type, ElementInterpolant(variable.getDomain(), elements));
     };
-    const std::vector<float> second = read(surface.rows->getSecond()), third = read(surface.rows->getThird());
+    const std::vector<float> next = read(surface.rows->getNext()), before = read(surface.rows->getBefore());
     const size_t components = variable.isVector() ? 3 : 1;
     std::vector<float> changes(values.size());
-    for (size_t i = 0; i < changes.size(); ++i)
-        changes[i] = surface.rows->findChange(i / components, values[i], second[i], third[i]);
+    for (size_t i = 0; i < changes.size(); ++i) {
+        const size_t face = i / components, c = i % components;
+        changes[i] = surface.rows->findChange(
+            face, values[i], [&](size_t k) { return next[k * components + c]; },
+            [&](size_t k) { return before[k * components + c]; });
+    }
     if (variable.getName().find("Fraction") != std::string::npos) // none exceeds 1
         for (size_t i = 0; i < changes.size(); ++i)
             changes[i] = std::min(changes[i], std::max(0.f, 1 - values[i]));

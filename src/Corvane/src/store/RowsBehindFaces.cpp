@@ -1,9 +1,10 @@
 #include "Corvane/src/store/RowsBehindFaces.h"
 
-#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/store/NeighbourWeights.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <array>
 
 namespace yol {
 
@@ -58,47 +59,66 @@ End findNext(const End& end, const ElementsAround& around, uint32_t& number) {
 
 } // namespace
 
-RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces)
-    : second_(faces.size(), -1), third_(faces.size(), -1), parts_(faces.size()), ratios_(faces.size()) {
+RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces) {
     const NumberedElements numbered(mesh);
-    std::vector<char> isWanted(mesh.getVertices().size());
+    std::vector<char> isWanted(mesh.getVertices().size()), isAtOpening(isWanted.size());
     for (const Face& face : faces)
-        if (face.side >= 0)
-            for (const int node : nodesOf(numbered[face.element]))
+        if (face.side >= 0) {
+            const Shape element = numbered[face.element];
+            for (const int node : nodesOf(element))
                 isWanted[size_t(node)] = 1;
+            for (const LocalNode node : element.getFace(face.side))
+                isAtOpening[size_t(element.getVertex(node))] = 1;
+        }
     const ElementsAround around(mesh, addNeighbours(mesh, isWanted));
     const TripletYOLVector& centres = mesh.getElementCenters();
-    parallelFor(faces.size(), 1 << 10, [&](size_t begin, size_t end) {
+
+    constexpr size_t grain = 1 << 10;
+    struct Block {
+        ElementWeights next, before;
+    };
+    std::vector<Block> blocks((faces.size() + grain - 1) / grain);
+    parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+        auto& [ofNext, ofBefore] = blocks[begin / grain];
+        NeighbourWeights neighbours(mesh.getVertices(), isAtOpening, around);
         for (size_t i = begin; i < end; ++i) {
             const auto& [element, side, way] = faces[i];
-            uint32_t second = 0, third = 0;
-            const End next = side < 0 ? End() : findNext({numbered[element], side}, around, second);
-            if (!next.element)
-                continue;
-            const Triplet step = centres[element] - centres[second];
-            const double length = step.length();
-            if (!(length > 0))
-                continue;
-            second_[i] = int(second);
-            parts_[i] = static_cast<float>(way.dot(step) / (length * length));
-            if (findNext(next, around, third).element) {
-                third_[i] = int(third);
-                ratios_[i] = static_cast<float>(length / (centres[second] - centres[third]).length());
+            std::array<uint32_t, 2> row{};
+            const End next = side < 0 ? End() : findNext({numbered[element], side}, around, row[0]);
+            const Triplet step = next.element ? centres[element] - centres[row[0]] : Triplet();
+            const float length = step.length();
+            if (side < 0) {
+                ofNext.push({}, {});
+                ofBefore.push({}, {});
+            } else if (length > 0) {
+                const float part = way.dot(step) / (length * length);
+                ofNext.push({row.data(), 1}, std::array{-part});
+                if (findNext(next, around, row[1]).element) {
+                    const float before = part * length / (centres[row[0]] - centres[row[1]]).length();
+                    ofBefore.push(row, std::array{before, -before});
+                } else
+                    ofBefore.push({}, {});
+            } else {
+                std::vector<float> weights = neighbours.find(element, way);
+                ofNext.push(neighbours.getElements(), weights);
+                weights = neighbours.findBehind(element, way);
+                ofBefore.push(neighbours.getElements(), weights);
             }
         }
     });
+    for (const Block& block : blocks) {
+        next_.append(block.next);
+        before_.append(block.before);
+    }
 }
 
-float RowsBehindFaces::findChange(size_t face, float own, float second, float third) const {
+float RowsBehindFaces::limit(float own, float change, float before, bool isOneSign) {
     constexpr float steepest = 2; // beside the change before
-    if (!isDefined(own) || !isDefined(second))
-        return 0;
-    const float change = own - second, before = isDefined(third) ? (second - third) * ratios_[face] : change;
     if (change * before <= 0)
         return 0;
-    const float further = std::copysign(std::min(std::abs(change), steepest * std::abs(before)), change) * parts_[face];
-    const float atFace = own + further; // no density lies below 0
-    return own * second >= 0 && atFace * second < 0 && std::abs(atFace) > std::abs(own) / 2 ? 0 : further;
+    const float further = std::copysign(std::min(std::abs(change), steepest * std::abs(before)), change),
+                atFace = own + further; // no density lies below 0
+    return isOneSign && atFace * own < 0 && std::abs(atFace) > std::abs(own) / 2 ? 0 : further;
 }
 
 } // namespace yol

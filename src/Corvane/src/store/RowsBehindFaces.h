@@ -1,11 +1,13 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementWeights.h"
 
 namespace yol {
 
-// The rows of cells that end at the faces of an opening. A flow that gets faster or warmer on its way does so in its
-// last cell, too, and comes into the first as it was before that: so its values go on from the cells to the faces.
+// What lies behind the faces of an opening. A flow that gets faster or warmer on its way does so in its last cell, too,
+// and comes into the first as it was before that: so its values go on from the cells to the faces, along the rows that
+// end there, or as the cells around tell where there are no rows, as between tetrahedra.
 class RowsBehindFaces {
   public:
     struct Face {
@@ -15,16 +17,34 @@ class RowsBehindFaces {
     };
     RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces);
 
-    // The next elements of each row; -1 where it ends, as between tetrahedra.
-    const std::vector<int>& getSecond() const { return second_; }
-    const std::vector<int>& getThird() const { return third_; }
-    // By how much a value changes from the element to the face. A front on the way doesn't go on.
-    float findChange(size_t face, float own, float second, float third) const;
+    // The elements that tell how a value changes on the last way, and on the same way before it.
+    const std::vector<int>& getNext() const { return next_.elements; }
+    const std::vector<int>& getBefore() const { return before_.elements; }
+    // By how much a value changes from the element to the face. A front on the way doesn't go on. The functions give
+    // the values of the elements above, by their places there.
+    template <class F, class G>
+    float findChange(size_t face, float own, F next, G before) const {
+        if (!isDefined(own))
+            return 0;
+        float change = 0, changeBefore = 0;
+        bool isOneSign = true, isKnownBefore = before_.firsts[face] < before_.firsts[face + 1];
+        for (size_t i = next_.firsts[face]; i < next_.firsts[face + 1]; ++i)
+            if (const float value = next(i); isDefined(value)) {
+                change += (value - own) * next_.weights[i];
+                isOneSign &= value * own >= 0;
+            }
+        for (size_t i = before_.firsts[face]; i < before_.firsts[face + 1]; ++i) {
+            const float value = before(i);
+            isKnownBefore &= isDefined(value);
+            changeBefore += (value - own) * before_.weights[i];
+        }
+        return limit(own, change, isKnownBefore ? changeBefore : change, isOneSign);
+    }
 
   private:
-    std::vector<int> second_, third_;
-    std::vector<float> parts_;  // of the way to the face, beside that from the second element to the first
-    std::vector<float> ratios_; // of that way and the one before
+    static float limit(float own, float change, float before, bool isOneSign);
+
+    ElementWeights next_, before_; // of the faces
 };
 
 } // namespace yol

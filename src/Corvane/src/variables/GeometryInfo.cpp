@@ -265,7 +265,16 @@ std::shared_ptr<const WaysInElements> GeometryInfo::findWays(const std::string& 
                                                              const std::vector<int>& elements,
                                                              const std::vector<Triplet>& ways) const {
     const Geometry* mesh = getDomainGeometry(domain);
-    return mesh ? std::make_shared<ElementsAroundWays>(*mesh, elements, ways) : nullptr;
+    if (!mesh)
+        return nullptr;
+    const auto* const ofResults = dynamic_cast<const DomainGeometry*>(mesh);
+    TROVDIImp* const results =
+        ofResults
+            ? OpenCases::getDI(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain),
+                               "")
+            : nullptr;
+    const Openings openings = results ? Openings(*ofResults, *results) : Openings();
+    return std::make_shared<ElementsAroundWays>(*mesh, elements, ways, openings);
 }
 
 std::vector<char> GeometryInfo::findPassedSides(const std::string& domain,
