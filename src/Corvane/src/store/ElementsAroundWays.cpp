@@ -1,8 +1,10 @@
 #include "Corvane/src/store/ElementsAroundWays.h"
 
+#include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/NeighbourWeights.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <functional>
@@ -35,6 +37,32 @@ bool Openings::leadsOut(uint32_t element, const Triplet& way) const {
                                [&](const Face& face) { return face.area.dot(way) > 0; });
 }
 
+// Along the side to which the way leads most straight.
+ElementsAroundWays::Row ElementsAroundWays::findRow(const TripletYOLVector& vertices, const ElementsAround& around,
+                                                    uint32_t element, const Triplet& way) {
+    const Shape own = around[element];
+    const TripletD from(vertices[size_t(nodesOf(own)[0])]), middle = wayToCentre(own, vertices, from), direction(way);
+    EndOfRow ahead{own, element, -1};
+    double most = 0;
+    for (int side = 0; side < own.getNumFaces(); ++side) {
+        const TripletD toSide =
+            FacePolygon(own.getFace(side), own.getVertices(), vertices.data()).mean() - from - middle;
+        if (const double straight = toSide.dot(direction) / toSide.length(); straight > most) {
+            most = straight;
+            ahead.side = side;
+        }
+    }
+    const EndOfRow behind = ahead.side < 0 ? EndOfRow() : findNextInRow(ahead, around);
+    if (!behind.element)
+        return {};
+    const EndOfRow next = findNextInRow({own, element, findOppositeSide(ahead)}, around);
+    const auto findPart = [&](const EndOfRow& other) {
+        const TripletD step = wayToCentre(other.element, vertices, from) - middle;
+        return float(step.dot(direction) / step.dot(step));
+    };
+    return next.element ? Row{int(next.number), int(behind.number), findPart(next), findPart(behind)} : Row();
+}
+
 ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements,
                                        const std::vector<Triplet>& ways, const Openings& openings) {
     const NumberedElements numbered(mesh);
@@ -57,6 +85,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
     struct Block {
         ElementWeights around, before;
     };
+    rows_.resize(elements.size());
     std::vector<Block> blocks((elements.size() + grain - 1) / grain);
     parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
         Block& block = blocks[begin / grain];
@@ -65,6 +94,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
             const auto element = uint32_t(elements[i]);
             std::vector<float> weights = neighbours.find(element, ways[i]);
             block.around.push(neighbours.getElements(), weights);
+            rows_[i] = findRow(mesh.getVertices(), around, element, ways[i]);
             weights = openings.leadsOut(element, ways[i]) ? neighbours.findBehind(element, ways[i])
                                                           : std::vector<float>();
             block.before.push(neighbours.getElements(), weights);

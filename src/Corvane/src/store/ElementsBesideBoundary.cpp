@@ -122,14 +122,15 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
                        volumeFraction ? readElements(*volumeFraction, VarType::Current, places) : std::vector<float>()};
     };
     const RowsBehindFaces& rows = *surface->rows;
-    const Factors own = read(getElements()), next = read(rows.getNext()), before = read(rows.getBefore());
+    const Factors own = read(getElements()), next = read(rows.getNext().elements), before = read(rows.getBefore().elements);
     TripletYOLVector more(size());
     for (size_t i = 0; i < size(); ++i) {
         const auto bringOut = [&](const auto& getValue) {
             const float value = getValue(own, i);
             return value + rows.findChange(
-                               i, value, [&](size_t k) { return getValue(next, k); },
-                               [&](size_t k) { return getValue(before, k); });
+                                   i, value, [&](size_t k) { return getValue(next, k); },
+                                   [&](size_t k) { return getValue(before, k); })
+                               .further;
         };
         for (size_t c = 0; c < 3 && isDefined(own.getFlow(i, c)); ++c) {
             const float flow = bringOut([&](const Factors& there, size_t k) { return there.getFlow(k, c); });
@@ -151,14 +152,17 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     const auto read = [&](const std::vector<int>& elements) {
         return readElements(variable, type, ElementInterpolant(variable.getDomain(), elements));
     };
-    const std::vector<float> next = read(surface.rows->getNext()), before = read(surface.rows->getBefore());
+    const std::vector<float> next = read(surface.rows->getNext().elements),
+                             before = read(surface.rows->getBefore().elements);
     const size_t components = variable.isVector() ? 3 : 1;
     std::vector<float> changes(values.size());
     for (size_t i = 0; i < changes.size(); ++i) {
         const size_t face = i / components, c = i % components;
-        changes[i] = surface.rows->findChange(
-            face, values[i], [&](size_t k) { return next[k * components + c]; },
-            [&](size_t k) { return before[k * components + c]; });
+        changes[i] = surface.rows
+                         ->findChange(
+                             face, values[i], [&](size_t k) { return next[k * components + c]; },
+                             [&](size_t k) { return before[k * components + c]; })
+                         .further;
     }
     if (variable.getName().find("Fraction") != std::string::npos) // none exceeds 1
         for (size_t i = 0; i < changes.size(); ++i)

@@ -3,6 +3,8 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementWeights.h"
 
+#include <cmath>
+
 namespace yol {
 
 // What lies behind the faces of an opening. A flow that gets faster or warmer on its way does so in its last cell, too,
@@ -17,15 +19,19 @@ class RowsBehindFaces {
     };
     RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces);
 
-    // The elements that tell how a value changes on the last way, and on the same way before it.
-    const std::vector<int>& getNext() const { return next_.elements; }
-    const std::vector<int>& getBefore() const { return before_.elements; }
-    // By how much a value changes from the element to the face. A front on the way doesn't go on. The functions give
-    // the values of the elements above, by their places there.
+    // The elements that tell how a value changes on the last way, and on the same way before it; none where nothing does.
+    const ElementWeights& getNext() const { return next_; }
+    const ElementWeights& getBefore() const { return before_; }
+
+    struct Change {
+        float further = 0;   // from the element to the face; a front on the way doesn't go on
+        float steepness = 0; // how much it changes on such a way there, also in a front
+    };
+    // The functions give the values of the elements above, by their places there.
     template <class F, class G>
-    float findChange(size_t face, float own, F next, G before) const {
+    Change findChange(size_t face, float own, F next, G before) const {
         if (!isDefined(own))
-            return 0;
+            return {};
         float change = 0, changeBefore = 0;
         bool isOneSign = true, isKnownBefore = before_.firsts[face] < before_.firsts[face + 1];
         for (size_t i = next_.firsts[face]; i < next_.firsts[face + 1]; ++i)
@@ -38,7 +44,9 @@ class RowsBehindFaces {
             isKnownBefore &= isDefined(value);
             changeBefore += (value - own) * before_.weights[i];
         }
-        return limit(own, change, isKnownBefore ? changeBefore : change, isOneSign);
+        if (!isKnownBefore)
+            changeBefore = change;
+        return {limit(own, change, changeBefore, isOneSign), std::max(std::abs(change), std::abs(changeBefore))};
     }
 
   private:
