@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <utility>
 
 namespace yol {
 
@@ -19,7 +20,6 @@ class WaysInElements {
     // ends in a room, it is still even in there.
     template <class F, class G>
     TripletD findChange(size_t way, const TripletD& own, F inElement, G atNode) const {
-        constexpr double steepest = 2; // beside the change before, or on the other side
         const auto stepTo = [&](const TripletD& value) {
             const TripletD step = value - own;
             return std::isnan(step.length()) ? TripletD() : step;
@@ -31,19 +31,20 @@ class WaysInElements {
             return change;
         };
         const Around around = getAround(way);
+        const Ahead lies = getAhead(way);
         TripletD change = addUp(around);
-        if (const Row row = getRow(way); row.ahead >= 0 && row.behind >= 0) {
-            const TripletD ahead = stepTo(inElement(row.ahead)) * double(row.partAhead),
-                           behind = stepTo(inElement(row.behind)) * double(row.partBehind);
-            const TripletD mean = (ahead + behind) / 2.;
-            const double all = change.dot(change), told = all > 0 ? std::clamp(2 * mean.dot(change) / all, 0., 1.) : 0;
-            change -= (change * told + mean * (1 - told)) * findKink(ahead, behind, steepest);
-        }
+        if (lies.next >= 0 && lies.behind >= 0)
+            change -= findKink(change, stepTo(inElement(lies.next)) * double(lies.partToNext),
+                               stepTo(inElement(lies.behind)) * double(lies.partToBehind));
         const double length = change.length();
         if (!(length > 0))
             return {};
         const TripletD direction = change / length;
-        double most = addUp(getBefore(way)).dot(direction) * steepest;
+        if (lies.isWall)
+            return keepSign(own, change);
+        const auto [before, beforeThat] = getBefore(way);
+        double most = std::min(steepest * addUp(before).dot(direction),
+                               steepest * steepest * addUp(beforeThat).dot(direction));
         for (const int element : around.elements)
             most = std::max(most, stepTo(inElement(element)).dot(direction));
         for (const int node : getNodes(way))
@@ -57,24 +58,39 @@ class WaysInElements {
         std::span<const float> weights; // add up to 0
     };
     virtual Around getAround(size_t way) const = 0;
-    // The next elements in the row along which a way leads, and the parts of the steps to them that are on it. None at the
-    // ends of rows.
-    struct Row {
-        int ahead = -1, behind = -1;
-        float partAhead = 0, partBehind = 0; // the latter lies below 0
-    };
-    virtual Row getRow(size_t way) const = 0;
     virtual std::span<const int> getNodes(size_t way) const = 0; // of the element itself
-    // Where a way leads out through an opening, no elements lie ahead: there a quantity goes on changing as it does on
-    // the same way among the elements behind. Empty elsewhere.
-    virtual Around getBefore(size_t way) const = 0;
+
+    // What a way leads to: the next element in a row, with the one behind, and how much of the steps to them is on it.
+    struct Ahead {
+        int next = -1, behind = -1;
+        float partToNext = 0, partToBehind = 0; // the latter lies below 0
+        bool isWall = false;
+    };
+    virtual Ahead getAhead(size_t way) const = 0;
+    // Where it leads out through an opening, a quantity goes on changing as it does on the same way among the elements
+    // behind, and before that. Empty elsewhere.
+    virtual std::pair<Around, Around> getBefore(size_t way) const = 0;
 
   private:
-    // The part of the mean of two changes that is too much, as one is far smaller than the other, or leads back.
-    static double findKink(const TripletD& one, const TripletD& other, double steepest) {
-        const TripletD mean = (one + other) / 2.;
-        const double square = mean.dot(mean), least = std::min(one.dot(mean), other.dot(mean)) * steepest;
-        return square > 0 ? 1 - std::clamp(least / square, 0., 1.) : 0;
+    static constexpr double steepest = 2; // beside the change before, or on the other side
+
+    // How much of a change is too much, as that from one side is far smaller than that from the other, or leads back.
+    static TripletD findKink(const TripletD& change, const TripletD& fromNext, const TripletD& fromBehind) {
+        const TripletD mean = (fromNext + fromBehind) / 2.;
+        const double square = mean.dot(mean), all = change.dot(change);
+        if (!(square > 0) || !(all > 0))
+            return {};
+        const double least = std::min(fromNext.dot(mean), fromBehind.dot(mean)) * steepest,
+                     told = std::clamp(2 * mean.dot(change) / all, 0., 1.); // by the row alone
+        return (change * told + mean * (1 - told)) * (1 - std::clamp(least / square, 0., 1.));
+    }
+
+    // Up to a wall it goes on as it comes from the other side, so that the mean in the element stays what it is. What
+    // gets less on the way, such as the water in a gas, doesn't get less than nothing.
+    static TripletD keepSign(const TripletD& own, const TripletD& change) {
+        const TripletD behind = own - change * 2.;
+        const double before = own.dot(behind), after = change.dot(behind);
+        return before >= 0 && before + after < 0 ? change * (-before / after) : change;
     }
 };
 

@@ -18,11 +18,8 @@ int findOppositeSide(const EndOfRow& end) {
     return found;
 }
 
-EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around) {
-    const int opposite = findOppositeSide(end);
-    if (opposite < 0)
-        return {};
-    const std::span<const LocalNode> between = end.element.getFace(opposite);
+EndOfRow findBeyond(const EndOfRow& end, const ElementsAround& around) {
+    const std::span<const LocalNode> between = end.element.getFace(end.side);
     const auto isBetween = [&](int node) {
         return std::ranges::any_of(between, [&](LocalNode local) { return end.element.getVertex(local) == node; });
     };
@@ -35,6 +32,11 @@ EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around) {
                 return {element, number, side};
     }
     return {};
+}
+
+EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around) {
+    const int opposite = findOppositeSide(end);
+    return opposite < 0 ? EndOfRow() : findBeyond({end.element, end.number, opposite}, around);
 }
 
 } // namespace yol

@@ -13,7 +13,9 @@ struct EndOfRow {
 
 // The only side that has no node in common with this one, and is like it. -1: there is none.
 int findOppositeSide(const EndOfRow& end);
-// The element before it, with the side towards it. `around` must know the nodes of the element.
+// The element beyond a side, with its own side there; none where the mesh ends. `around` must know the nodes.
+EndOfRow findBeyond(const EndOfRow& end, const ElementsAround& around);
+// The element before it in the row, with the side towards it.
 EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around);
 
 } // namespace yol

@@ -170,7 +170,8 @@ class ElementsBesideJoint::Mixture {
     };
     struct Side { // the values in one mesh
         const RowsBehindFaces* rows = nullptr;
-        std::vector<float> behind, next, before; // the faces, and where the rows tell how they go on
+        std::vector<float> behind;                                    // the faces
+        std::array<std::vector<float>, RowsBehindFaces::steps> tellers; // of how they go on
     };
     struct Sides {
         Side own;
@@ -257,7 +258,9 @@ class ElementsBesideJoint::Mixture {
             }
             return read(mesh, all, type);
         };
-        return {&rows, read(mesh, places, type), readThose(rows.getNext()), readThose(rows.getBefore())};
+        Side side{&rows, read(mesh, places, type), {}};
+        std::ranges::transform(rows.getTellers(), side.tellers.begin(), readThose);
+        return side;
     }
 
     Sides read(VarType type) const {
@@ -273,12 +276,14 @@ class ElementsBesideJoint::Mixture {
 
     static Side multiply(const Side& densities, const Side& velocities) {
         Side flows = velocities;
-        for (auto list : {&Side::behind, &Side::next, &Side::before})
-            for (size_t i = 0; i < (flows.*list).size(); ++i)
-                if (float& flow = (flows.*list)[i]; isDefined(flow)) {
-                    const float density = (densities.*list)[i / 3];
-                    flow = isDefined(density) ? flow * density : UNDEFINED;
-                }
+        const auto multiplyList = [](std::vector<float>& ofFlows, const std::vector<float>& ofDensities) {
+            for (size_t i = 0; i < ofFlows.size(); ++i)
+                if (const float density = ofDensities[i / 3]; isDefined(ofFlows[i]))
+                    ofFlows[i] = isDefined(density) ? ofFlows[i] * density : UNDEFINED;
+        };
+        multiplyList(flows.behind, densities.behind);
+        for (size_t step = 0; step < flows.tellers.size(); ++step)
+            multiplyList(flows.tellers[step], densities.tellers[step]);
         return flows;
     }
 
@@ -345,14 +350,15 @@ class ElementsBesideJoint::Mixture {
         double slope; // how steeply they change there; not a number where nothing tells
     };
     static End bringOut(const Side& side, size_t i, size_t components, float way) {
-        const ElementWeights& next = side.rows->getNext();
+        const ElementWeights& next = side.rows->getTellers()[0];
         End end{};
         double square = next.firsts[i] < next.firsts[i + 1] && way > 0 ? 0 : std::numeric_limits<double>::quiet_NaN();
         for (size_t c = 0; c < components; ++c) {
             const float behind = side.behind[i * components + c];
-            const RowsBehindFaces::Change change = side.rows->findChange(
-                i, behind, [&](size_t k) { return side.next[k * components + c]; },
-                [&](size_t k) { return side.before[k * components + c]; });
+            const RowsBehindFaces::Change change =
+                side.rows->findChange(i, behind, components == 3, [&](size_t step, size_t k) {
+                    return side.tellers[step][k * components + c];
+                });
             end.values[c] = isDefined(behind) ? behind + change.further : UNDEFINED;
             square += std::pow(double(change.steepness), 2);
         }

@@ -11,64 +11,58 @@ namespace yol {
 
 RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces) {
     const NumberedElements numbered(mesh);
-    std::vector<char> isWanted(mesh.getVertices().size()), isAtOpening(isWanted.size());
+    std::vector<char> isWanted(mesh.getVertices().size());
     for (const Face& face : faces)
-        if (face.side >= 0) {
-            const Shape element = numbered[face.element];
-            for (const int node : nodesOf(element))
+        if (face.side >= 0)
+            for (const int node : nodesOf(numbered[face.element]))
                 isWanted[size_t(node)] = 1;
-            for (const LocalNode node : element.getFace(face.side))
-                isAtOpening[size_t(element.getVertex(node))] = 1;
-        }
-    const ElementsAround around(mesh, addNeighbours(mesh, isWanted));
+    const ElementsAround around(mesh, addNeighbours(mesh, addNeighbours(mesh, isWanted)));
     const TripletYOLVector& centres = mesh.getElementCenters();
 
     constexpr size_t grain = 1 << 10;
-    struct Block {
-        ElementWeights next, before;
-    };
-    std::vector<Block> blocks((faces.size() + grain - 1) / grain);
+    std::vector<std::array<ElementWeights, steps>> blocks((faces.size() + grain - 1) / grain);
     parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
-        auto& [ofNext, ofBefore] = blocks[begin / grain];
-        NeighbourWeights neighbours(mesh.getVertices(), isAtOpening, around);
+        std::array<ElementWeights, steps>& block = blocks[begin / grain];
+        NeighbourWeights neighbours(mesh.getVertices(), around);
         for (size_t i = begin; i < end; ++i) {
             const auto& [element, side, way] = faces[i];
-            const EndOfRow next =
-                side < 0 ? EndOfRow() : findNextInRow({numbered[element], element, side}, around);
+            EndOfRow last = side < 0 ? EndOfRow() : EndOfRow{numbered[element], element, side};
+            EndOfRow next = side < 0 ? EndOfRow() : findNextInRow(last, around);
+            constexpr float straight = 0.99f; // cosine: a way beside the row needs those around, too
             const Triplet step = next.element ? centres[element] - centres[next.number] : Triplet();
-            const float length = step.length();
-            if (side < 0) {
-                ofNext.push({}, {});
-                ofBefore.push({}, {});
-            } else if (length > 0) {
-                const float part = way.dot(step) / (length * length);
-                ofNext.push(std::array{next.number}, std::array{-part});
-                if (const EndOfRow third = findNextInRow(next, around); third.element) {
-                    const float before = part * length / (centres[next.number] - centres[third.number]).length();
-                    ofBefore.push(std::array{next.number, third.number}, std::array{before, -before});
-                } else
-                    ofBefore.push({}, {});
-            } else {
-                std::vector<float> weights = neighbours.find(element, way);
-                ofNext.push(neighbours.getElements(), weights);
-                weights = neighbours.findBehind(element, way);
-                ofBefore.push(neighbours.getElements(), weights);
+            const bool isInRow = way.dot(step) > straight * way.length() * step.length();
+            const double onWay = isInRow ? double(way.dot(step)) / step.length() : 0;
+            for (size_t k = 0; k < steps; ++k) {
+                if (isInRow && next.element) {
+                    const auto part = float(onWay / (centres[last.number] - centres[next.number]).length());
+                    block[k].push(std::array{last.number, next.number}, std::array{part, -part});
+                    last = std::exchange(next, findNextInRow(next, around));
+                } else if (isInRow || side < 0) {
+                    block[k].push({}, {});
+                } else {
+                    const std::vector<float> weights = k == 0 ? neighbours.find(element, way)
+                                                              : neighbours.findBehind(element, way, side, int(k));
+                    block[k].push(neighbours.getElements(), weights);
+                }
             }
         }
     });
-    for (const Block& block : blocks) {
-        next_.append(block.next);
-        before_.append(block.before);
-    }
+    for (const std::array<ElementWeights, steps>& block : blocks)
+        for (size_t k = 0; k < steps; ++k)
+            tellers_[k].append(block[k]);
 }
 
-float RowsBehindFaces::limit(float own, float change, float before, bool isOneSign) {
+float RowsBehindFaces::limit(float own, const std::array<float, steps>& changes, bool isOfFlow) {
     constexpr float steepest = 2; // beside the change before
+    const auto [change, before, beforeThat] = changes;
     if (change * before <= 0)
         return 0;
-    const float further = std::copysign(std::min(std::abs(change), steepest * std::abs(before)), change),
-                atFace = own + further; // no density lies below 0
-    return isOneSign && atFace * own < 0 && std::abs(atFace) > std::abs(own) / 2 ? 0 : further;
+    // As a parabola through three even cells goes on.
+    float most = std::abs(change) * std::max(0.f, (5 - 2 * before / change) / 3);
+    most = std::min(most, steepest * std::abs(before));
+    if (const bool mayBeFront = !isOfFlow || std::abs(change) > std::abs(own) / 6; mayBeFront)
+        most = std::min(most, change * beforeThat > 0 ? steepest * steepest * std::abs(beforeThat) : 0);
+    return std::copysign(most, change);
 }
 
 } // namespace yol
