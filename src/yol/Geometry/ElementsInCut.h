@@ -50,6 +50,9 @@ class ElementsInCut : public ElementToFaceInterpolant {
         return sum;
     }
 
+    // A sampled surface that bends along a wall may lie a little beside it.
+    bool areAnyOnWalls() const { return !isOfSampled() && !getPlaces().means.empty(); }
+
     // For parts of the cut's faces: which one each comes from.
     std::unique_ptr<Interpolant> takeParts(const Geometry& cut, const Geometry& parts,
                                            const std::vector<int>& origins) const;

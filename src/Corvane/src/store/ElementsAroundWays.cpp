@@ -1,8 +1,10 @@
 #include "Corvane/src/store/ElementsAroundWays.h"
 
+#include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/NeighbourWeights.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <functional>
@@ -11,68 +13,107 @@ namespace yol {
 
 static constexpr size_t grain = 1 << 9;
 
-Openings::Openings(const DomainGeometry& mesh, TROVDIImp& results) {
+OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
     // A moved copy has the face sets of the mesh that it follows.
     const DomainGeometry& original =
         mesh.getMasterGeom() ? dynamic_cast<const DomainGeometry&>(*mesh.getMasterGeom()) : mesh;
-    const std::set<int> faceSets = findOpenings(original, results);
-    if (faceSets.empty())
-        return;
-    const NumberedElements numbered(mesh), ofOriginal(original);
-    isAtNode_.resize(mesh.getVertices().size());
-    forFaces(original, {faceSets.begin(), faceSets.end()},
-             [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
-                 const uint32_t element = ofOriginal.numberOf(face.element);
-                 faces_.push_back({element, numbered[element].getAreaVectorForFace(face.side, mesh.getVertices())});
-                 for (const int node : nodes)
-                     isAtNode_[size_t(node)] = 1;
-             });
-    std::ranges::sort(faces_, {}, &Face::element);
+    const NumberedElements elements(original);
+    const auto add = [&](const std::set<int>& faceSets, Kind kind) {
+        forFaces(original, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, auto&) {
+            faces_.push_back({elements.numberOf(face.element), face.side, kind});
+        });
+    };
+    add(findOpenings(original, results), Kind::opening);
+    add(findJointSides(original, results), Kind::joint);
+    std::ranges::sort(faces_, {}, &Face::place);
 }
 
-bool Openings::leadsOut(uint32_t element, const Triplet& way) const {
-    return std::ranges::any_of(std::ranges::equal_range(faces_, element, {}, &Face::element),
-                               [&](const Face& face) { return face.area.dot(way) > 0; });
+OpenSides::Kind OpenSides::find(uint32_t element, int side) const {
+    const auto found = std::ranges::lower_bound(faces_, std::pair(element, side), {}, &Face::place);
+    return found != faces_.end() && found->place() == std::pair(element, side) ? found->kind : Kind::wall;
+}
+
+// To which a way leads most straight; -1 for none.
+static int findSideAhead(const TripletYOLVector& vertices, const Shape& element, const Triplet& way) {
+    const TripletD from(vertices[size_t(nodesOf(element)[0])]), middle = wayToCentre(element, vertices, from);
+    double most = 0;
+    int ahead = -1;
+    for (int side = 0; side < element.getNumFaces(); ++side) {
+        const TripletD toSide =
+            FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).mean() - from - middle;
+        if (const double straight = toSide.dot(TripletD(way)) / toSide.length(); straight > most) {
+            most = straight;
+            ahead = side;
+        }
+    }
+    return ahead;
+}
+
+// The part of the step from one element to another that is on a way.
+static float findPart(const TripletYOLVector& vertices, const Shape& own, const Shape& other, const Triplet& way) {
+    const TripletD from(vertices[size_t(nodesOf(own)[0])]),
+        step = wayToCentre(other, vertices, from) - wayToCentre(own, vertices, from);
+    return float(step.dot(TripletD(way)) / step.dot(step));
 }
 
 ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements,
-                                       const std::vector<Triplet>& ways, const Openings& openings) {
+                                       const std::vector<Triplet>& ways, const OpenSides& openSides) {
+    const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements numbered(mesh);
-    std::vector<char> isWanted(mesh.getVertices().size()), isBeforeOpening(openings.getNodes().size());
+    std::vector<int> sides(elements.size());
+    parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            sides[i] = findSideAhead(vertices, numbered[uint32_t(elements[i])], ways[i]);
+    });
+    const auto isOpening = [&](size_t i) {
+        return sides[i] >= 0 && openSides.find(uint32_t(elements[i]), sides[i]) == OpenSides::Kind::opening;
+    };
+    std::vector<char> isWanted(vertices.size()), isBeforeOpening(vertices.size());
+    bool isAnyOpening = false;
     for (size_t i = 0; i < elements.size(); ++i) {
-        const auto element = uint32_t(elements[i]);
-        const bool leadsOut = openings.leadsOut(element, ways[i]);
-        for (const int node : nodesOf(numbered[element])) {
+        const bool leadsOut = isOpening(i);
+        isAnyOpening |= leadsOut;
+        for (const int node : nodesOf(numbered[uint32_t(elements[i])])) {
             isWanted[size_t(node)] = 1;
-            if (leadsOut)
-                isBeforeOpening[size_t(node)] = 1;
+            isBeforeOpening[size_t(node)] |= char(leadsOut);
             nodes_.push_back(node);
         }
         firstNodes_.push_back(nodes_.size());
     }
-    if (std::ranges::find(isBeforeOpening, 1) != isBeforeOpening.end())
-        std::ranges::transform(isWanted, addNeighbours(mesh, isBeforeOpening), isWanted.begin(), std::bit_or<char>());
+    if (isAnyOpening)
+        std::ranges::transform(isWanted, addNeighbours(mesh, addNeighbours(mesh, isBeforeOpening)), isWanted.begin(),
+                               std::bit_or<char>());
     const ElementsAround around(mesh, isWanted);
 
-    struct Block {
-        ElementWeights around, before;
-    };
-    std::vector<Block> blocks((elements.size() + grain - 1) / grain);
+    ahead_.resize(elements.size());
+    std::vector<std::array<ElementWeights, 3>> blocks((elements.size() + grain - 1) / grain);
     parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
-        Block& block = blocks[begin / grain];
-        NeighbourWeights neighbours(mesh.getVertices(), openings.getNodes(), around);
+        auto& [ofAround, ofBefore, ofBeforeThat] = blocks[begin / grain];
+        NeighbourWeights neighbours(vertices, around);
         for (size_t i = begin; i < end; ++i) {
             const auto element = uint32_t(elements[i]);
+            const Shape own = around[element];
             std::vector<float> weights = neighbours.find(element, ways[i]);
-            block.around.push(neighbours.getElements(), weights);
-            weights = openings.leadsOut(element, ways[i]) ? neighbours.findBehind(element, ways[i])
-                                                          : std::vector<float>();
-            block.before.push(neighbours.getElements(), weights);
+            ofAround.push(neighbours.getElements(), weights);
+            for (const int rows : {1, 2}) {
+                weights = isOpening(i) ? neighbours.findBehind(element, ways[i], sides[i], rows) : std::vector<float>();
+                (rows == 1 ? ofBefore : ofBeforeThat).push(neighbours.getElements(), weights);
+            }
+            if (sides[i] < 0)
+                continue;
+            Ahead& ahead = ahead_[i];
+            const EndOfRow end{own, element, sides[i]}, next = findBeyond(end, around),
+                           behind = next.element ? findNextInRow(end, around) : EndOfRow();
+            if (behind.element)
+                ahead = {int(next.number), int(behind.number), findPart(vertices, own, next.element, ways[i]),
+                         findPart(vertices, own, behind.element, ways[i])};
+            ahead.isWall = !next.element && openSides.find(element, sides[i]) == OpenSides::Kind::wall;
         }
     });
-    for (const Block& block : blocks) {
-        around_.append(block.around);
-        before_.append(block.before);
+    for (const auto& [ofAround, ofBefore, ofBeforeThat] : blocks) {
+        around_.append(ofAround);
+        before_.append(ofBefore);
+        beforeThat_.append(ofBeforeThat);
     }
 }
 

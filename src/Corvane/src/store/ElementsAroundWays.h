@@ -7,31 +7,34 @@
 namespace yol {
 
 class DomainGeometry;
+class ElementsAround;
 class Geometry;
+class TripletYOLVector;
 class TROVDIImp;
 
-// The faces of a mesh through which the flow enters or leaves it, with the elements behind them.
-class Openings {
+// The outer sides of a mesh behind which something lies: all others are walls.
+class OpenSides {
   public:
-    Openings() = default;
-    Openings(const DomainGeometry& mesh, TROVDIImp& results);
+    enum class Kind { wall, opening, joint };
 
-    const std::vector<char>& getNodes() const { return isAtNode_; } // empty without openings
-    bool leadsOut(uint32_t element, const Triplet& way) const;
+    OpenSides() = default;
+    OpenSides(const DomainGeometry& mesh, TROVDIImp& results);
+    Kind find(uint32_t element, int side) const;
 
   private:
     struct Face {
         uint32_t element;
-        Triplet area; // outwards
+        int side;
+        Kind kind;
+        auto place() const { return std::pair(element, side); }
     };
-    std::vector<Face> faces_; // by element
-    std::vector<char> isAtNode_;
+    std::vector<Face> faces_; // in order
 };
 
 class ElementsAroundWays : public WaysInElements {
   public:
     ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements, const std::vector<Triplet>& ways,
-                       const Openings& openings);
+                       const OpenSides& openSides);
 
   private:
     static Around get(const ElementWeights& all, size_t way) {
@@ -39,12 +42,16 @@ class ElementsAroundWays : public WaysInElements {
         return {{all.elements.data() + first, count}, {all.weights.data() + first, count}};
     }
     Around getAround(size_t way) const override { return get(around_, way); }
-    Around getBefore(size_t way) const override { return get(before_, way); }
+    Ahead getAhead(size_t way) const override { return ahead_[way]; }
+    std::pair<Around, Around> getBefore(size_t way) const override {
+        return {get(before_, way), get(beforeThat_, way)};
+    }
     std::span<const int> getNodes(size_t way) const override {
         return {nodes_.data() + firstNodes_[way], firstNodes_[way + 1] - firstNodes_[way]};
     }
 
-    ElementWeights around_, before_;
+    ElementWeights around_, before_, beforeThat_;
+    std::vector<Ahead> ahead_;
     std::vector<size_t> firstNodes_{0}; // as those of the elements
     std::vector<int> nodes_;
 };

@@ -122,21 +122,24 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
                        volumeFraction ? readElements(*volumeFraction, VarType::Current, places) : std::vector<float>()};
     };
     const RowsBehindFaces& rows = *surface->rows;
-    const Factors own = read(getElements()), next = read(rows.getNext()), before = read(rows.getBefore());
+    const Factors own = read(getElements());
+    std::vector<Factors> tellers;
+    for (const ElementWeights& step : rows.getTellers())
+        tellers.push_back(read(step.elements));
     TripletYOLVector more(size());
     for (size_t i = 0; i < size(); ++i) {
-        const auto bringOut = [&](const auto& getValue) {
+        const auto bringOut = [&](bool isOfFlow, const auto& getValue) {
             const float value = getValue(own, i);
-            return value + rows.findChange(
-                               i, value, [&](size_t k) { return getValue(next, k); },
-                               [&](size_t k) { return getValue(before, k); });
+            return value + rows.findChange(i, value, isOfFlow, [&](size_t step, size_t k) {
+                                   return getValue(tellers[step], k);
+                               }).further;
         };
         for (size_t c = 0; c < 3 && isDefined(own.getFlow(i, c)); ++c) {
-            const float flow = bringOut([&](const Factors& there, size_t k) { return there.getFlow(k, c); });
-            float product = bringOut([](const Factors& there, size_t k) { return there.density[k]; }) *
-                            bringOut([&](const Factors& there, size_t k) { return there.velocity[3 * k + c]; });
+            const float flow = bringOut(true, [&](const Factors& there, size_t k) { return there.getFlow(k, c); });
+            float product = bringOut(false, [](const Factors& there, size_t k) { return there.density[k]; }) *
+                            bringOut(true, [&](const Factors& there, size_t k) { return there.velocity[3 * k + c]; });
             if (volumeFraction)
-                product *= bringOut([](const Factors& there, size_t k) { return there.fraction[k]; });
+                product *= bringOut(false, [](const Factors& there, size_t k) { return there.fraction[k]; });
             more[i][c] = flow - product;
         }
     }
@@ -151,15 +154,16 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     const auto read = [&](const std::vector<int>& elements) {
         return readElements(variable, type, ElementInterpolant(variable.getDomain(), elements));
     };
-    const std::vector<float> next = read(surface.rows->getNext()), before = read(surface.rows->getBefore());
+    std::vector<std::vector<float>> tellers;
+    for (const ElementWeights& step : surface.rows->getTellers())
+        tellers.push_back(read(step.elements));
     const size_t components = variable.isVector() ? 3 : 1;
     std::vector<float> changes(values.size());
-    for (size_t i = 0; i < changes.size(); ++i) {
-        const size_t face = i / components, c = i % components;
-        changes[i] = surface.rows->findChange(
-            face, values[i], [&](size_t k) { return next[k * components + c]; },
-            [&](size_t k) { return before[k * components + c]; });
-    }
+    for (size_t i = 0; i < changes.size(); ++i)
+        changes[i] = surface.rows
+                         ->findChange(i / components, values[i], variable.isVector(),
+                                      [&](size_t step, size_t k) { return tellers[step][k * components + i % components]; })
+                         .further;
     if (variable.getName().find("Fraction") != std::string::npos) // none exceeds 1
         for (size_t i = 0; i < changes.size(); ++i)
             changes[i] = std::min(changes[i], std::max(0.f, 1 - values[i]));

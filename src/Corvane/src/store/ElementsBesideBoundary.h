@@ -47,6 +47,8 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     std::set<int> findFaceSets() const;
     static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements);
 
+    std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
+
   private:
     using Meshes = std::vector<const DomainGeometry*>;
     using ElementsOfDomains = std::vector<std::pair<std::string, std::vector<int>>>;
@@ -69,8 +71,6 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
                                    const std::set<int>& passed, TROVDIImp& results,
                                    std::vector<SurfaceMeans::Face>& faces,
                                    std::vector<SurfaceMeans::Corner>& corners) const;
-
-    std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
 };
 
 } // namespace yol

@@ -15,9 +15,12 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/store/WallFilms.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/TurnedVectors.h"
 
 #include <climits>
+#include <cmath>
+#include <numeric>
 
 namespace yol {
 
@@ -48,12 +51,12 @@ static bool isSameInCopies(const Variable& variable, const std::vector<const Dom
 }
 
 // The face sets with which each domain touches another one.
-using Sides = std::map<std::pair<std::string, std::string>, std::set<int>>;
+using TouchingFaceSets = std::map<std::pair<std::string, std::string>, std::set<int>>;
 
-static const Sides& findSides(const std::vector<const DomainGeometry*>& meshes, const TROVDIImp& results) {
-    auto& known = getKept<LastUsed<std::vector<uint64_t>, Sides>>(meshes);
+static const TouchingFaceSets& findTouching(const std::vector<const DomainGeometry*>& meshes, const TROVDIImp& results) {
+    auto& known = getKept<LastUsed<std::vector<uint64_t>, TouchingFaceSets>>(meshes);
     return known.get(getRevisions(meshes), [&] {
-        Sides sides;
+        TouchingFaceSets sides;
         const trovdi::DIJoints joints = results.getJoints();
         for (const trovdi::DIJoints::Pairs& pairs : joints.pairs)
             if (!pairs.isPeriodic)
@@ -104,7 +107,7 @@ class ElementsBesideJoint::Mixture {
 
     // With which the domain touches those beyond the joint.
     std::set<int> findFaceSets() const {
-        const Sides& sides = findSides(meshes_, results_);
+        const TouchingFaceSets& sides = findTouching(meshes_, results_);
         std::set<int> faceSets;
         for (const auto& [otherMesh, beyond] : ofMeshes_)
             if (const auto side = sides.find({variable_.getDomain(), meshes_[otherMesh]->getName()});
@@ -116,64 +119,63 @@ class ElementsBesideJoint::Mixture {
     void mix(VarType type, std::vector<float>& values) {
         const DomainGeometry& mesh = *meshes_[mesh_];
         faces_ = joint_.findFaces(mesh, findPassedFaceSets(mesh, joint_.findFaceSets(), results_));
-        convertOwn(true, values);
-        const std::vector<float> behind = values;
-        for (const auto& [otherMesh, beyond] : ofMeshes_)
-            if (const std::vector<float> there = readBeyond(otherMesh, beyond, type); !there.empty())
-                add(otherMesh, beyond, there, behind, values);
+        values = mix(read(type), components_, [&](size_t face, uint32_t otherMesh, size_t i, double share) {
+            const int own = joint_.getElements()[face];
+            if (faces_[face].part >= 0) { // the first one beyond it
+                faces_[face].offset = faces_[face].lean = {};
+                addFoot(face, mesh_, own, 1);
+            }
+            const Places& beyond = ofMeshes_[otherMesh].places;
+            addFoot(face, mesh_, own, -share);
+            addFoot(face, otherMesh, beyond.elements[i], share, beyond.moved[i]);
+            faces_[face].part = -1 - 2 * int(otherMesh) - isBetweenFrames_[face]; // no face set
+        });
         takeWalls(values);
         if (SurfaceMeans::areAnyBeside(faces_))
             SurfaceMeans(faces_, joint_.findCorners(*meshes_[mesh_])).moveToMiddles(values, components_);
-        convertOwn(false, values);
+        convertBack(values);
     }
 
     // For the mixture of a velocity: see there. The density is in common with those that its own mixture has.
-    TripletYOLVector compareFlow(const Mixture& density) {
-        constexpr VarType type = VarType::Current;
-        const ElementInterpolant behind(variable_.getDomain(), joint_.getElements());
-        const std::vector<float> densities = readElements(density.variable_, type, behind);
-        std::vector<float> velocities = readElements(variable_, type, behind);
-        faces_ = joint_.findFaces(*meshes_[mesh_], {});
-        convertOwn(true, velocities);
-        struct Change { // from the element behind the face to the mean
-            double density = 0;
-            TripletD velocity, flow;
-        };
-        std::vector<Change> changes(joint_.size());
-        for (const auto& [otherMesh, beyond] : ofMeshes_) {
-            if (!density.ofMeshes_.contains(otherMesh))
-                continue;
-            const std::vector<float> otherDensities = density.readBeyond(otherMesh, beyond, type),
-                                     otherVelocities = readBeyond(otherMesh, beyond, type);
-            for (size_t i = 0; i < std::min(otherDensities.size(), otherVelocities.size() / 3); ++i) {
-                const size_t face = beyond.faces[i];
-                const auto velocityIn = [](const std::vector<float>& xyz, size_t at) {
-                    return Triplet(xyz[3 * at], xyz[3 * at + 1], xyz[3 * at + 2]);
-                };
-                const Triplet own = velocityIn(velocities, face), other = velocityIn(otherVelocities, i);
-                if (!isDefined(densities[face]) || !isDefined(otherDensities[i]) || own.isUndefined() ||
-                    other.isUndefined())
-                    continue;
-                const double ofDensity = double(otherDensities[i]) - densities[face];
-                const TripletD ofVelocity = (TripletD(other) - TripletD(own)) * beyond.shares[i];
-                changes[face].density += ofDensity * beyond.shares[i];
-                changes[face].velocity += ofVelocity;
-                changes[face].flow += ofVelocity * ofDensity;
-            }
-        }
+    TripletYOLVector compareFlow(Mixture& density) {
+        std::erase_if(ofMeshes_, [&](const auto& beyond) { return !density.ofMeshes_.contains(beyond.first); });
+        std::erase_if(density.ofMeshes_, [&](const auto& beyond) { return !ofMeshes_.contains(beyond.first); });
+        const Sides velocities = read(VarType::Current), densities = density.read(VarType::Current);
+        Sides flows{multiply(densities.own, velocities.own), {}};
+        for (const auto& [otherMesh, side] : velocities.beyond)
+            if (const auto found = densities.beyond.find(otherMesh); found != densities.beyond.end())
+                flows.beyond[otherMesh] = multiply(found->second, side);
+        const std::vector<float> flow = mix(flows, 3), ofDensity = mix(densities, 1), ofVelocity = mix(velocities, 3);
         TripletYOLVector more(joint_.size());
-        std::ranges::transform(changes, more.begin(), [](const Change& change) {
-            return Triplet(change.flow - change.velocity * change.density);
-        });
+        for (size_t i = 0; i < more.size(); ++i)
+            for (size_t c = 0; c < 3 && isDefined(flow[3 * i + c]); ++c)
+                more[i][c] = flow[3 * i + c] - ofDensity[i] * ofVelocity[3 * i + c];
         return more;
     }
 
   private:
-    struct Beyond {
+    struct Places { // in one mesh
         std::vector<int> elements;
-        std::vector<size_t> faces;
-        std::vector<double> shares; // of the values there
-        std::vector<float> moved;
+        std::vector<size_t> faces; // of the joint, for each of them
+        std::vector<float> moved;  // from there to the joint: see JointFaces
+    };
+    struct Beyond {
+        Places places;
+        std::vector<JointFaces::Contact> contacts;
+        std::vector<double> shares; // of the values there, by the ways to the elements
+    };
+    struct Rows { // that end at the joint
+        RowsBehindFaces own;
+        std::map<uint32_t, RowsBehindFaces> beyond;
+    };
+    struct Side { // the values in one mesh
+        const RowsBehindFaces* rows = nullptr;
+        std::vector<float> behind;                                    // the faces
+        std::array<std::vector<float>, RowsBehindFaces::steps> tellers; // of how they go on
+    };
+    struct Sides {
+        Side own;
+        std::map<uint32_t, Side> beyond;
     };
 
     void findBeyond() {
@@ -200,10 +202,11 @@ class ElementsBesideJoint::Mixture {
                 if (isOtherFrame)
                     isBetweenFrames_[i] = true;
                 Beyond& beyond = ofMeshes_[contact.otherMesh];
-                beyond.elements.push_back(int(contact.otherElement));
-                beyond.faces.push_back(i);
-                beyond.shares.push_back(ways > 0 ? contact.part * way / ways : 0);
-                beyond.moved.push_back(contact.moved);
+                beyond.places.elements.push_back(int(contact.otherElement));
+                beyond.places.faces.push_back(i);
+                beyond.places.moved.push_back(contact.moved);
+                beyond.contacts.push_back(contact);
+                beyond.shares.push_back(ways > 0 ? way / ways : 0);
             }
     }
 
@@ -220,52 +223,191 @@ class ElementsBesideJoint::Mixture {
     }
 
     // Between frames both sides have a velocity at rest in common.
-    void convertOwn(bool outwards, std::vector<float>& values) const {
-        const FrameMotion motion(results_, variable_.getDomain(), outwards);
+    void convertBack(std::vector<float>& values) const {
+        const FrameMotion motion(results_, variable_.getDomain(), false);
         for (size_t i = 0; i < joint_.size(); ++i)
             if (isBetweenFrames_[i])
-                convert(motion,
-                        outwards ? meshes_[mesh_]->getElementCenters()[size_t(joint_.getElements()[i])]
-                                 : Triplet(faces_[i].middle),
-                        &values[3 * i]);
+                convert(motion, Triplet(faces_[i].middle), &values[3 * i]);
     }
 
-    std::vector<float> readBeyond(uint32_t otherMesh, const Beyond& beyond, VarType type) const {
-        const std::string& domain = meshes_[otherMesh]->getName();
-        const Variable* other = DataStorage::instance()->getVariable(variable_.getName(), domain);
-        if (!other || other->isVector() != variable_.isVector())
+    // As all see them at the joint. Empty when the mesh has none.
+    std::vector<float> read(size_t mesh, const Places& places, VarType type) const {
+        const std::string& domain = meshes_[mesh]->getName();
+        const Variable* there =
+            mesh == mesh_ ? &variable_ : DataStorage::instance()->getVariable(variable_.getName(), domain);
+        if (!there || there->isVector() != variable_.isVector())
             return {};
-        std::vector<float> there = readElements(*other, type, ElementInterpolant(domain, beyond.elements));
+        std::vector<float> values = readElements(*there, type, ElementInterpolant(domain, places.elements));
         const FrameMotion motion(results_, domain, true);
-        for (size_t i = 0; variable_.isVector() && i < beyond.faces.size(); ++i) {
-            if (isBetweenFrames_[beyond.faces[i]])
-                convert(motion, meshes_[otherMesh]->getElementCenters()[size_t(beyond.elements[i])], &there[3 * i]);
-            if (beyond.moved[i] != 0)
-                change(&there[3 * i], [move = contacts_->getPassages().getMove(otherMesh, beyond.moved[i])](
-                                          const Triplet& vector) { return move.transformDirection(vector); });
+        for (size_t i = 0; variable_.isVector() && i < places.faces.size(); ++i) {
+            if (isBetweenFrames_[places.faces[i]])
+                convert(motion, meshes_[mesh]->getElementCenters()[size_t(places.elements[i])], &values[3 * i]);
+            if (places.moved[i] != 0)
+                change(&values[3 * i], [move = contacts_->getPassages().getMove(mesh, places.moved[i])](
+                                           const Triplet& vector) { return move.transformDirection(vector); });
         }
-        return there;
+        return values;
     }
 
-    void add(uint32_t otherMesh, const Beyond& beyond, const std::vector<float>& there,
-             const std::vector<float>& behind, std::vector<float>& values) {
-        for (size_t i = 0; i < there.size(); ++i) {
-            const size_t face = beyond.faces[i / components_], at = face * components_ + i % components_;
-            if (!isDefined(behind[at]) || !isDefined(there[i]))
-                continue;
-            const double share = beyond.shares[i / components_];
-            values[at] += float(share * (double(there[i]) - behind[at]));
-            if (i % components_ != 0)
-                continue;
-            const int own = joint_.getElements()[face];
-            if (faces_[face].part >= 0) { // the first one beyond it
-                faces_[face].offset = faces_[face].lean = {};
-                addFoot(face, mesh_, own, 1);
+    Side read(size_t mesh, const Places& places, const RowsBehindFaces& rows, VarType type) const {
+        const auto readThose = [&](const ElementWeights& telling) {
+            Places all{telling.elements, {}, {}};
+            for (size_t i = 0; i < places.faces.size(); ++i) {
+                all.faces.resize(telling.firsts[i + 1], places.faces[i]);
+                all.moved.resize(telling.firsts[i + 1], places.moved[i]);
             }
-            addFoot(face, mesh_, own, -share);
-            addFoot(face, otherMesh, beyond.elements[i / components_], share, beyond.moved[i / components_]);
-            faces_[face].part = -1 - 2 * int(otherMesh) - isBetweenFrames_[face]; // no face set
+            return read(mesh, all, type);
+        };
+        Side side{&rows, read(mesh, places, type), {}};
+        std::ranges::transform(rows.getTellers(), side.tellers.begin(), readThose);
+        return side;
+    }
+
+    Sides read(VarType type) const {
+        const Rows& rows = getRows();
+        Places own{joint_.getElements(), std::vector<size_t>(joint_.size()), std::vector<float>(joint_.size())};
+        std::iota(own.faces.begin(), own.faces.end(), size_t(0));
+        Sides sides{read(mesh_, own, rows.own, type), {}};
+        for (const auto& [otherMesh, beyond] : ofMeshes_)
+            if (Side side = read(otherMesh, beyond.places, rows.beyond.at(otherMesh), type); !side.behind.empty())
+                sides.beyond[otherMesh] = std::move(side);
+        return sides;
+    }
+
+    static Side multiply(const Side& densities, const Side& velocities) {
+        Side flows = velocities;
+        const auto multiplyList = [](std::vector<float>& ofFlows, const std::vector<float>& ofDensities) {
+            for (size_t i = 0; i < ofFlows.size(); ++i)
+                if (const float density = ofDensities[i / 3]; isDefined(ofFlows[i]))
+                    ofFlows[i] = isDefined(density) ? ofFlows[i] * density : UNDEFINED;
+        };
+        multiplyList(flows.behind, densities.behind);
+        for (size_t step = 0; step < flows.tellers.size(); ++step)
+            multiplyList(flows.tellers[step], densities.tellers[step]);
+        return flows;
+    }
+
+    const Rows& getRows() const {
+        std::map<uint32_t, size_t> sizes; // some variables have less in common
+        for (const auto& [otherMesh, beyond] : ofMeshes_)
+            sizes[otherMesh] = beyond.contacts.size();
+        const DomainGeometry& mesh = *meshes_[mesh_];
+        const std::set<int> passed = findPassedFaceSets(mesh, joint_.findFaceSets(), results_);
+        constexpr size_t jointsInTurns = 32;
+        auto& known = mesh.getKept<LastUsed<
+            std::tuple<decltype(joint_.places_), std::shared_ptr<const JointFaces>, decltype(sizes), std::set<int>>,
+            Rows, jointsInTurns>>();
+        return known.get({joint_.places_, contacts_, sizes, passed}, [&] { return findRows(passed); });
+    }
+
+    Rows findRows(const std::set<int>& passed) const {
+        std::vector<RowsBehindFaces::Face> ends;
+        const NumberedElements elements(*meshes_[mesh_]);
+        for (size_t i = 0; i < joint_.size(); ++i) {
+            const auto [side, faceSet] = joint_.getPlaces()[i];
+            ends.push_back(findEnd(*meshes_[mesh_], elements, uint32_t(joint_.getElements()[i]),
+                                   passed.contains(faceSet) ? side : -1));
         }
+        Rows rows{RowsBehindFaces(*meshes_[mesh_], ends), {}};
+        for (const auto& [otherMesh, beyond] : ofMeshes_) {
+            ends.clear();
+            const NumberedElements others(*meshes_[otherMesh]);
+            for (size_t i = 0; i < beyond.contacts.size(); ++i) {
+                const bool isPassed = passed.contains(joint_.getPlaces()[beyond.places.faces[i]].faceSet);
+                ends.push_back(findEnd(*meshes_[otherMesh], others, beyond.contacts[i].otherElement,
+                                       isPassed ? findSideBeyond(beyond.contacts[i]) : -1));
+            }
+            rows.beyond.emplace(otherMesh, RowsBehindFaces(*meshes_[otherMesh], ends));
+        }
+        return rows;
+    }
+
+    // -1 where only this side tells of the joint.
+    int findSideBeyond(const JointFaces::Contact& contact) const {
+        const auto faces = std::ranges::equal_range(contacts_->getContacts(contact.otherMesh), contact.otherElement, {},
+                                                    &JointFaces::Contact::element);
+        const auto back = std::ranges::find_if(faces, [&](const JointFaces::Contact& face) {
+            return face.otherMesh == mesh_ && face.otherElement == contact.element;
+        });
+        return back == faces.end() ? -1 : back->side;
+    }
+
+    // The way straight to the face.
+    static RowsBehindFaces::Face findEnd(const DomainGeometry& mesh, const NumberedElements& elements, uint32_t element,
+                                         int side) {
+        const TripletYOLVector& vertices = mesh.getVertices();
+        const Triplet& centre = mesh.getElementCenters()[element];
+        if (side < 0 || centre.isUndefined())
+            return {element, -1, {}};
+        const Shape shape = elements[element];
+        const FacePolygon face(shape.getFace(side), shape.getVertices(), vertices.data());
+        const TripletD normal = face.normal().value_or(TripletD());
+        return {element, side, Triplet(normal * (face.centreOfArea() - TripletD(centre)).dot(normal))};
+    }
+
+    struct End { // of a row, at the joint
+        std::array<float, 3> values;
+        double slope; // how steeply they change there; not a number where nothing tells
+    };
+    static End bringOut(const Side& side, size_t i, size_t components, float way) {
+        const ElementWeights& next = side.rows->getTellers()[0];
+        End end{};
+        double square = next.firsts[i] < next.firsts[i + 1] && way > 0 ? 0 : std::numeric_limits<double>::quiet_NaN();
+        for (size_t c = 0; c < components; ++c) {
+            const float behind = side.behind[i * components + c];
+            const RowsBehindFaces::Change change =
+                side.rows->findChange(i, behind, components == 3, [&](size_t step, size_t k) {
+                    return side.tellers[step][k * components + c];
+                });
+            end.values[c] = isDefined(behind) ? behind + change.further : UNDEFINED;
+            square += std::pow(double(change.steepness), 2);
+        }
+        end.slope = std::sqrt(square) / double(way);
+        return end;
+    }
+
+    // How much the far side counts. Where a pipe ends in a room, the flow is even on one side of the joint, and gets
+    // slower at once on the other: the even one tells what passes.
+    static double findShare(const End& own, const End& other, size_t components, double share, double ways) {
+        constexpr double slight = 0.03; // beside a front in the joint
+        double jump = 0;
+        for (size_t c = 0; c < components; ++c)
+            jump += std::pow(double(own.values[c]) - double(other.values[c]), 2);
+        const double least = jump * slight * slight / (ways * ways), counts = share * (own.slope * own.slope + least),
+                     all = counts + (1 - share) * (other.slope * other.slope + least);
+        return all > 0 ? counts / all : share;
+    }
+
+    // Calls tell(face, other mesh, place there, how much that counts).
+    std::vector<float> mix(const Sides& sides, size_t components, auto tell) const {
+        std::vector<float> values = sides.own.behind;
+        for (const auto& [otherMesh, side] : sides.beyond) {
+            const Beyond& beyond = ofMeshes_.at(otherMesh);
+            for (size_t i = 0; i < beyond.contacts.size(); ++i) {
+                const size_t face = beyond.places.faces[i];
+                const float* const behind = &sides.own.behind[face * components];
+                const float* const there = &side.behind[i * components];
+                if (!isDefined(*behind) || !isDefined(*there))
+                    continue;
+                const auto& [way, otherWay, part] = std::tuple(beyond.contacts[i].way, beyond.contacts[i].otherWay,
+                                                               double(beyond.contacts[i].part));
+                const End own = bringOut(sides.own, face, components, way),
+                          other = bringOut(side, i, components, otherWay);
+                const bool areTold = !std::isnan(own.slope + other.slope);
+                const double share = areTold ? findShare(own, other, components, beyond.shares[i], double(way + otherWay))
+                                             : beyond.shares[i];
+                for (size_t c = 0; c < components; ++c) {
+                    const double atFace = areTold ? own.values[c] : behind[c], beyondFace = areTold ? other.values[c] : there[c];
+                    values[face * components + c] +=
+                        float(part * (atFace - double(behind[c]) + share * (beyondFace - atFace)));
+                }
+                tell(face, otherMesh, i, part * share);
+            }
+        }
+        return values;
+    }
+    std::vector<float> mix(const Sides& sides, size_t components) const {
+        return mix(sides, components, [](size_t, uint32_t, size_t, double) {});
     }
 
     // The mean belongs between the feet of the elements, too.
@@ -316,8 +458,8 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
 TripletYOLVector ElementsBesideJoint::compareFlow(const Variable& density, const Variable& velocity) const {
     TripletYOLVector more(size());
     withMeshes(velocity.getDomain(), [&](TROVDIImp& results, const auto& meshes, size_t own) {
-        more =
-            Mixture(*this, velocity, results, meshes, own).compareFlow(Mixture(*this, density, results, meshes, own));
+        Mixture ofDensity(*this, density, results, meshes, own);
+        more = Mixture(*this, velocity, results, meshes, own).compareFlow(ofDensity);
     });
     return more;
 }

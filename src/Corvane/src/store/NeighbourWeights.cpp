@@ -12,30 +12,39 @@ std::vector<float> NeighbourWeights::find(uint32_t element, const Triplet& way) 
     return weigh(element, way);
 }
 
-std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet& way) {
+std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet& way, int side, int rows) {
     const Shape own = around_[element];
-    around_.collect(nodesOf(own), elements_);
-    keepInner();
-    const TripletD from(vertices_[size_t(nodesOf(own)[0])]), middle = wayToCentre(own, vertices_, from);
-    double most = 0; // straight behind it lies the next one of its row
-    std::optional<uint32_t> next;
-    for (const uint32_t other : elements_) {
-        const TripletD step = middle - wayToCentre(around_[other], vertices_, from);
-        if (const double straight = step.dot(TripletD(way)) / step.length(); straight > most) {
-            most = straight;
-            next = other;
+    const TripletD from(vertices_[size_t(nodesOf(own)[0])]);
+    std::vector<int> ahead; // the nodes that those behind don't have
+    for (const LocalNode node : own.getFace(side))
+        ahead.push_back(own.getVertex(node));
+    uint32_t last = element;
+    for (; rows > 0; --rows) {
+        const TripletD middle = wayToCentre(around_[last], vertices_, from);
+        collectBehind(ahead, last);
+        double most = 0; // straight behind it lies the next one of its row
+        std::optional<uint32_t> next;
+        for (const uint32_t other : elements_) {
+            const TripletD step = middle - wayToCentre(around_[other], vertices_, from);
+            if (const double straight = step.dot(TripletD(way)) / step.length(); straight > most) {
+                most = straight;
+                next = other;
+            }
         }
+        if (!next)
+            return {};
+        if (rows > 1)
+            std::ranges::copy(nodesOf(around_[last]), std::back_inserter(ahead));
+        last = *next;
     }
-    if (!next)
-        return {};
-    around_.collect(nodesOf(around_[*next]), elements_);
-    keepInner();
+    collectBehind(ahead, last);
     return weigh(element, way);
 }
 
-void NeighbourWeights::keepInner() {
-    std::erase_if(elements_, [&](uint32_t element) {
-        return std::ranges::any_of(nodesOf(around_[element]), [&](int node) { return isAtOpening_[size_t(node)] != 0; });
+void NeighbourWeights::collectBehind(const std::vector<int>& ahead, uint32_t element) {
+    around_.collect(nodesOf(around_[element]), elements_);
+    std::erase_if(elements_, [&](uint32_t other) {
+        return std::ranges::find_first_of(nodesOf(around_[other]), ahead) != nodesOf(around_[other]).end();
     });
 }
 

@@ -9,22 +9,21 @@ namespace yol {
 // as a slope across it.
 class NeighbourWeights {
   public:
-    // `isAtOpening`: for each node; may be empty. All three must live on.
-    NeighbourWeights(const TripletYOLVector& vertices, std::span<const char> isAtOpening, const ElementsAround& around)
-        : vertices_(vertices), isAtOpening_(isAtOpening), around_(around) {}
+    // Both must live on.
+    NeighbourWeights(const TripletYOLVector& vertices, const ElementsAround& around)
+        : vertices_(vertices), around_(around) {}
 
     // Gives the weights of getElements(), which add up to 0; none where these tell nothing.
     std::vector<float> find(uint32_t element, const Triplet& way);
-    // By those behind it alone, where the way leads out through an opening.
-    std::vector<float> findBehind(uint32_t element, const Triplet& way);
+    // Where the way leads out of the mesh through a side: by those alone that lie some rows behind it.
+    std::vector<float> findBehind(uint32_t element, const Triplet& way, int side, int rows);
     std::span<const uint32_t> getElements() const { return elements_; } // of the last question
 
   private:
-    void keepInner();
+    void collectBehind(const std::vector<int>& nodes, uint32_t element);
     std::vector<float> weigh(uint32_t element, const Triplet& way);
 
     const TripletYOLVector& vertices_;
-    std::span<const char> isAtOpening_;
     const ElementsAround& around_;
     std::vector<uint32_t> elements_;
     std::vector<TripletD> corners_, middles_;

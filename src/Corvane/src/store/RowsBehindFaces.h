@@ -3,6 +3,9 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementWeights.h"
 
+#include <array>
+#include <cmath>
+
 namespace yol {
 
 // What lies behind the faces of an opening. A flow that gets faster or warmer on its way does so in its last cell, too,
@@ -17,34 +20,48 @@ class RowsBehindFaces {
     };
     RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces);
 
-    // The elements that tell how a value changes on the last way, and on the same way before it.
-    const std::vector<int>& getNext() const { return next_.elements; }
-    const std::vector<int>& getBefore() const { return before_.elements; }
-    // By how much a value changes from the element to the face. A front on the way doesn't go on. The functions give
-    // the values of the elements above, by their places there.
-    template <class F, class G>
-    float findChange(size_t face, float own, F next, G before) const {
-        if (!isDefined(own))
-            return 0;
-        float change = 0, changeBefore = 0;
-        bool isOneSign = true, isKnownBefore = before_.firsts[face] < before_.firsts[face + 1];
-        for (size_t i = next_.firsts[face]; i < next_.firsts[face + 1]; ++i)
-            if (const float value = next(i); isDefined(value)) {
-                change += (value - own) * next_.weights[i];
-                isOneSign &= value * own >= 0;
+    // The elements that tell how a value changes on the last way, on the same way before it, and before that; none where
+    // nothing does.
+    static constexpr size_t steps = 3;
+    const std::array<ElementWeights, steps>& getTellers() const { return tellers_; }
+
+    struct Change {
+        float further = 0;   // from the element to the face; a front on the way doesn't go on
+        float steepness = 0; // how much it changes on such a way there, also in a front
+    };
+    // getValue(step, place) gives the values of the elements above. A flow may get faster from one cell to the next, as
+    // at the beginning of a nozzle: what else does so only there is a front.
+    template <class F>
+    Change findChange(size_t face, float own, bool isOfFlow, F getValue) const {
+        std::array<float, steps> changes{};
+        float lowest = own, highest = own; // of those next to the face
+        for (size_t step = 0; step < steps && isDefined(own); ++step) {
+            const auto& [firsts, elements, weights] = tellers_[step];
+            bool isKnown = firsts[face] < firsts[face + 1];
+            for (size_t i = firsts[face]; i < firsts[face + 1]; ++i) {
+                const float value = getValue(step, i);
+                isKnown &= isDefined(value);
+                changes[step] += (value - own) * weights[i];
+                if (step == 0 && isDefined(value)) {
+                    lowest = std::min(lowest, value);
+                    highest = std::max(highest, value);
+                }
             }
-        for (size_t i = before_.firsts[face]; i < before_.firsts[face + 1]; ++i) {
-            const float value = before(i);
-            isKnownBefore &= isDefined(value);
-            changeBefore += (value - own) * before_.weights[i];
+            if (!isKnown)
+                changes[step] = step > 0 ? changes[step - 1] : 0;
         }
-        return limit(own, change, isKnownBefore ? changeBefore : change, isOneSign);
+        float further = limit(own, changes, isOfFlow);
+        if (!isOfFlow && lowest >= 0) // no density lies below 0
+            further = std::max(further, -own);
+        else if (!isOfFlow && highest <= 0)
+            further = std::min(further, -own);
+        return {further, std::max(std::abs(changes[0]), std::abs(changes[1]))};
     }
 
   private:
-    static float limit(float own, float change, float before, bool isOneSign);
+    static float limit(float own, const std::array<float, steps>& changes, bool isOfFlow);
 
-    ElementWeights next_, before_; // of the faces
+    std::array<ElementWeights, steps> tellers_; // of the faces
 };
 
 } // namespace yol

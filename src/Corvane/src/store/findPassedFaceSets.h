@@ -13,5 +13,7 @@ std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceS
 
 // The face sets through which the flow enters or leaves the whole mesh: not those of joints, behind which it goes on.
 std::set<int> findOpenings(const DomainGeometry& mesh, TROVDIImp& results);
+// Those behind which it goes on.
+std::set<int> findJointSides(const DomainGeometry& mesh, TROVDIImp& results);
 
 } // namespace yol

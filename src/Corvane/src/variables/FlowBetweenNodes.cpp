@@ -437,7 +437,8 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
         Sources(names, domain); // making the values of one may replace those of another
     std::vector<const Variable*> densities, velocities, volumeFractions;
     std::vector<FlowValues> inElements, atNodes;
-    bool isAnyChange = false;
+    const bool areAnyOnWalls = cut.areAnyOnWalls();
+    bool isAnyChange = areAnyOnWalls;
     for (const std::string& domain : domains) {
         const Sources sources(names, domain);
         densities.push_back(sources.density);
@@ -474,7 +475,9 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
             const std::optional<TripletD> flow = cut.findMean(
                 face, [&](int element) { return inElements[d].at(size_t(element)); },
                 [&](int node) { return atNodes[d].at(size_t(node)); });
-            const TripletD change = flow ? *flow - onFaces.at(face) : TripletD();
+            if (!flow && !areAnyOnWalls)
+                continue;
+            const TripletD change = (flow ? *flow : TripletD()) - onFaces.at(face); // nothing flows through a wall
             if (std::isnan(change.length()))
                 continue;
             more[face] = turns.empty() || !turns[d] ? Triplet(change) : turns[d]->transformDirection(Triplet(change));

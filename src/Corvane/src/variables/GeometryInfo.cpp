@@ -273,8 +273,8 @@ std::shared_ptr<const WaysInElements> GeometryInfo::findWays(const std::string& 
             ? OpenCases::getDI(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain),
                                "")
             : nullptr;
-    const Openings openings = results ? Openings(*ofResults, *results) : Openings();
-    return std::make_shared<ElementsAroundWays>(*mesh, elements, ways, openings);
+    const OpenSides openSides = results ? OpenSides(*ofResults, *results) : OpenSides();
+    return std::make_shared<ElementsAroundWays>(*mesh, elements, ways, openSides);
 }
 
 std::vector<char> GeometryInfo::findPassedSides(const std::string& domain,

@@ -77,6 +77,9 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
         {"has a front two cells away", "BCOutflow", [](double x) { return x < 1   ? 1
                                                                           : x < 2 ? 500
                                                                                   : 1000; }, 1},
+        {"burns at once", "BCInflow", [](double x) { return x < 1   ? 300
+                                                            : x < 2 ? 1050
+                                                                    : 1800; }, 300},
         {"begins at a wall", "BCWall", [](double x) { return 100 + 10 * x; }, 105}};
     for (const auto& each : cases) {
         Nodes zones = BlockGrid{
@@ -90,5 +93,9 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
                         condition.data = each.condition;
         open({base("Base", 3, zones)});
         EXPECT_NEAR(evaluate("areaAve(Pressure)@Low X"), each.atInlet, 1e-3) << each.name;
+        for (const auto& [x, pressure] : {std::pair(0., each.atInlet), {0.2, (each.pressure(0) + each.pressure(0.4)) / 2}}) {
+            run("PLANE:Across\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Across"), pressure, 1e-3) << each.name << " at " << x;
+        }
     }
 }

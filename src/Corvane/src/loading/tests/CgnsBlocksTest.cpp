@@ -416,7 +416,8 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             std::set<long> onSides;
             for (const char* side : {"Block 1 to Block 2", "Block 2 to Block 1"})
                 onSides.insert(std::lround(100 * calculate("areaAve", side, "Temperature")));
-            EXPECT_EQ(onSides, expected);
+            EXPECT_EQ(onSides, haveOneSlope && !areSolid[0] ? std::set<long>{3000} : expected)
+                << "a flow passes as both sides go on";
             const std::string difference = "the temperatures of their own cells, which differ by 6 K";
             EXPECT_EQ(
                 std::ranges::any_of(
@@ -1154,9 +1155,9 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
                 ASSERT_TRUE(isDefined(float(answer))) << questions[i];
                 if (blocks == 1)
                     whole.push_back(answer);
-                else // what changes within a cell is told by those around it in its own block
+                else // what changes within a cell is told by those around it in its own block, where rows end sooner
                     EXPECT_NEAR(answer, whole[i],
-                                (std::string_view(questions[i]).ends_with("@Shell") ? 5e-4 : 1e-4) * std::abs(whole[i]))
+                                (std::string_view(questions[i]).ends_with("@Shell") ? 5e-3 : 1e-4) * std::abs(whole[i]))
                         << questions[i] << isFinished;
             }
         }

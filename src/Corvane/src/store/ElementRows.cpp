@@ -1,0 +1,42 @@
+#include "Corvane/src/store/ElementRows.h"
+
+#include <algorithm>
+
+namespace yol {
+
+int findOppositeSide(const EndOfRow& end) {
+    const std::span<const LocalNode> own = end.element.getFace(end.side);
+    int found = -1;
+    for (int side = 0; side < end.element.getNumFaces(); ++side) {
+        const std::span<const LocalNode> other = end.element.getFace(side);
+        if (other.size() != own.size() || std::ranges::find_first_of(own, other) != own.end())
+            continue;
+        if (found >= 0)
+            return -1;
+        found = side;
+    }
+    return found;
+}
+
+EndOfRow findBeyond(const EndOfRow& end, const ElementsAround& around) {
+    const std::span<const LocalNode> between = end.element.getFace(end.side);
+    const auto isBetween = [&](int node) {
+        return std::ranges::any_of(between, [&](LocalNode local) { return end.element.getVertex(local) == node; });
+    };
+    for (const uint32_t number : around.at(end.element.getVertex(between[0]))) {
+        const Shape element = around[number];
+        for (int side = 0; number != end.number && side < element.getNumFaces(); ++side)
+            if (const std::span<const LocalNode> face = element.getFace(side);
+                face.size() == between.size() &&
+                std::ranges::all_of(face, [&](LocalNode local) { return isBetween(element.getVertex(local)); }))
+                return {element, number, side};
+    }
+    return {};
+}
+
+EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around) {
+    const int opposite = findOppositeSide(end);
+    return opposite < 0 ? EndOfRow() : findBeyond({end.element, end.number, opposite}, around);
+}
+
+} // namespace yol

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Corvane/src/store/ElementsAround.h"
+
+namespace yol {
+
+// Rows of elements that meet in whole sides, as hexahedra and the prisms of layers do.
+struct EndOfRow {
+    Shape element; // none where there is no row
+    uint32_t number = 0;
+    int side = -1; // of the element, at which the row ends
+};
+
+// The only side that has no node in common with this one, and is like it. -1: there is none.
+int findOppositeSide(const EndOfRow& end);
+// The element beyond a side, with its own side there; none where the mesh ends. `around` must know the nodes.
+EndOfRow findBeyond(const EndOfRow& end, const ElementsAround& around);
+// The element before it in the row, with the side towards it.
+EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around);
+
+} // namespace yol
