@@ -267,6 +267,8 @@ TEST_F(HeatBalances, TellTheHeatOfAFinThatIsMadeOfPrisms) {
     open({base("Base", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), fin.makeZone()})});
     for (const auto& [wall, heat] : fin.heats)
         EXPECT_NEAR(findHeatInto(wall.c_str()) / heat, 1, 0.01) << wall;
+    run("PLANE:Root\n  Option = XY Plane\n  Z = 4.2 [m]\nEND\n"); // right above the plate
+    EXPECT_NEAR(evaluate("areaInt(Slope Z)@Root") / fin.heats.at("Fin"), 1, 0.1);
 }
 
 // A source of 4 pi 10 W at a height of 1 m above a block.
