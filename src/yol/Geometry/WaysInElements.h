@@ -43,8 +43,8 @@ class WaysInElements {
         if (lies.isWall)
             return keepSign(own, change);
         const auto [before, beforeThat] = getBefore(way);
-        double most = std::min(steepest * addUp(before).dot(direction),
-                               steepest * steepest * addUp(beforeThat).dot(direction));
+        double most =
+            std::min(steepest * addUp(before).dot(direction), steepest * steepest * addUp(beforeThat).dot(direction));
         for (const int element : around.elements)
             most = std::max(most, stepTo(inElement(element)).dot(direction));
         for (const int node : getNodes(way))

@@ -103,7 +103,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
                 continue;
             Ahead& ahead = ahead_[i];
             const EndOfRow end{own, element, sides[i]}, next = findBeyond(end, around),
-                           behind = next.element ? findNextInRow(end, around) : EndOfRow();
+                                                        behind = next.element ? findNextInRow(end, around) : EndOfRow();
             if (behind.element)
                 ahead = {int(next.number), int(behind.number), findPart(vertices, own, next.element, ways[i]),
                          findPart(vertices, own, behind.element, ways[i])};

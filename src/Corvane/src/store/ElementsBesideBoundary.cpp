@@ -130,9 +130,9 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
     for (size_t i = 0; i < size(); ++i) {
         const auto bringOut = [&](bool isOfFlow, const auto& getValue) {
             const float value = getValue(own, i);
-            return value + rows.findChange(i, value, isOfFlow, [&](size_t step, size_t k) {
-                                   return getValue(tellers[step], k);
-                               }).further;
+            return value + rows.findChange(i, value, isOfFlow,
+                                           [&](size_t step, size_t k) { return getValue(tellers[step], k); })
+                               .further;
         };
         for (size_t c = 0; c < 3 && isDefined(own.getFlow(i, c)); ++c) {
             const float flow = bringOut(true, [&](const Factors& there, size_t k) { return there.getFlow(k, c); });
@@ -160,10 +160,11 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     const size_t components = variable.isVector() ? 3 : 1;
     std::vector<float> changes(values.size());
     for (size_t i = 0; i < changes.size(); ++i)
-        changes[i] = surface.rows
-                         ->findChange(i / components, values[i], variable.isVector(),
-                                      [&](size_t step, size_t k) { return tellers[step][k * components + i % components]; })
-                         .further;
+        changes[i] =
+            surface.rows
+                ->findChange(i / components, values[i], variable.isVector(),
+                             [&](size_t step, size_t k) { return tellers[step][k * components + i % components]; })
+                .further;
     if (variable.getName().find("Fraction") != std::string::npos) // none exceeds 1
         for (size_t i = 0; i < changes.size(); ++i)
             changes[i] = std::min(changes[i], std::max(0.f, 1 - values[i]));

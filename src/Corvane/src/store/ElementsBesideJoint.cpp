@@ -53,7 +53,8 @@ static bool isSameInCopies(const Variable& variable, const std::vector<const Dom
 // The face sets with which each domain touches another one.
 using TouchingFaceSets = std::map<std::pair<std::string, std::string>, std::set<int>>;
 
-static const TouchingFaceSets& findTouching(const std::vector<const DomainGeometry*>& meshes, const TROVDIImp& results) {
+static const TouchingFaceSets& findTouching(const std::vector<const DomainGeometry*>& meshes,
+                                            const TROVDIImp& results) {
     auto& known = getKept<LastUsed<std::vector<uint64_t>, TouchingFaceSets>>(meshes);
     return known.get(getRevisions(meshes), [&] {
         TouchingFaceSets sides;
@@ -170,7 +171,7 @@ class ElementsBesideJoint::Mixture {
     };
     struct Side { // the values in one mesh
         const RowsBehindFaces* rows = nullptr;
-        std::vector<float> behind;                                    // the faces
+        std::vector<float> behind;                                      // the faces
         std::array<std::vector<float>, RowsBehindFaces::steps> tellers; // of how they go on
     };
     struct Sides {
@@ -356,9 +357,8 @@ class ElementsBesideJoint::Mixture {
         for (size_t c = 0; c < components; ++c) {
             const float behind = side.behind[i * components + c];
             const RowsBehindFaces::Change change =
-                side.rows->findChange(i, behind, components == 3, [&](size_t step, size_t k) {
-                    return side.tellers[step][k * components + c];
-                });
+                side.rows->findChange(i, behind, components == 3,
+                                      [&](size_t step, size_t k) { return side.tellers[step][k * components + c]; });
             end.values[c] = isDefined(behind) ? behind + change.further : UNDEFINED;
             square += std::pow(double(change.steepness), 2);
         }
@@ -384,23 +384,23 @@ class ElementsBesideJoint::Mixture {
         for (const auto& [otherMesh, side] : sides.beyond) {
             const Beyond& beyond = ofMeshes_.at(otherMesh);
             for (size_t i = 0; i < beyond.contacts.size(); ++i) {
+                const JointFaces::Contact& contact = beyond.contacts[i];
                 const size_t face = beyond.places.faces[i];
-                const float* const behind = &sides.own.behind[face * components];
-                const float* const there = &side.behind[i * components];
-                if (!isDefined(*behind) || !isDefined(*there))
+                End own = bringOut(sides.own, face, components, contact.way),
+                    other = bringOut(side, i, components, contact.otherWay);
+                if (!isDefined(own.values[0]) || !isDefined(other.values[0]))
                     continue;
-                const auto& [way, otherWay, part] = std::tuple(beyond.contacts[i].way, beyond.contacts[i].otherWay,
-                                                               double(beyond.contacts[i].part));
-                const End own = bringOut(sides.own, face, components, way),
-                          other = bringOut(side, i, components, otherWay);
-                const bool areTold = !std::isnan(own.slope + other.slope);
-                const double share = areTold ? findShare(own, other, components, beyond.shares[i], double(way + otherWay))
-                                             : beyond.shares[i];
-                for (size_t c = 0; c < components; ++c) {
-                    const double atFace = areTold ? own.values[c] : behind[c], beyondFace = areTold ? other.values[c] : there[c];
-                    values[face * components + c] +=
-                        float(part * (atFace - double(behind[c]) + share * (beyondFace - atFace)));
-                }
+                const float* const behind = &sides.own.behind[face * components];
+                double share = beyond.shares[i];
+                if (std::isnan(own.slope + other.slope)) { // only the cells beside it are known
+                    std::copy_n(behind, components, own.values.begin());
+                    std::copy_n(&side.behind[i * components], components, other.values.begin());
+                } else
+                    share = findShare(own, other, components, share, double(contact.way + contact.otherWay));
+                const auto part = double(contact.part);
+                for (size_t c = 0; c < components; ++c)
+                    values[face * components + c] += float(
+                        part * (own.values[c] - double(behind[c]) + share * (double(other.values[c]) - own.values[c])));
                 tell(face, otherMesh, i, part * share);
             }
         }

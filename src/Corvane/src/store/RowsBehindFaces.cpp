@@ -40,8 +40,8 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
                 } else if (isInRow || side < 0) {
                     block[k].push({}, {});
                 } else {
-                    const std::vector<float> weights = k == 0 ? neighbours.find(element, way)
-                                                              : neighbours.findBehind(element, way, side, int(k));
+                    const std::vector<float> weights =
+                        k == 0 ? neighbours.find(element, way) : neighbours.findBehind(element, way, side, int(k));
                     block[k].push(neighbours.getElements(), weights);
                 }
             }

@@ -20,8 +20,8 @@ class RowsBehindFaces {
     };
     RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces);
 
-    // The elements that tell how a value changes on the last way, on the same way before it, and before that; none where
-    // nothing does.
+    // The elements that tell how a value changes on the last way, on the same way before it, and before that; none
+    // where nothing does.
     static constexpr size_t steps = 3;
     const std::array<ElementWeights, steps>& getTellers() const { return tellers_; }
 

@@ -269,10 +269,9 @@ std::shared_ptr<const WaysInElements> GeometryInfo::findWays(const std::string& 
         return nullptr;
     const auto* const ofResults = dynamic_cast<const DomainGeometry*>(mesh);
     TROVDIImp* const results =
-        ofResults
-            ? OpenCases::getDI(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain),
-                               "")
-            : nullptr;
+        ofResults ? OpenCases::getDI(
+                        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain), "")
+                  : nullptr;
     const OpenSides openSides = results ? OpenSides(*ofResults, *results) : OpenSides();
     return std::make_shared<ElementsAroundWays>(*mesh, elements, ways, openSides);
 }

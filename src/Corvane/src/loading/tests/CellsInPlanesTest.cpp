@@ -93,7 +93,8 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
                         condition.data = each.condition;
         open({base("Base", 3, zones)});
         EXPECT_NEAR(evaluate("areaAve(Pressure)@Low X"), each.atInlet, 1e-3) << each.name;
-        for (const auto& [x, pressure] : {std::pair(0., each.atInlet), {0.2, (each.pressure(0) + each.pressure(0.4)) / 2}}) {
+        for (const auto& [x, pressure] :
+             {std::pair(0., each.atInlet), {0.2, (each.pressure(0) + each.pressure(0.4)) / 2}}) {
             run("PLANE:Across\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
             EXPECT_NEAR(evaluate("areaAve(Pressure)@Across"), pressure, 1e-3) << each.name << " at " << x;
         }
