@@ -167,9 +167,13 @@ class SideCells::Builder {
             places.push_back({{sum[0], sum[1], sum[2]}, i});
         }
         tbb::parallel_sort(places);
+        const auto areEqual = [&](const Triplet& area, const Triplet& other) { // a larger one may have the same middle
+            return (area + other).length() < 0.01f * area.length();
+        };
         for (size_t i = 1; i < places.size(); ++i)
             if (const uint32_t one = places[i - 1].second, other = places[i].second;
-                places[i - 1].first == places[i].first && faces_[one].mesh != faces_[other].mesh) {
+                places[i - 1].first == places[i].first && faces_[one].mesh != faces_[other].mesh &&
+                areEqual(faces_[one].area, faces_[other].area)) {
                 made_.opens[one].facing = other;
                 made_.opens[other].facing = one;
             }
