@@ -165,7 +165,7 @@ std::vector<CellBalances::Joint> CellBalances::findJoints(const std::vector<floa
             joint.part = sides_.areJoined[i] ? 1 : 0;
             continue;
         }
-        constexpr double large = 0.3; // as where friction makes heat in the joint
+        constexpr double large = 0.15; // as where friction makes heat in the joint
         const double part = joint.both / joint.direct,
                      scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
         const bool isTight = sides_.areJoined[i] && (std::abs(1 - part) <= scatter || joint.fewest > 2);

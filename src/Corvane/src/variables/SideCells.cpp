@@ -116,6 +116,11 @@ class SideCells::Builder {
         uint32_t mesh, element;
         Link link;
     };
+    struct JointPlace { // the same from both sides; coats and cells may differ from one side of a body to the next
+        std::array<std::pair<uint32_t, int>, 2> sides; // meshes and their face sets
+        size_t axis;                                   // that the faces look along
+        auto operator<=>(const JointPlace&) const = default;
+    };
 
     struct Face {
         uint32_t mesh, number; // among the outer faces
@@ -369,24 +374,34 @@ class SideCells::Builder {
             for (size_t i = begin; i < end; ++i)
                 found[i] = findSolidsBehind(i);
         });
-        std::map<std::array<std::pair<uint32_t, int>, 2>, uint32_t> joints; // by both meshes and their face sets
+        std::map<JointPlace, uint32_t> joints;
         for (size_t i = 0; i < found.size(); ++i) {
             Open& open = made_.opens[i];
             open.intoSolids = uint32_t(made_.intoSolids.size());
             if (found[i].empty())
                 continue;
-            const bool isMatching = open.facing != none;
-            std::array sides = {std::pair(faces_[i].mesh, isMatching ? open.faceSet : 0),
-                                std::pair(found[i][0].mesh, isMatching ? made_.opens[open.facing].faceSet : 0)};
-            std::ranges::sort(sides);
-            open.joint = joints.try_emplace(sides, uint32_t(joints.size())).first->second;
+            open.joint = joints.try_emplace(findPlace(i, found[i][0].mesh), uint32_t(joints.size())).first->second;
             made_.areJoined.resize(joints.size());
-            made_.areJoined[open.joint] |= isMatching && !contactsWithSolids(i).empty();
+            made_.areJoined[open.joint] |= open.facing != none && !contactsWithSolids(i).empty();
             for (Neighbour& neighbour : found[i]) {
                 neighbour.link.cell = numberOf(neighbour.mesh, neighbour.element);
                 made_.intoSolids.push_back(neighbour.link);
             }
         }
+    }
+
+    JointPlace findPlace(size_t number, uint32_t meshBeyond) const {
+        const Open& open = made_.opens[number];
+        const bool isMatching = open.facing != none;
+        JointPlace place{{std::pair(faces_[number].mesh, isMatching ? open.faceSet : 0),
+                          std::pair(meshBeyond, isMatching ? made_.opens[open.facing].faceSet : 0)},
+                         findMainAxis(open.area)};
+        std::ranges::sort(place.sides);
+        return place;
+    }
+    static size_t findMainAxis(const Triplet& way) {
+        const std::array lengths = {std::abs(way[0]), std::abs(way[1]), std::abs(way[2])};
+        return size_t(std::ranges::max_element(lengths) - lengths.begin());
     }
 
     std::span<const JointFaces::Contact> contactsWithSolids(size_t open) const {
