@@ -176,21 +176,35 @@ std::vector<CellBalances::Joint> CellBalances::findJoints(const std::vector<floa
 }
 
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
-// same from both sides. `balanced`: what the balances tell of all open faces.
+// same from both sides. `balanced`: what the balances tell of all open faces. Where it hardly changes on the way to an
+// end, they know it better than the temperatures of cells that don't meet face to face.
 CellBalances::IntoSolids CellBalances::findFlowsIntoSolids(const Inside& inside,
                                                            const std::vector<float>& balanced) const {
     const std::vector<float> direct = findDirectFlows(inside);
     const std::vector<Joint> joints = findJoints(direct, balanced);
+    const auto findErrorOfBalance = [&](size_t number) {
+        constexpr float times = 3; // what it changes by from the next cells
+        const Open& open = sides_.opens[number];
+        float change = 0;
+        for (const Link& link : sides_.linksOf(open.cell))
+            for (const Open& other : sides_.opensOf(link.cell))
+                if (other.joint == open.joint)
+                    change =
+                        std::max(change, std::abs(balanced[size_t(&other - sides_.opens.data())] - balanced[number]));
+        return times * change;
+    };
     IntoSolids found(direct.size());
     for (size_t i = 0; i < direct.size(); ++i) {
         if (std::isnan(direct[i]))
             continue;
         const Joint& joint = joints[sides_.opens[i].joint];
         const bool isTight = joint.part == 1, isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
-        if (isTight || (isAtEnd && joint.part > 0)) {
-            found.flows[i] = joint.part * direct[i];
-            found.errors[i] = joint.error * std::abs(direct[i]);
-        }
+        if (!isTight && (!isAtEnd || joint.part == 0))
+            continue;
+        found.flows[i] = joint.part * direct[i];
+        found.errors[i] = joint.error * std::abs(direct[i]);
+        if (const float error = found.errors[i], other = isTight ? 0 : findErrorOfBalance(i); other > 0)
+            found.flows[i] = std::lerp(found.flows[i], balanced[i], error * error / (error * error + other * other));
     }
     return found;
 }
