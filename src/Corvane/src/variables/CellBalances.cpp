@@ -122,8 +122,95 @@ std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) co
     return gains;
 }
 
-// A cell's slope from what flows through its faces: a plane through cells has the heat that these pass on. The slopes at
-// nodes in an edge of two insulated walls are 0, though heat flows by.
+CellBalances::IntoSolids::IntoSolids(size_t count) : flows(count, unknown), errors(count) {}
+
+// What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
+std::vector<float> CellBalances::findDirectFlows(const Inside& inside) const {
+    std::vector<float> flows(sides_.opens.size(), unknown);
+    parallelFor(flows.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Open& open = sides_.opens[i];
+            if (open.joint == SideCells::none || sides_.cells[open.cell].isBeyondBalance)
+                continue;
+            double heat = 0;
+            for (const Link& link : sides_.linksIntoSolids(i))
+                heat -= sides_.cells[link.cell].isBeyondBalance ? double(unknown)
+                                                                : double(findFlow(inside, open.cell, link).heat);
+            flows[i] = float(heat) / open.area.length();
+        }
+    });
+    return flows;
+}
+
+// Where something lies in a joint, such as a coat, less flows than the temperatures tell.
+std::vector<CellBalances::Joint> CellBalances::findJoints(const std::vector<float>& direct,
+                                                          const std::vector<float>& balanced) const {
+    std::vector<Joint> joints(sides_.areJoined.size());
+    for (size_t i = 0; i < direct.size(); ++i) {
+        if (std::isnan(direct[i]) || std::isnan(balanced[i]))
+            continue;
+        Joint& joint = joints[sides_.opens[i].joint];
+        const size_t count = sides_.opensOf(sides_.opens[i].cell).size();
+        if (count < joint.fewest)
+            joint = {count};
+        if (count == joint.fewest) {
+            joint.direct += double(direct[i]) * double(direct[i]);
+            joint.both += double(direct[i]) * double(balanced[i]);
+            joint.balanced += double(balanced[i]) * double(balanced[i]);
+        }
+    }
+    for (size_t i = 0; i < joints.size(); ++i) {
+        Joint& joint = joints[i];
+        if (joint.direct == 0) {
+            joint.part = sides_.areJoined[i] ? 1 : 0;
+            continue;
+        }
+        constexpr double large = 0.15; // as where friction makes heat in the joint
+        const double part = joint.both / joint.direct,
+                     scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
+        const bool isTight = sides_.areJoined[i] && (std::abs(1 - part) <= scatter || joint.fewest > 2);
+        joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
+        joint.error = float(std::hypot(scatter, double(joint.part) - part));
+    }
+    return joints;
+}
+
+// At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
+// same from both sides. `balanced`: what the balances tell of all open faces. Where it hardly changes on the way to an
+// end, they know it better than the temperatures of cells that don't meet face to face.
+CellBalances::IntoSolids CellBalances::findFlowsIntoSolids(const Inside& inside,
+                                                           const std::vector<float>& balanced) const {
+    const std::vector<float> direct = findDirectFlows(inside);
+    const std::vector<Joint> joints = findJoints(direct, balanced);
+    const auto findErrorOfBalance = [&](size_t number) {
+        constexpr float times = 3; // what it changes by from the next cells
+        const Open& open = sides_.opens[number];
+        float change = 0;
+        for (const Link& link : sides_.linksOf(open.cell))
+            for (const Open& other : sides_.opensOf(link.cell))
+                if (other.joint == open.joint)
+                    change =
+                        std::max(change, std::abs(balanced[size_t(&other - sides_.opens.data())] - balanced[number]));
+        return times * change;
+    };
+    IntoSolids found(direct.size());
+    for (size_t i = 0; i < direct.size(); ++i) {
+        if (std::isnan(direct[i]))
+            continue;
+        const Joint& joint = joints[sides_.opens[i].joint];
+        const bool isTight = joint.part == 1, isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
+        if (!isTight && (!isAtEnd || joint.part == 0))
+            continue;
+        found.flows[i] = joint.part * direct[i];
+        found.errors[i] = joint.error * std::abs(direct[i]);
+        if (const float error = found.errors[i], other = isTight ? 0 : findErrorOfBalance(i); other > 0)
+            found.flows[i] = std::lerp(found.flows[i], balanced[i], error * error / (error * error + other * other));
+    }
+    return found;
+}
+
+// A cell's slope from what flows through its faces: a plane through cells has the heat that these pass on. The slopes
+// at nodes in an edge of two insulated walls are 0, though heat flows by.
 std::vector<Triplet> CellBalances::findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const {
     std::vector<Triplet> means(sides_.balanced, Triplet::undefined());
     parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
@@ -132,11 +219,10 @@ std::vector<Triplet> CellBalances::findSlopesInCells(const Inside& inside, const
                 continue;
             TripletD sum;
             for (const Link& link : sides_.linksOf(i))
-                sum += TripletD(link.toMiddle) *
-                       double(findFlow(inside, i, link).heat / inside.conductivities[i]);
+                sum += TripletD(link.toMiddle) * double(findFlow(inside, i, link).heat / inside.conductivities[i]);
             for (const Open& open : sides_.opensOf(i))
-                sum += TripletD(open.toMiddle) *
-                       double(slopes[size_t(&open - sides_.opens.data())] * open.area.length());
+                sum +=
+                    TripletD(open.toMiddle) * double(slopes[size_t(&open - sides_.opens.data())] * open.area.length());
             if (!std::isnan(sum.dot(sum)))
                 means[i] = Triplet(sum / double(sides_.cells[i].volume));
         }
@@ -201,12 +287,14 @@ void CellBalances::goOnInside(std::vector<float>& made) const {
 }
 
 // Shares out what leaves a cell among its open faces, by their areas: each has its part of what they are off by, but
-// for those of which the solid beyond tells it.
-void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows, const auto& isTold) {
+// for those of which the solid beyond tells it. The errors of these take theirs away.
+void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows, std::span<const float> errors,
+                         const auto& isTold) {
     double left = out, all = 0, area = 0;
     for (size_t i = 0; i < opens.size(); ++i) {
         const double own = double(opens[i].area.length());
         left -= double(flows[i]) * own;
+        all += double(errors[i]) * own;
         if (!isTold(opens[i])) {
             area += own;
             all += std::abs(double(flows[i])) * own;
@@ -218,21 +306,26 @@ void CellBalances::share(double out, std::span<const Open> opens, std::span<floa
 }
 
 // Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
-// into the solid beyond, or goes on from the cells beside it on each side. `expected`: where these don't tell it.
-std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& expected,
-                                        const std::vector<Field>& fields) const {
+// into the solid beyond, or goes on from the cells beside it on each side. `intoSolids`: what is known of the former.
+// `expected`: where these don't tell it.
+std::vector<float> CellBalances::divide(const std::vector<float>& out, const IntoSolids& intoSolids,
+                                        const std::vector<float>& expected, const std::vector<Field>& fields) const {
     constexpr int steps = 4;
-    std::vector<float> flows(sides_.opens.size(), unknown);
+    std::vector<float> flows = intoSolids.flows;
     const auto flowOnSideOf = [&](const Open& open, size_t cell) {
         for (const Open& other : sides_.opensOf(cell))
             if (other.faceSet == open.faceSet && SideCells::cosine(other.area, open.area) > SideCells::alike)
                 return flows[size_t(&other - sides_.opens.data())];
         return unknown;
     };
-    const auto isTold = [&](const Open& open) { return isComparable(open, fields) && !std::isnan(flows[open.facing]); };
+    const auto findTold = [&](const Open& open) {
+        const float known = intoSolids.flows[size_t(&open - sides_.opens.data())];
+        return std::isnan(known) && isComparable(open, fields) ? -flows[open.facing] : known;
+    };
+    const auto isTold = [&](const Open& open) { return !std::isnan(findTold(open)); };
     const auto findBeside = [&](const Open& open) {
         if (isTold(open))
-            return -flows[open.facing];
+            return findTold(open);
         constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
         float sum = 0, count = 0;
         for (const Link& link : sides_.linksOf(open.cell)) {
@@ -255,17 +348,17 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                 const std::span<const Open> opens = sides_.opensOf(i);
                 const size_t first = size_t(opens.data() - sides_.opens.data());
                 const std::span<float> own(found.data() + first, opens.size());
-                if (!std::isnan(own[0]) || std::isnan(out[i]))
+                const auto isMissing = [](float flow) { return std::isnan(flow); };
+                if (std::ranges::none_of(own, isMissing) || std::isnan(out[i]))
                     continue;
                 if (opens.size() == 1) {
                     own[0] = out[i] / opens[0].area.length();
                     continue;
                 }
                 std::ranges::transform(opens, own.begin(), findBeside);
-                const auto isMissing = [](float flow) { return std::isnan(flow); };
                 if (step < steps &&
                     std::ranges::any_of(own, isMissing)) { // the cells beside it may know more next time
-                    std::ranges::fill(own, unknown);
+                    std::copy_n(intoSolids.flows.begin() + long(first), own.size(), own.begin());
                     continue;
                 }
                 std::vector<char> isLeft(own.size(), 1); // for the rest: all of them, unless nothing tells some
@@ -273,7 +366,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                     std::ranges::transform(own, isLeft.begin(), isMissing);
                 for (size_t k = 0; k < own.size(); ++k)
                     own[k] = isMissing(own[k]) ? expected[first + k] : own[k];
-                share(double(out[i]), opens, own,
+                share(double(out[i]), opens, own, std::span(intoSolids.errors).subspan(first, own.size()),
                       [&](const Open& open) { return isTold(open) || !isLeft[size_t(&open - opens.data())]; });
             }
         });
@@ -319,12 +412,12 @@ std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) con
 bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
                                    const std::vector<Field>& fields, std::vector<float>& made) const {
     bool isAny = false;
-    for (size_t i = 0; i < sides_.opens.size(); ++i) {
-        const auto& [cell, face, facing, faceSet, isBesideEdge, area, toFace] = sides_.opens[i];
-        if (!isComparable(sides_.opens[i], fields) || !std::isnan(made[cell]) || sides_.opensOf(cell).size() > 1 ||
-            !sides_.isKnown(cell) || std::isnan(flows[facing]))
+    for (const Open& open : sides_.opens) {
+        const uint32_t cell = open.cell;
+        if (!isComparable(open, fields) || !std::isnan(made[cell]) || sides_.opensOf(cell).size() > 1 ||
+            !sides_.isKnown(cell) || std::isnan(flows[open.facing]))
             continue;
-        made[cell] = (-flows[facing] * area.length() - gains[cell].net) / sides_.cells[cell].volume;
+        made[cell] = (-flows[open.facing] * open.area.length() - gains[cell].net) / sides_.cells[cell].volume;
         isAny = true;
     }
     return isAny;
@@ -384,9 +477,15 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
         return told;
     };
     Told best = told;
+    const auto findUnevenness = [&](const Told& one, const Open& open) { // the same on both sides of a joint
+        double sum = one.unevenness[sides_.cells[open.cell].mesh];
+        if (open.joint != SideCells::none && open.facing != SideCells::none)
+            sum += one.unevenness[sides_.cells[sides_.opens[open.facing].cell].mesh];
+        return sum;
+    };
     const auto takeBetter = [&](const Told& other) {
         for (size_t i = 0; i < sides_.opens.size(); ++i)
-            if (const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh; other.unevenness[m] < best.unevenness[m])
+            if (findUnevenness(other, sides_.opens[i]) < findUnevenness(best, sides_.opens[i]))
                 best.slopes[i] = other.slopes[i];
         for (size_t i = 0; i < sides_.balanced; ++i)
             if (const uint32_t m = sides_.cells[i].mesh; other.unevenness[m] < best.unevenness[m])
@@ -422,7 +521,9 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? otherwise : made[i]) * sides_.cells[i].volume;
-        return divide(out, expected, fields);
+        const std::vector<float> balanced = divide(out, IntoSolids(sides_.opens.size()), expected, fields);
+        return sides_.areJoined.empty() ? balanced
+                                        : divide(out, findFlowsIntoSolids(inside, balanced), expected, fields);
     };
     const auto isOpenQuestion = [&](const Open& open) {
         return isComparable(open, fields) && std::isnan(made[open.cell]);

@@ -20,10 +20,12 @@ class CellBalances {
         TripletYOLVector* slopes = nullptr;                // at the nodes
     };
 
-    // Cells of one material go on beyond the contacts.
-    CellBalances(const std::vector<Domain>& domains, const JointFaces& contacts) : sides_(domains, contacts) {}
+    // Cells of one material go on beyond the contacts. What passes those of all solids is told by the temperatures and
+    // conductivities on both sides.
+    CellBalances(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids)
+        : sides_(domains, contacts, solids) {}
 
-    struct Slopes { // in one domain
+    struct Slopes {               // in one domain
         TripletYOLVector onFaces; // outer ones; empty where nothing is corrected
         TripletYOLVector inCells; // of a solid
     };
@@ -64,6 +66,20 @@ class CellBalances {
     static Flow findFlow(const Inside& inside, size_t cell, const Link& link);
     void fitInside(Inside& inside, const std::vector<float>& slopes) const;
     std::vector<Gain> findGains(const Inside& inside) const;
+    struct IntoSolids { // by open face
+        explicit IntoSolids(size_t count);
+        std::vector<float> flows;  // outwards, by the area; unknown where the balances tell it
+        std::vector<float> errors; // that these may have
+    };
+    struct Joint {                                 // what its faces tell together
+        size_t fewest = SIZE_MAX;                  // open ones of a cell: the balances of such cells tell most
+        double direct = 0, both = 0, balanced = 0; // squares and products of their flows
+        float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
+        float error = 0;                           // beside the direct flow
+    };
+    IntoSolids findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced) const;
+    std::vector<float> findDirectFlows(const Inside& inside) const;
+    std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     std::vector<Triplet> findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const;
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
 
@@ -78,9 +94,10 @@ class CellBalances {
     // the other.
     bool isComparable(const Open& open, const std::vector<Field>& fields) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
-    std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& expected,
-                              const std::vector<Field>& fields) const;
-    static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& isTold);
+    std::vector<float> divide(const std::vector<float>& out, const IntoSolids& intoSolids,
+                              const std::vector<float>& expected, const std::vector<Field>& fields) const;
+    static void share(double out, std::span<const Open> opens, std::span<float> flows, std::span<const float> errors,
+                      const auto& isTold);
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     SideCells sides_;

@@ -787,6 +787,7 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
             domains[i].isSolid ? DataStorage::instance()->getVariable("ThermalConductivity", domain) : nullptr;
         if (conductivity && !conductivity->getElementSetNames().empty())
             fields[i].conductivityIn = readElements(*conductivity, *meshes[i]);
+        domains[i].hasConductivity = fields[i].conductivityIn != nullptr;
     }
     if (std::ranges::count(domains, nullptr, &CellBalances::Domain::mesh) == int64_t(domains.size()))
         return;
@@ -794,8 +795,10 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
     using Key = std::pair<Nodes, std::vector<CellBalances::Domain>>;
     auto& kept = getKept<LastUsed<Key, std::shared_ptr<const CellBalances>>>(meshes);
     const auto& balances = kept.get({joints.getNodes(), domains}, [&] {
-        const auto contacts = JointFaces::find({meshes.begin(), meshes.end()}, joints.getNodes(), results);
-        return std::make_shared<const CellBalances>(domains, *contacts);
+        const std::vector<const DomainGeometry*> all(meshes.begin(), meshes.end());
+        const auto solids = SharedNodes::find(all, results, name, SharedNodes::Common::values);
+        return std::make_shared<const CellBalances>(domains, *JointFaces::find(all, joints.getNodes(), results),
+                                                    *JointFaces::find(all, solids, results));
     });
     gradients.corrected = balances->extend(fields);
 }

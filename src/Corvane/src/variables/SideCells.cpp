@@ -35,8 +35,8 @@ bool hasOpposite(const Triplet& area, const std::vector<Triplet>& areas) {
 // Finds the cells from the open faces inwards, row by row.
 class SideCells::Builder {
   public:
-    Builder(SideCells& made, const JointFaces& contacts)
-        : made_(made), contacts_(contacts), outer_(made.domains.size()), closed_(made.domains.size()),
+    Builder(SideCells& made, const JointFaces& contacts, const JointFaces& solids)
+        : made_(made), contacts_(contacts), solids_(solids), outer_(made.domains.size()), closed_(made.domains.size()),
           meshes_(made.domains.size()) {}
 
     void findOpenFaces() {
@@ -61,8 +61,13 @@ class SideCells::Builder {
             faceSets.push_back(meshes_[m].numbers.empty() ? std::vector<int>() : findFaceSets(m));
         for (const Face& face : faces_)
             if (isOpen(face))
-                made_.opens.push_back({numberOf(face.mesh, elementOf(face)), face.number, none,
-                                       faceSets[face.mesh][face.number], face.isBesideEdge, face.area, {}});
+                made_.opens.push_back({numberOf(face.mesh, elementOf(face)),
+                                       face.number,
+                                       none,
+                                       faceSets[face.mesh][face.number],
+                                       face.isBesideEdge,
+                                       face.area,
+                                       {}});
         made_.atSides = made_.cells.size();
         std::erase_if(faces_, [&](const Face& face) { return !isOpen(face); });
         parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
@@ -94,6 +99,7 @@ class SideCells::Builder {
             first = last;
         }
         made_.balanced = first;
+        findLinksIntoSolids();
         made_.cells.push_back({none, none});
         for (size_t i = first; i < made_.cells.size(); ++i)
             made_.cells[i].links = uint32_t(made_.links.size());
@@ -109,6 +115,11 @@ class SideCells::Builder {
     struct Neighbour {
         uint32_t mesh, element;
         Link link;
+    };
+    struct JointPlace { // the same from both sides; coats and cells may differ from one side of a body to the next
+        std::array<std::pair<uint32_t, int>, 2> sides; // meshes and their face sets
+        size_t axis;                                   // that the faces look along
+        auto operator<=>(const JointPlace&) const = default;
     };
 
     struct Face {
@@ -161,9 +172,13 @@ class SideCells::Builder {
             places.push_back({{sum[0], sum[1], sum[2]}, i});
         }
         tbb::parallel_sort(places);
+        const auto areEqual = [&](const Triplet& area, const Triplet& other) { // a larger one may have the same middle
+            return (area + other).length() < 0.01f * area.length();
+        };
         for (size_t i = 1; i < places.size(); ++i)
             if (const uint32_t one = places[i - 1].second, other = places[i].second;
-                places[i - 1].first == places[i].first && faces_[one].mesh != faces_[other].mesh) {
+                places[i - 1].first == places[i].first && faces_[one].mesh != faces_[other].mesh &&
+                areEqual(faces_[one].area, faces_[other].area)) {
                 made_.opens[one].facing = other;
                 made_.opens[other].facing = one;
             }
@@ -231,6 +246,10 @@ class SideCells::Builder {
     }
 
     uint32_t numberOf(uint32_t mesh, uint32_t element) {
+        if (meshes_[mesh].numbers.empty()) // none of its own faces is open
+            meshes_[mesh] = {ElementsAround(*made_.domains[mesh].mesh,
+                                            std::vector<char>(made_.domains[mesh].mesh->getVertices().size())),
+                             std::vector<uint32_t>(made_.domains[mesh].mesh->getNumElements(), none)};
         uint32_t& number = meshes_[mesh].numbers[element];
         if (number == none) {
             number = uint32_t(made_.cells.size());
@@ -309,10 +328,8 @@ class SideCells::Builder {
             const FacePolygon face(element.getFace(side), element.getVertices(), vertices.data());
             const TripletD toFace = face.centreOfArea() - origin - centre, area = outwards(face.areaVector(), toFace);
             const auto add = [&](uint32_t otherMesh, uint32_t other, const TripletD& there, double part) {
-                const TripletD way = there - centre;
-                if (const double inOwn = toFace.dot(area) / way.dot(area); inOwn > 0 && inOwn < 1)
-                    found.push_back(
-                        {otherMesh, other, {none, Triplet(way), Triplet(area * part), Triplet(toFace), float(inOwn)}});
+                if (const Link link = makeLink(there - centre, toFace, area, part); link.isThrough())
+                    found.push_back({otherMesh, other, link});
                 else
                     isComplete = false;
             };
@@ -347,6 +364,81 @@ class SideCells::Builder {
         return found;
     }
 
+    static Link makeLink(const TripletD& way, const TripletD& toFace, const TripletD& area, double part) {
+        return {none, Triplet(way), Triplet(area * part), Triplet(toFace), float(toFace.dot(area) / way.dot(area))};
+    }
+
+    void findLinksIntoSolids() {
+        std::vector<std::vector<Neighbour>> found(made_.opens.size());
+        parallelFor(found.size(), 256, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                found[i] = findSolidsBehind(i);
+        });
+        std::map<JointPlace, uint32_t> joints;
+        for (size_t i = 0; i < found.size(); ++i) {
+            Open& open = made_.opens[i];
+            open.intoSolids = uint32_t(made_.intoSolids.size());
+            if (found[i].empty())
+                continue;
+            open.joint = joints.try_emplace(findPlace(i, found[i][0].mesh), uint32_t(joints.size())).first->second;
+            made_.areJoined.resize(joints.size());
+            made_.areJoined[open.joint] |= open.facing != none && !contactsWithSolids(i).empty();
+            for (Neighbour& neighbour : found[i]) {
+                neighbour.link.cell = numberOf(neighbour.mesh, neighbour.element);
+                made_.intoSolids.push_back(neighbour.link);
+            }
+        }
+    }
+
+    JointPlace findPlace(size_t number, uint32_t meshBeyond) const {
+        const Open& open = made_.opens[number];
+        const bool isMatching = open.facing != none;
+        JointPlace place{{std::pair(faces_[number].mesh, isMatching ? open.faceSet : 0),
+                          std::pair(meshBeyond, isMatching ? made_.opens[open.facing].faceSet : 0)},
+                         findMainAxis(open.area)};
+        std::ranges::sort(place.sides);
+        return place;
+    }
+    static size_t findMainAxis(const Triplet& way) {
+        const std::array lengths = {std::abs(way[0]), std::abs(way[1]), std::abs(way[2])};
+        return size_t(std::ranges::max_element(lengths) - lengths.begin());
+    }
+
+    std::span<const JointFaces::Contact> contactsWithSolids(size_t open) const {
+        const auto [element, side] = (*outer_[faces_[open].mesh])[faces_[open].number];
+        return solids_.getContacts(faces_[open].mesh, element, side);
+    }
+
+    // Unless these cover a part of the face only, or one of the conductivities isn't known.
+    std::vector<Neighbour> findSolidsBehind(size_t number) const {
+        const Open& open = made_.opens[number];
+        const Face& face = faces_[number];
+        if (!domainOf(face).hasConductivity)
+            return {};
+        const TripletYOLVector& vertices = domainOf(face).mesh->getVertices();
+        const Shape element = elements_.at(face.mesh)[elementOf(face)];
+        const TripletD origin(vertices[size_t(nodesOf(element)[0])]), centre = wayToCentre(element, vertices, origin);
+        std::vector<Neighbour> found;
+        float covered = 0;
+        const auto add = [&](uint32_t otherMesh, uint32_t other, float part) {
+            const Domain& beyond = made_.domains[otherMesh];
+            if (!beyond.hasConductivity)
+                return;
+            const TripletD there = wayToCentre(elements_.at(otherMesh)[other], beyond.mesh->getVertices(), origin);
+            const Link link = makeLink(there - centre, TripletD(open.toMiddle), TripletD(open.area), double(part));
+            if (!link.isThrough())
+                return;
+            found.push_back({otherMesh, other, link});
+            covered += part;
+        };
+        for (const JointFaces::Contact& contact : contactsWithSolids(number))
+            if (contact.moved == 0)
+                add(contact.otherMesh, contact.otherElement, contact.part);
+        if (found.empty() && open.facing != none)
+            add(faces_[open.facing].mesh, elementOf(faces_[open.facing]), 1);
+        return covered > 0.99f ? found : std::vector<Neighbour>();
+    }
+
     static TripletD outwards(const TripletD& area, const TripletD& way) { return area.dot(way) < 0 ? -area : area; }
 
     // The element on the other side of a face; none on the outside, and where that side is split.
@@ -372,7 +464,7 @@ class SideCells::Builder {
     }
 
     SideCells& made_;
-    const JointFaces& contacts_;
+    const JointFaces &contacts_, &solids_;
     std::vector<const OuterFaces*> outer_;
     std::vector<std::vector<OuterFaces::Face>> closed_; // ascending
     std::map<uint32_t, NumberedElements> elements_;
@@ -380,8 +472,9 @@ class SideCells::Builder {
     std::vector<Surroundings> meshes_;
 };
 
-SideCells::SideCells(const std::vector<Domain>& domains, const JointFaces& contacts) : domains(domains) {
-    Builder builder(*this, contacts);
+SideCells::SideCells(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids)
+    : domains(domains) {
+    Builder builder(*this, contacts, solids);
     builder.findOpenFaces();
     builder.findLinks();
     findTellers();

@@ -15,7 +15,8 @@ class SideCells {
     struct Domain {
         const DomainGeometry* mesh = nullptr; // null when the domain takes no part
         bool isSolid = false;
-        std::vector<int> closed{}; // face sets through which no heat flows, as those of symmetry
+        std::vector<int> closed{};    // face sets through which no heat flows, as those of symmetry
+        bool hasConductivity = false; // in its cells
         bool operator==(const Domain&) const = default;
     };
     struct Cell {
@@ -33,6 +34,7 @@ class SideCells {
         Triplet area;     // outwards
         Triplet toMiddle; // of the face
         float inOwn;      // the part of the way in the own cell
+        bool isThrough() const { return inOwn > 0 && inOwn < 1; } // whether the face lies between the cells
         // Whether the way runs nearly along the face.
         bool isGrazing() const { return cosine(way, area) < 0.3f; }
     };
@@ -43,6 +45,8 @@ class SideCells {
         bool isBesideEdge; // of a body, or of a hole
         Triplet area;
         Triplet toMiddle;
+        uint32_t intoSolids = 0; // the first of those links; those of the next one follow
+        uint32_t joint = none;   // where it has such links: the same on both sides
     };
     struct Corner { // of an open face, or of a closed one: these are counted on
         uint32_t mesh, node, open;
@@ -53,12 +57,18 @@ class SideCells {
         float ratio;           // of the ways
     };
 
-    SideCells(const std::vector<Domain>& domains, const JointFaces& contacts);
+    // `contacts`: of one material. `solids`: also of others.
+    SideCells(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids);
 
     std::span<const Link> linksOf(size_t cell) const {
         return {links.data() + cells[cell].links, links.data() + cells[cell + 1].links};
     }
     std::span<const Open> opensOf(size_t cell) const;
+    // Through an open face into the solids that it touches; none unless all conductivities are known.
+    std::span<const Link> linksIntoSolids(size_t open) const {
+        const size_t end = open + 1 < opens.size() ? opens[open + 1].intoSolids : intoSolids.size();
+        return {intoSolids.data() + opens[open].intoSolids, intoSolids.data() + end};
+    }
     std::span<const Teller> tellersOf(size_t cell) const {
         return {tellers.data() + firstTellers[cell], tellers.data() + firstTellers[cell + 1]};
     }
@@ -73,6 +83,8 @@ class SideCells {
     std::vector<Cell> cells; // those with open faces come first, one more ends them
     std::vector<Link> links;
     std::vector<Open> opens;          // by cell
+    std::vector<Link> intoSolids;     // by open face
+    std::vector<char> areJoined;      // by the number of a joint: whether the results join its faces one to one
     std::vector<Triplet> closed;      // the areas of the faces through which nothing flows
     std::vector<Corner> corners;      // by node
     size_t atSides = 0, balanced = 0; // cells with open faces, and with links

@@ -356,4 +356,124 @@ TEST_F(HeatBalances, TellThatNoHeatLeavesTheClosedSideOfAThinHeater) {
             EXPECT_NEAR(calculate(extreme, place, "Slope X"), expected, 0.01) << place;
 }
 
+// Two blocks side by side: 1 W/m^2 comes from below into the first one, and a film cools both above.
+struct SideBySide {
+    static constexpr int wide = 4, deep = 3, high = 4; // cells of 1 m^3 in each
+    static constexpr double film = 0.2, outside = 300; // W/m^2/K, K
+    static constexpr std::array conductivities = {1., 10.};
+
+    double coat = 0; // between them, in m^2 K/W
+    std::array<std::array<double, high>, size_t(2 * wide)> temperatures{};
+
+    explicit SideBySide(double coat) : coat(coat) {
+        for (double change = 1; change > 1e-10;) {
+            change = 0;
+            for (int x = 0; x < 2 * wide; ++x)
+                for (int z = 0; z < high; ++z) {
+                    double heat = z == 0 && x < wide ? 1 : 0, conductance = 0;
+                    const auto add = [&](double one, double temperature) {
+                        heat += one * (temperature - at(x, z));
+                        conductance += one;
+                    };
+                    for (const int next : {x - 1, x + 1})
+                        if (next >= 0 && next < 2 * wide)
+                            add(findConductance(x, next), at(next, z));
+                    if (z > 0)
+                        add(conductivityAt(x), at(x, z - 1));
+                    if (z + 1 < high)
+                        add(conductivityAt(x), at(x, z + 1));
+                    else
+                        add(findConductanceAbove(x), outside);
+                    at(x, z) += heat / conductance;
+                    change = std::max(change, std::abs(heat));
+                }
+        }
+    }
+    double& at(int x, int z) { return temperatures[size_t(x)][size_t(z)]; }
+    double at(int x, int z) const { return temperatures[size_t(x)][size_t(z)]; }
+    static double conductivityAt(int x) { return conductivities[x >= wide]; }
+    double findConductance(int x, int next) const {
+        const double between = (x < wide) == (next < wide) ? 0 : coat;
+        return 1 / (0.5 / conductivityAt(x) + between + 0.5 / conductivityAt(next));
+    }
+    static double findConductanceAbove(int x) { return 1 / (0.5 / conductivityAt(x) + 1 / film); }
+
+    double findHeatAbove(int block) const {
+        double heat = 0;
+        for (int x = wide * block; x < wide * (block + 1); ++x)
+            heat += findConductanceAbove(x) * (at(x, high - 1) - outside) * deep;
+        return heat;
+    }
+};
+
+TEST_F(HeatBalances, TellWhatLeavesTwoBlocksWhoseJointEndsAtACooledWall) {
+    struct Way {
+        const char* name;
+        bool isJoined;
+        double coat;
+    };
+    for (const Way& way : {Way{"joined", true, 0}, {"walls", false, 0}, {"walls with a coat", false, 0.5}}) {
+        const SideBySide blocks(way.coat);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1},
+                                .cells = {SideBySide::wide, SideBySide::deep, SideBySide::high},
+                                .pressure = [&](double x, double, double z) { return blocks.at(int(x), int(z)); },
+                                .hasJoints = way.isJoined}
+                          .makeZones();
+        for (size_t i = 0; i < zones.size(); ++i)
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    const size_t count = std::get<Reals>(part.children[1].data).size();
+                    part.children.push_back(array("ThermalConductivity", Reals(count, SideBySide::conductivities[i])));
+                } else if (part.label == "ZoneBC_t")
+                    std::ranges::find(part.children, "High Z", &Node::name)->name = i == 0 ? "Top One" : "Top Two";
+        open({base("Base", 3, zones)});
+        const std::array heats = {blocks.findHeatAbove(0), blocks.findHeatAbove(1)};
+        const auto findHeatOut = [](const char* place, size_t block) {
+            return -findHeatInto(place) * SideBySide::conductivities[block];
+        };
+        EXPECT_NEAR(findHeatOut("Top One", 0) / heats[0], 1, 0.005) << way.name;
+        EXPECT_NEAR(findHeatOut("Top Two", 1) / heats[1], 1, 0.005) << way.name;
+        if (way.isJoined) {
+            EXPECT_NEAR(findHeatOut("Block 1 to Block 2", 0) / heats[1], 1, 0.005);
+            EXPECT_NEAR(findHeatOut("Block 2 to Block 1", 1) / heats[1], -1, 0.005);
+        }
+    }
+}
+
+// Beyond the joint no cell lies beside an edge.
+TEST_F(HeatBalances, GoOnWhereWaterFlowsOverAStepIntoAnotherBlock) {
+    constexpr int wide = 4, deep = 3, high = 4;
+    Nodes zones = BlockGrid{.blocks = {2, 1, 1},
+                            .cells = {wide, deep, high},
+                            .pressure = [](double, double, double z) { return 300 + z; },
+                            .hasVelocity = true,
+                            .isUnstructured = true}
+                      .makeZones();
+    const auto keepCells = [&](auto& ofCells) { // all but those of the step
+        const size_t each = ofCells.size() / (wide * deep * high);
+        std::remove_reference_t<decltype(ofCells)> kept;
+        for (size_t i = 0; i < ofCells.size(); ++i)
+            if (const size_t cell = i / each; cell % wide >= 2 || cell / (wide * deep) >= 2)
+                kept.push_back(ofCells[i]);
+        ofCells = kept;
+        return int64_t(kept.size() / each);
+    };
+    for (Node& zone : zones)
+        for (Node& part : zone.children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                for (size_t field = 1; field < part.children.size() && &zone == &zones[0]; ++field)
+                    keepCells(std::get<Reals>(part.children[field].data));
+            } else if (part.label == "Elements_t" && &zone == &zones[0]) {
+                Longs corners = std::get<Longs>(part.children[0].data);
+                const int64_t count = std::get<Longs>(zone.data)[1] = keepCells(corners);
+                part = section("Cells", hexa8, {1, count}, {connectivity(corners)});
+            }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const char* extreme : {"minVal", "maxVal"})
+        EXPECT_NEAR(calculate(extreme, "High Z", "Slope Z"), 1, 1e-3);
+}
+
 } // namespace
