@@ -4,6 +4,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/Passages.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Bulge.h"
 #include "yol/Geometry/OnSurface.h"
@@ -272,6 +273,31 @@ std::vector<Place> findPlaces(const Geometry& part, const std::vector<OwnDomain>
     return places;
 }
 
+// Also knows domains without a point: a surface may run along them.
+struct PointsBetweenDomains : HybridInterpolant {
+    explicit PointsBetweenDomains(const std::vector<std::string>& domains) { domains_ = domains; }
+};
+
+// A surface of given points may as well lie in the domain that sees it: then its faces have the elements there. False
+// where that isn't so, as in the next passage, where vectors have turned.
+bool moveIntoRows(Geometry& part, const std::vector<Place>& places) {
+    const auto* const ways = dynamic_cast<const HybridInterpolant*>(part.getInterpolant());
+    const auto isInNextPassage = [](const Place& place) {
+        return place.row && place.move != &place.row->moves[size_t(place.row->farthest)];
+    };
+    if (!ways || part.getFaceInterpolants().empty() || std::ranges::any_of(places, isInNextPassage))
+        return false;
+    auto own = std::make_unique<PointsBetweenDomains>(ways->getDomains());
+    for (size_t i = 0; i < places.size(); ++i)
+        if (places[i].row)
+            own->pushVertex(places[i].nodes, places[i].row->mesh->getName());
+        else
+            own->pushPoint(*ways, i);
+    part.setInterpolant(std::move(own));
+    addValuesOfElements(part);
+    return true;
+}
+
 } // namespace
 
 void seeFromFrameOfJoint(Geometry& part, const std::vector<std::string>& domains) {
@@ -295,7 +321,7 @@ void seeFromFrameOfJoint(Geometry& part, const std::vector<std::string>& domains
     if (rows.empty())
         return;
     const std::vector<Place> places = findPlaces(part, own, fastest, rows);
-    if (std::ranges::none_of(places, &Place::row))
+    if (std::ranges::none_of(places, &Place::row) || moveIntoRows(part, places))
         return;
 
     auto points = std::make_shared<PointsInJoint>(std::move(rows));
