@@ -348,9 +348,15 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return VarLocation::Vertex;
     if (location != VarLocation::Vertex)
         return location;
-    const bool isOfPlace = std::ranges::all_of(
-        variables, [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
-    if (isOfPlace && (result == Result::minimum || result == Result::maximum)) // it reaches to the outermost vertices
+    const auto isCoordinate = [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; };
+    const auto isOfPlace = [&](const std::string& name) {
+        return isCoordinate(name) || isShareOfPlace(name) || WeightedPoints::isAreaVector(name);
+    };
+    if ((result == Result::minimum || result == Result::maximum) &&
+        std::ranges::all_of(variables, isCoordinate)) // it reaches to the outermost vertices
+        return location;
+    const Names keptAtCorners = findVariablesKeptAtCorners(geometry);
+    if (!keptAtCorners.empty() && std::ranges::all_of(variables, isOfPlace)) // its faces cut off what is round
         return location;
     const bool isOverArea =
         result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean;
@@ -361,6 +367,8 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
     const auto isOnFaces = [&](const std::string& name) {
         if (WeightedPoints::isAreaVector(name))
             return true;
+        if (std::ranges::count(keptAtCorners, name) > 0)
+            return false;
         // The difference to a case on another mesh lies at the vertices. Its points are those of the variable itself.
         const std::string own = dependsOnPoints(result) ? name.substr(0, name.find(differenceMark)) : name;
         const Variable* variable = geometry.getVariable(own, false, VarLocation::Face);

@@ -243,13 +243,13 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         // Making one variable may replace another: all are made before the first is read.
         PointsOfGeometry values(ofDomains ? *ofDomains : geometry, place);
         for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
-            if (!name.empty() && !values.find(name))
+            if (!name.empty() && !values.findInPlace(name))
                 return nullptr;
-        const auto* density = dynamic_cast<const ScalarVariable*>(values.find(names.density));
-        const auto* velocity = dynamic_cast<const VectorVariable*>(values.find(names.velocity));
+        const auto* density = dynamic_cast<const ScalarVariable*>(values.findInPlace(names.density));
+        const auto* velocity = dynamic_cast<const VectorVariable*>(values.findInPlace(names.velocity));
         const auto* fraction = names.volumeFraction.empty()
                                    ? nullptr
-                                   : dynamic_cast<const ScalarVariable*>(values.find(names.volumeFraction));
+                                   : dynamic_cast<const ScalarVariable*>(values.findInPlace(names.volumeFraction));
         if (!density || !velocity)
             return nullptr;
         const Variable::Description which{VarType::Current, place};
