@@ -7,11 +7,13 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Bulge.h"
+#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/OuterSides.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Geometry/ValueOwners.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/VariableData/PlaceQuantities.h"
 
 #include <algorithm>
 #include <cmath>
@@ -201,6 +203,12 @@ Place findPlace(const Triplet& point, const Geometry& ownMesh, const Row& row, d
     const int nearest = row.findPassage(point);
     const Triplet room{float(reach)};
     std::vector<float> weights;
+    const auto placeAt = [&](const GeomTransformer& move, const Shape& element) -> Place {
+        return {&row, &move, {{element.getVertices(), element.getVertices() + weights.size()}, weights}};
+    };
+    if (nearest != 0) // on its side, the point lies in the mesh itself as well
+        if (const shapeIndex element = row.mesh->findElement(point, weights, {}); element.isValid())
+            return placeAt(row.moves[size_t(row.farthest)], element.shape);
     for (const int beside : {0, 1, -1, 2, -2}) { // twisted passages reach into the room of others
         const int steps = nearest + beside;
         if (std::abs(steps) > row.farthest)
@@ -213,8 +221,7 @@ Place findPlace(const Triplet& point, const Geometry& ownMesh, const Row& row, d
         if (!element.isValid())
             element = findBeside(point, ownMesh, move, *row.mesh, reach, weights);
         if (element.isValid())
-            return {
-                &row, &move, {{element.shape.getVertices(), element.shape.getVertices() + weights.size()}, weights}};
+            return placeAt(move, element.shape);
     }
     return {};
 }
@@ -344,12 +351,25 @@ void seeFromFrameOfJoint(Geometry& part, const std::vector<std::string>& domains
     part.setValueOwners(std::move(owners));
 }
 
+static bool isOfJoint(const std::shared_ptr<const Geometry>& owner) {
+    return dynamic_cast<const PointsInJoint*>(owner.get());
+}
+
+bool hasValuesOfFacesOrElements(const Geometry& part, const std::vector<std::string>& variables) {
+    const ValueOwners* const owners = part.getValueOwners();
+    const auto isSeenElsewhere = [](const std::string& name) { // flows are those of the elements
+        return dependsOnFrame && !isShareOfPlace(name) && dependsOnFrame(name);
+    };
+    return hasValuesOfFacesOrElements(part) &&
+           (!owners || hasValuesOfBoundaryFaces(part) ||
+            (std::ranges::any_of(owners->getKept(), isOfJoint) && std::ranges::none_of(variables, isSeenElsewhere)));
+}
+
 std::unique_ptr<Geometry> seeFromThese(const Geometry& part,
                                        const std::function<bool(const std::string& domain)>& isChosen) {
     const ValueOwners* const owners = part.getValueOwners();
     const auto isOther = [&](const std::shared_ptr<const Geometry>& owner) {
-        return dynamic_cast<const PointsInJoint*>(owner.get()) &&
-               !std::ranges::all_of(owner->getParentDomains(), isChosen);
+        return isOfJoint(owner) && !std::ranges::all_of(owner->getParentDomains(), isChosen);
     };
     if (!owners || std::ranges::none_of(owners->getKept(), isOther))
         return nullptr;

@@ -9,6 +9,7 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/JoinedPoints.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
@@ -360,7 +361,7 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return location;
     const bool isOverArea =
         result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean;
-    if (!(isOverArea ? hasValuesOfFacesOrElements(geometry) : hasValuesOfBoundaryFaces(geometry)) &&
+    if (!(isOverArea ? hasValuesOfFacesOrElements(geometry, variables) : hasValuesOfBoundaryFaces(geometry)) &&
         (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
@@ -575,7 +576,7 @@ bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const Stand
         !(result == Result::weightedSum || result == Result::weightedMean))
         return false;
     const bool isAnyOnVertices = std::ranges::any_of(geometries, [&](Geometry* part) {
-        return hasValuesOfFacesOrElements(*part) &&
+        return hasValuesOfFacesOrElements(*part, findSources({argument})) &&
                chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face &&
                findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Vertex;
     });

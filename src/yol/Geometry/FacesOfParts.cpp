@@ -92,12 +92,10 @@ bool hasValuesOfBoundaryFaces(const Geometry& geometry) {
     return hasValuesOf(geometry, areOfBoundary);
 }
 
-// In the joint of two frames the elements see another one than the surface.
 bool hasValuesOfFacesOrElements(const Geometry& geometry) {
-    return hasValuesOfBoundaryFaces(geometry) ||
-           (!geometry.getValueOwners() && hasValuesOf(geometry, [](const Interpolant& toFaces) {
-               return areOfBoundary(toFaces) || dynamic_cast<const ElementsInCut*>(&toFaces);
-           }));
+    return hasValuesOf(geometry, [](const Interpolant& toFaces) {
+        return areOfBoundary(toFaces) || dynamic_cast<const ElementsInCut*>(&toFaces);
+    });
 }
 
 static std::vector<std::string> findVariablesKeptAtCorners(const Interpolant& toFaces) {

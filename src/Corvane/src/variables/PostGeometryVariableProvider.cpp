@@ -206,7 +206,7 @@ bool hasValuesOnFaces(Geometry& geometry, const std::string& name) {
 // The cells behind a boundary, or in a plane, tell what flows through its faces. At its vertices other cells count as
 // well.
 bool isKnownOnFaces(Geometry& geometry, const FlowVariables& names) {
-    return hasValuesOfFacesOrElements(geometry) && hasValuesOnFaces(geometry, names.density) &&
+    return hasValuesOfFacesOrElements(geometry, {}) && hasValuesOnFaces(geometry, names.density) &&
            hasValuesOnFaces(geometry, names.velocity) &&
            (names.volumeFraction.empty() || hasValuesOnFaces(geometry, names.volumeFraction));
 }
@@ -313,7 +313,7 @@ bool hasPressureOfItsOwnFaces(Geometry& geometry) {
 // Of the cells behind a boundary or in a plane, if any of what forces are made of lies there. At its vertices other
 // cells count as well, such as those of the next block.
 bool isPressedByCells(Geometry& geometry) {
-    if (geometry.hasFaceData() || !(hasValuesOfFacesOrElements(geometry) || hasPressureOfItsOwnFaces(geometry)))
+    if (geometry.hasFaceData() || !(hasValuesOfFacesOrElements(geometry, {}) || hasPressureOfItsOwnFaces(geometry)))
         return false;
     const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
     const std::string domain = findDomainOfValues(geometry);
