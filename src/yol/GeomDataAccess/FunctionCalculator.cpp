@@ -580,7 +580,8 @@ bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const Stand
                chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face &&
                findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Vertex;
     });
-    if (!isAnyOnVertices)
+    const auto isOfIsosurface = [](const Geometry* part) { return !findVariablesKeptAtCorners(*part).empty(); };
+    if (!isAnyOnVertices || std::ranges::any_of(geometries, isOfIsosurface)) // which each case has elsewhere
         return false;
     constexpr double rounding = 1e-4; // else only what both cases cover is to be compared
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);

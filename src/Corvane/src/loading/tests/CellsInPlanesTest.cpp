@@ -97,6 +97,22 @@ TEST_F(CellsInPlanes, LeaveAnIsosurfaceItsValue) {
     }
 }
 
+// Each case has its isosurface elsewhere: what counts is how much they differ where the first one has it.
+TEST_F(CellsInPlanes, CompareCasesAtAnIsosurface) {
+    for (const int more : {0, 1}) {
+        const BlockGrid grid{.blocks = {1, 1, 1},
+                             .cells = {5 + more, 2, 2},
+                             .pressure = [&](double x, double, double) { return x + more; },
+                             .hasVelocity = true};
+        const std::string name = "case" + std::to_string(more + 1);
+        writeFile(folder + name + ".cgns", {base("Base", 3, grid.makeZones())});
+        run("> load filename=" + folder + name + ".cgns" + (more ? ", multifile=append" : "") + "\n");
+    }
+    run("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case case1\n    Case Name 2 = Case case2\n"
+        "    Mode Is Active = On\n  END\nEND\nISOSURFACE:Iso\n  Variable = Pressure\n  Value = 2.5 [Pa]\nEND\n");
+    EXPECT_NEAR(evaluate("areaAve(Velocity u)@CASE:Difference.Iso"), -1, 1e-3);
+}
+
 // Cells tell what is half a cell inside: a flow that gets faster on its way comes in slower than that.
 TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
     const struct {
