@@ -4,13 +4,16 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/Passages.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Bulge.h"
+#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/OuterSides.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Geometry/ValueOwners.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/VariableData/PlaceQuantities.h"
 
 #include <algorithm>
 #include <cmath>
@@ -200,6 +203,12 @@ Place findPlace(const Triplet& point, const Geometry& ownMesh, const Row& row, d
     const int nearest = row.findPassage(point);
     const Triplet room{float(reach)};
     std::vector<float> weights;
+    const auto placeAt = [&](const GeomTransformer& move, const Shape& element) -> Place {
+        return {&row, &move, {{element.getVertices(), element.getVertices() + weights.size()}, weights}};
+    };
+    if (nearest != 0) // on its side, the point lies in the mesh itself as well
+        if (const shapeIndex element = row.mesh->findElement(point, weights, {}); element.isValid())
+            return placeAt(row.moves[size_t(row.farthest)], element.shape);
     for (const int beside : {0, 1, -1, 2, -2}) { // twisted passages reach into the room of others
         const int steps = nearest + beside;
         if (std::abs(steps) > row.farthest)
@@ -212,8 +221,7 @@ Place findPlace(const Triplet& point, const Geometry& ownMesh, const Row& row, d
         if (!element.isValid())
             element = findBeside(point, ownMesh, move, *row.mesh, reach, weights);
         if (element.isValid())
-            return {
-                &row, &move, {{element.shape.getVertices(), element.shape.getVertices() + weights.size()}, weights}};
+            return placeAt(move, element.shape);
     }
     return {};
 }
@@ -272,6 +280,31 @@ std::vector<Place> findPlaces(const Geometry& part, const std::vector<OwnDomain>
     return places;
 }
 
+// Also knows domains without a point: a surface may run along them.
+struct PointsBetweenDomains : HybridInterpolant {
+    explicit PointsBetweenDomains(const std::vector<std::string>& domains) { domains_ = domains; }
+};
+
+// A surface of given points may as well lie in the domain that sees it: then its faces have the elements there. False
+// where that isn't so, as in the next passage, where vectors have turned.
+bool moveIntoRows(Geometry& part, const std::vector<Place>& places) {
+    const auto* const ways = dynamic_cast<const HybridInterpolant*>(part.getInterpolant());
+    const auto isInNextPassage = [](const Place& place) {
+        return place.row && place.move != &place.row->moves[size_t(place.row->farthest)];
+    };
+    if (!ways || part.getFaceInterpolants().empty() || std::ranges::any_of(places, isInNextPassage))
+        return false;
+    auto own = std::make_unique<PointsBetweenDomains>(ways->getDomains());
+    for (size_t i = 0; i < places.size(); ++i)
+        if (places[i].row)
+            own->pushVertex(places[i].nodes, places[i].row->mesh->getName());
+        else
+            own->pushPoint(*ways, i);
+    part.setInterpolant(std::move(own));
+    addValuesOfElements(part);
+    return true;
+}
+
 } // namespace
 
 void seeFromFrameOfJoint(Geometry& part, const std::vector<std::string>& domains) {
@@ -295,7 +328,7 @@ void seeFromFrameOfJoint(Geometry& part, const std::vector<std::string>& domains
     if (rows.empty())
         return;
     const std::vector<Place> places = findPlaces(part, own, fastest, rows);
-    if (std::ranges::none_of(places, &Place::row))
+    if (std::ranges::none_of(places, &Place::row) || moveIntoRows(part, places))
         return;
 
     auto points = std::make_shared<PointsInJoint>(std::move(rows));
@@ -318,12 +351,25 @@ void seeFromFrameOfJoint(Geometry& part, const std::vector<std::string>& domains
     part.setValueOwners(std::move(owners));
 }
 
+static bool isOfJoint(const std::shared_ptr<const Geometry>& owner) {
+    return dynamic_cast<const PointsInJoint*>(owner.get());
+}
+
+bool hasValuesOfFacesOrElements(const Geometry& part, const std::vector<std::string>& variables) {
+    const ValueOwners* const owners = part.getValueOwners();
+    const auto isSeenElsewhere = [](const std::string& name) { // flows are those of the elements
+        return dependsOnFrame && !isShareOfPlace(name) && dependsOnFrame(name);
+    };
+    return hasValuesOfFacesOrElements(part) &&
+           (!owners || hasValuesOfBoundaryFaces(part) ||
+            (std::ranges::any_of(owners->getKept(), isOfJoint) && std::ranges::none_of(variables, isSeenElsewhere)));
+}
+
 std::unique_ptr<Geometry> seeFromThese(const Geometry& part,
                                        const std::function<bool(const std::string& domain)>& isChosen) {
     const ValueOwners* const owners = part.getValueOwners();
     const auto isOther = [&](const std::shared_ptr<const Geometry>& owner) {
-        return dynamic_cast<const PointsInJoint*>(owner.get()) &&
-               !std::ranges::all_of(owner->getParentDomains(), isChosen);
+        return isOfJoint(owner) && !std::ranges::all_of(owner->getParentDomains(), isChosen);
     };
     if (!owners || std::ranges::none_of(owners->getKept(), isOther))
         return nullptr;

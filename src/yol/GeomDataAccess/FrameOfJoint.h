@@ -16,6 +16,10 @@ class Geometry;
 // Where that domain is one passage, which ends before the other one does, its next passage counts: the flow repeats.
 void seeFromFrameOfJoint(Geometry& part, const std::vector<std::string>& domains);
 
+// Whether its faces have these variables as boundaries or elements do. In the joint the elements may see what depends
+// on the frame from another one.
+bool hasValuesOfFacesOrElements(const Geometry& part, const std::vector<std::string>& variables);
+
 // The part as those domains see it that a user has chosen; null where it is seen from them already.
 std::unique_ptr<Geometry> seeFromThese(const Geometry& part,
                                        const std::function<bool(const std::string& domain)>& isChosen);

@@ -9,6 +9,7 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/JoinedPoints.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
@@ -348,19 +349,27 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return VarLocation::Vertex;
     if (location != VarLocation::Vertex)
         return location;
-    const bool isOfPlace = std::ranges::all_of(
-        variables, [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
-    if (isOfPlace && (result == Result::minimum || result == Result::maximum)) // it reaches to the outermost vertices
+    const auto isCoordinate = [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; };
+    const auto isOfPlace = [&](const std::string& name) {
+        return isCoordinate(name) || isShareOfPlace(name) || WeightedPoints::isAreaVector(name);
+    };
+    if ((result == Result::minimum || result == Result::maximum) &&
+        std::ranges::all_of(variables, isCoordinate)) // it reaches to the outermost vertices
+        return location;
+    const Names keptAtCorners = findVariablesKeptAtCorners(geometry);
+    if (!keptAtCorners.empty() && std::ranges::all_of(variables, isOfPlace)) // its faces cut off what is round
         return location;
     const bool isOverArea =
         result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean;
-    if (!(isOverArea ? hasValuesOfFacesOrElements(geometry) : hasValuesOfBoundaryFaces(geometry)) &&
+    if (!(isOverArea ? hasValuesOfFacesOrElements(geometry, variables) : hasValuesOfBoundaryFaces(geometry)) &&
         (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
     const auto isOnFaces = [&](const std::string& name) {
         if (WeightedPoints::isAreaVector(name))
             return true;
+        if (std::ranges::count(keptAtCorners, name) > 0)
+            return false;
         // The difference to a case on another mesh lies at the vertices. Its points are those of the variable itself.
         const std::string own = dependsOnPoints(result) ? name.substr(0, name.find(differenceMark)) : name;
         const Variable* variable = geometry.getVariable(own, false, VarLocation::Face);
@@ -567,11 +576,12 @@ bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const Stand
         !(result == Result::weightedSum || result == Result::weightedMean))
         return false;
     const bool isAnyOnVertices = std::ranges::any_of(geometries, [&](Geometry* part) {
-        return hasValuesOfFacesOrElements(*part) &&
+        return hasValuesOfFacesOrElements(*part, findSources({argument})) &&
                chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face &&
                findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Vertex;
     });
-    if (!isAnyOnVertices)
+    const auto isOfIsosurface = [](const Geometry* part) { return !findVariablesKeptAtCorners(*part).empty(); };
+    if (!isAnyOnVertices || std::ranges::any_of(geometries, isOfIsosurface)) // which each case has elsewhere
         return false;
     constexpr double rounding = 1e-4; // else only what both cases cover is to be compared
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);

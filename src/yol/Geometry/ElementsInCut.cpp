@@ -10,6 +10,7 @@
 
 #include <map>
 #include <mutex>
+#include <numeric>
 
 namespace yol {
 
@@ -93,12 +94,36 @@ int chooseDomain(std::span<const int> domains, std::span<float> shares) {
     return domain;
 }
 
+// What is to be known of a surface when somebody asks for values.
+std::shared_ptr<const Geometry> copyShape(const Geometry& surface) {
+    auto copy = std::make_shared<Geometry>();
+    copy->getVertices() = surface.getVertices();
+    for (const std::string& name : surface.getFaceSetNames())
+        copy->addFaceSet(name, std::make_unique<ShapeSet>(*surface.getFaceSet(name)));
+    copy->setInterpolant(surface.getInterpolant()->clone());
+    return copy;
+}
+
 } // namespace
 
 ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, const Geometry& domain,
                              bool isAnyInSide)
-    : ElementToFaceInterpolant(elements) {
+    : ElementToFaceInterpolant(elements), count_(static_cast<size_t>(cut.getNumFaces())) {
+    places_->domains = domains_;
+    places_->isAnyInSide = isAnyInSide;
+    findWays(cut, domain);
+}
+
+ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, bool isAnyInSide)
+    : ElementToFaceInterpolant(elements), count_(static_cast<size_t>(cut.getNumFaces())) {
+    places_->domains = domains_;
+    places_->isAnyInSide = isAnyInSide;
+    places_->surface = copyShape(cut);
+}
+
+void ElementsInCut::findWays(const Geometry& cut, const Geometry& domain) const {
     Places& places = *places_;
+    const bool isAnyInSide = places.isAnyInSide;
     const std::vector<const ShapeSet*> sets = domain.getElementSets();
     std::vector<Shape> shapes;
     for (const std::string& name : cut.getFaceSetNames())
@@ -107,9 +132,7 @@ ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geo
             places.elements.push_back(static_cast<int>(indexOf(entry)));
             places.ofFaces.push_back(places.elements.size());
         }
-    places.domains = domains_;
     places.ways.resize(shapes.size());
-    count_ = shapes.size();
     const std::vector<std::span<const int>> faces = listFaces(cut);
     const std::vector<ElementFace> none;
     const std::vector<ElementFace>& sides = isAnyInSide ? domain.getOuterFaces() : none;
@@ -141,12 +164,7 @@ ElementsInCut::ElementsInCut(const Geometry& sampled, const std::vector<std::str
     : ElementToFaceInterpolant(""), count_(static_cast<size_t>(sampled.getNumFaces())),
       areFluids_(std::move(areFluids)) {
     domains_ = domains;
-    auto surface = std::make_shared<Geometry>(); // what is to be known of it then
-    surface->getVertices() = sampled.getVertices();
-    for (const std::string& name : sampled.getFaceSetNames())
-        surface->addFaceSet(name, std::make_unique<ShapeSet>(*sampled.getFaceSet(name)));
-    surface->setInterpolant(sampled.getInterpolant()->clone());
-    places_->surface = std::move(surface);
+    places_->surface = copyShape(sampled);
     places_->domains = domains;
 }
 
@@ -158,11 +176,26 @@ const ElementsInCut::Places& ElementsInCut::getPlaces() const {
     if (places_->isComplete || !Geometry::getGeometryInfo()) // many threads ask once it is
         return *places_;
     places_->isComplete = true;
-    if (places_->surface)
+    if (isOfSampled())
         lookUp();
+    else
+        findWaysLeft();
     keepMeansOnWalls();
     findAround();
     return *places_;
+}
+
+void ElementsInCut::findWaysLeft() const {
+    Places& places = *places_;
+    const std::shared_ptr<const Geometry> cut = std::exchange(places.surface, nullptr);
+    if (!cut)
+        return;
+    if (const Geometry* mesh = Geometry::getGeometryInfo()->getDomainGeometry(places.domains.front()))
+        return findWays(*cut, *mesh);
+    places.elements.assign(count_, none); // it is gone
+    places.ways.resize(count_);
+    places.ofFaces.resize(count_ + 1);
+    std::iota(places.ofFaces.begin(), places.ofFaces.end(), size_t(0));
 }
 
 void ElementsInCut::lookUp() const {
@@ -254,6 +287,7 @@ std::unique_ptr<Interpolant> ElementsInCut::takeParts(const Geometry& cut, const
                                                       const std::vector<int>& origins) const {
     if (isOfSampled())
         return lookUpAgain(parts);
+    findWaysLeft();
     auto taken = std::make_unique<ElementsInCut>(*this);
     taken->count_ = origins.size();
     taken->places_ = std::make_shared<Places>();

@@ -23,6 +23,8 @@ class ElementsInCut : public ElementToFaceInterpolant {
     // on a wall: the element tells nothing of what is there.
     ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, const Geometry& domain,
                   bool isAnyInSide);
+    // The same, but the ways to the faces are found when somebody asks for values.
+    ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, bool isAnyInSide);
     // The faces of a surface whose points were looked up in some domains. Their elements are found when somebody asks
     // for values: who only looks at the surface needn't wait. Fluids may have round walls within.
     ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains, std::vector<char> areFluids);
@@ -31,6 +33,10 @@ class ElementsInCut : public ElementToFaceInterpolant {
 
     int getDomainNumber(size_t face) const override;
     void showWholeElements() override { isWhole_ = true; }
+    // An isosurface has one value of these at all its corners, and the elements tell it less exactly. Formulas take the
+    // means of the corners.
+    void keepAtCorners(std::vector<std::string> variables) { keptAtCorners_ = std::move(variables); }
+    const std::vector<std::string>& getKeptAtCorners() const { return keptAtCorners_; }
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
 
     // A face that is larger than the elements lies in several. Gives the mean of its places in them, from what a
@@ -77,6 +83,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
         // Until somebody asks: only the engine knows the walls and the meshes.
         bool isComplete = false;
         std::vector<InSide> inSides;
+        bool isAnyInSide = false;
         std::shared_ptr<const Geometry> surface;
         std::vector<std::string> domains; // of the surface: copies may stand for others
 
@@ -100,6 +107,8 @@ class ElementsInCut : public ElementToFaceInterpolant {
     }
 
     const Places& getPlaces() const;
+    void findWays(const Geometry& cut, const Geometry& domain) const;
+    void findWaysLeft() const;
     void keepMeansOnWalls() const;
     void findAround() const;
     void lookUp() const;
@@ -110,6 +119,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
     std::shared_ptr<Places> places_ = std::make_shared<Places>(); // copies share what was found
     std::vector<char> areFluids_;                                 // the domains of a sampled surface
     bool isWhole_ = false;
+    std::vector<std::string> keptAtCorners_;
 };
 
 } // namespace yol

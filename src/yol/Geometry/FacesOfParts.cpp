@@ -92,12 +92,29 @@ bool hasValuesOfBoundaryFaces(const Geometry& geometry) {
     return hasValuesOf(geometry, areOfBoundary);
 }
 
-// In the joint of two frames the elements see another one than the surface.
 bool hasValuesOfFacesOrElements(const Geometry& geometry) {
-    return hasValuesOfBoundaryFaces(geometry) ||
-           (!geometry.getValueOwners() && hasValuesOf(geometry, [](const Interpolant& toFaces) {
-               return areOfBoundary(toFaces) || dynamic_cast<const ElementsInCut*>(&toFaces);
-           }));
+    return hasValuesOf(geometry, [](const Interpolant& toFaces) {
+        return areOfBoundary(toFaces) || dynamic_cast<const ElementsInCut*>(&toFaces);
+    });
+}
+
+static std::vector<std::string> findVariablesKeptAtCorners(const Interpolant& toFaces) {
+    if (const auto* cut = dynamic_cast<const ElementsInCut*>(&toFaces))
+        return cut->getKeptAtCorners();
+    const auto* whole = dynamic_cast<const FacesOfParts*>(&toFaces);
+    if (!whole)
+        return {};
+    std::vector<std::string> common = findVariablesKeptAtCorners(*whole->getParts().front());
+    for (const auto& part : whole->getParts())
+        std::erase_if(common, [others = findVariablesKeptAtCorners(*part)](const std::string& variable) {
+            return std::ranges::count(others, variable) == 0;
+        });
+    return common;
+}
+
+std::vector<std::string> findVariablesKeptAtCorners(const Geometry& geometry) {
+    const std::vector<Interpolant*> toFaces = geometry.getFaceInterpolants();
+    return toFaces.empty() ? std::vector<std::string>() : findVariablesKeptAtCorners(*toFaces.front());
 }
 
 } // namespace yol

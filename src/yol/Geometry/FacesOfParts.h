@@ -40,5 +40,8 @@ class FacesOfParts : public Interpolant {
 bool hasValuesOfBoundaryFaces(const Geometry& geometry);
 // The same, but some or all faces may come from planes through elements.
 bool hasValuesOfFacesOrElements(const Geometry& geometry);
+// The variables that an isosurface, or a part of it, has exactly at its corners alone: what it is made by. None of
+// other surfaces, and of several isosurfaces what they share.
+std::vector<std::string> findVariablesKeptAtCorners(const Geometry& geometry);
 
 } // namespace yol

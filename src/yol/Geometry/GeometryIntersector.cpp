@@ -81,7 +81,8 @@ class SurfaceBuilder {
         addFaces(cut, first);
     }
 
-    void finish(bool isOfPlaces, bool isInBorder) {
+    // A plane may still be cut to size, in many threads.
+    void finish(bool isPlane, bool isInBorder) {
         if (points_.empty())
             return;
         std::unique_ptr<ElementToFaceInterpolant> toFaces;
@@ -100,10 +101,9 @@ class SurfaceBuilder {
         auto interpolant = std::make_unique<EdgeInterpolant>(domainPath_);
         interpolant->setEntries(std::move(entries_));
         surface_.setInterpolant(std::move(interpolant));
-        if (toFaces && isOfPlaces)
-            toFaces = std::make_unique<ElementsInCut>(*toFaces, surface_, domain_, isInBorder);
         if (toFaces)
-            surface_.addInterpolant(std::move(toFaces));
+            surface_.addInterpolant(isPlane ? std::make_unique<ElementsInCut>(*toFaces, surface_, domain_, isInBorder)
+                                            : std::make_unique<ElementsInCut>(*toFaces, surface_, isInBorder));
         if (domain_.hasVertDomainESNum()) {
             surface_.setVertESNumFlag(true);
             surface_.getVertDomainESNumVec() = std::move(setNumbers_);
@@ -258,7 +258,6 @@ struct Surface {
     std::optional<TripletD> normal = {}; // of a plane
     SlackOfElements slack = {};          // of a plane
     bool isMeantAtEdges = true;          // the same
-    bool isOfPlaces = false;             // and not of a field
 };
 
 // Cuts where distance(node) passes through 0, also through nodes that lie beside it by rounding alone.
@@ -317,7 +316,7 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
         if (memory.faces.getMemory() > largestScratch)
             memory = {};
     });
-    builder.finish(surface.isOfPlaces, isInBorder);
+    builder.finish(surface.normal.has_value(), isInBorder);
     return isInBorder;
 }
 
@@ -372,12 +371,12 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
         return x * p.x() + y * p.y() + z * p.z() - away;
     };
     return cutLinear(surface, domainPath, *domain, distance,
-                     {{rounding, near}, upright, SlackOfElements(extents, upright), end == End::atEdges, true});
+                     {{rounding, near}, upright, SlackOfElements(extents, upright), end == End::atEdges});
 }
 
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
-                                                double value, Tells tells) {
+                                                double value) {
     if (!variable || !mayReach(variable->getMin(type), variable->getMax(type), value))
         return false;
     const ValuesAtNodes values(*variable, type, value);
@@ -385,8 +384,7 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
         return false;
     const double rounding = findRounding(
         *domain, values.size(), [&, above = values.function()](size_t v) { return above(v) + value; }, value);
-    return cutLinear(surface, domainPath, *domain, values.function(),
-                     {{rounding, 4 * rounding}, {}, {}, true, tells == Tells::places});
+    return cutLinear(surface, domainPath, *domain, values.function(), {{rounding, 4 * rounding}});
 }
 
 bool GeometryIntersector::intersectWithHalfPlane(std::unique_ptr<Geometry>& surface, const std::string& domainPath,

@@ -20,11 +20,9 @@ class GeometryIntersector {
     enum class End { atSides, atEdges };
     static bool intersectWithGeometry(Geometry* surface, const std::string& domainPath, const Geometry* domain,
                                       const Triplet& normal, double d, End end = End::atEdges);
-    // The isosurface of a scalar variable, or of the length of a vector. Where that is a field, its values are exact
-    // there; where it tells places alone, the faces have what their elements have, as those of planes.
-    enum class Tells { field, places };
+    // The isosurface of a scalar variable, or of the length of a vector.
     static bool intersectWithGeometry(Geometry* surface, const std::string& domainPath, const Geometry* domain,
-                                      const Variable* variable, VarType type, double value, Tells tells = Tells::field);
+                                      const Variable* variable, VarType type, double value);
     // Replaces the surface.
     static bool intersectWithHalfPlane(std::unique_ptr<Geometry>& surface, const std::string& domainPath,
                                        const Geometry& domain, const HalfPlane& half);

@@ -3,6 +3,7 @@
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/OnSurface.h"
+#include "yol/Geometry/OuterSides.h"
 #include "yol/Geometry/SurfaceBends.h"
 #include "yol/Geometry/WallsWithin.h"
 #include "yol/Utilities/parallelFor.h"
@@ -51,8 +52,14 @@ class Search {
             if (meshes[i].isFluid)
                 fluids.push_back(mesh);
         }
-        if (!isFlat(surface))
-            walls_.emplace(fluids);
+        cutOff_.resize(meshes.size());
+        if (isFlat(surface))
+            return;
+        walls_.emplace(fluids);
+        for (size_t i = 0; i < meshes.size(); ++i)
+            if (const std::vector<float>* heights = meshes_[i] ? &meshes_[i]->getRoundSides().heights : nullptr;
+                heights && !heights->empty())
+                cutOff_[i] = std::ranges::max(*heights);
     }
 
     std::vector<PlaceOnFace> run() const {
@@ -177,6 +184,9 @@ class Search {
                     domains.insert(domain);
         for (const int domain : domains)
             findElements(domain, block);
+        for (PlaceOnFace& place : block.places)
+            if (place.element < 0)
+                findBeside(place, block.sides[size_t(&place - block.places.data())]);
     }
 
     void findElements(int domain, Block& block) const {
@@ -191,11 +201,34 @@ class Search {
         const Geometry& mesh = *meshes_[size_t(domain)];
         mesh.findElements(points, [&](size_t i, const shapeIndex& found, const std::vector<float>& weights) {
             PlaceOnFace& place = block.places[numbers[i]];
-            place.domain = domain;
-            place.element = firstElements_[size_t(domain)][size_t(found.first)] + found.second;
-            place.shape = found.shape;
+            take(place, domain, found);
             block.sides[numbers[i]] = findSide(place, mesh, weights);
         });
+    }
+
+    // A face that lies in a round side of one mesh may have its middle in what the flat faces of that cut off.
+    void findBeside(PlaceOnFace& place, int& side) const {
+        const int domain = known_.getDomainNumber(size_t(faces_[place.face][0]));
+        if (domain < 0 || cutOff_[size_t(domain)] == 0 || !std::ranges::all_of(faces_[place.face], [&](int corner) {
+                return known_.getDomainNumber(size_t(corner)) == domain;
+            }))
+            return;
+        const Geometry& mesh = *meshes_[size_t(domain)];
+        Triplet onSide;
+        std::vector<float> weights;
+        const shapeIndex found = mesh.findNearestElement(
+            place.point, cutOff_[size_t(domain)] + getReachOfRounding(mesh.getExtents()), onSide, weights);
+        if (!found.isValid())
+            return;
+        place.point = onSide;
+        take(place, domain, found);
+        side = findSide(place, mesh, weights);
+    }
+
+    void take(PlaceOnFace& place, int domain, const shapeIndex& found) const {
+        place.domain = domain;
+        place.element = firstElements_[size_t(domain)][size_t(found.first)] + found.second;
+        place.shape = found.shape;
     }
 
     // Of the element, in which the place lies but for rounding.
@@ -268,6 +301,7 @@ class Search {
     const Interpolant& known_;
     std::vector<const Geometry*> meshes_;
     std::vector<std::vector<int>> firstElements_; // of the sets of each mesh
+    std::vector<float> cutOff_;                   // how far round sides of each mesh may lie off its faces
     std::vector<std::span<const int>> faces_;
     std::optional<WallsWithin> walls_;
 };

@@ -2,6 +2,7 @@
 
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/CyclicVariable.h"
+#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Utilities/parallelFor.h"
@@ -57,7 +58,9 @@ PointsOfGeometry::PointsOfGeometry(Geometry& geometry, VarLocation location)
     : geometry_(geometry), location_(location),
       size_(location == VarLocation::Face      ? static_cast<size_t>(geometry.getNumFaces())
             : location == VarLocation::Element ? geometry.getNumElements()
-                                               : geometry.getVertices().size()) {}
+                                               : geometry.getVertices().size()),
+      keptAtCorners_(location == VarLocation::Face ? findVariablesKeptAtCorners(geometry)
+                                                   : std::vector<std::string>()) {}
 
 std::string PointsOfGeometry::findHomeDomain(const Geometry& geometry) {
     if (!geometry.getDomain().empty())
@@ -121,6 +124,12 @@ bool PointsOfGeometry::column(const std::string& name, int component, Expression
 }
 
 const Variable* PointsOfGeometry::find(const std::string& name) {
+    const bool isKept = std::ranges::count(keptAtCorners_, name) > 0 && !made_.contains(name);
+    const Variable* const mean = isKept ? findMean(name) : nullptr;
+    return mean ? mean : findInPlace(name);
+}
+
+const Variable* PointsOfGeometry::findInPlace(const std::string& name) {
     if (const auto mean = made_.find(name); mean != made_.end())
         return mean->second.get();
     const Variable* own = geometry_.getVariable(name, false, location_);
@@ -145,6 +154,13 @@ const Variable* PointsOfGeometry::findMean(const std::string& name) {
             average(
                 shapes, std::nullopt, [&](int vertex) { return list[static_cast<size_t>(vertex)][c]; },
                 [&](size_t i, float value) { values[i][c] = value; });
+        if (std::ranges::count(keptAtCorners_, name) > 0) // an isosurface has one length of it
+            average(
+                shapes, std::nullopt, [&](int vertex) { return list[static_cast<size_t>(vertex)].length(); },
+                [&](size_t i, float length) {
+                    if (const float own = values[i].length(); !values[i].isUndefined() && own > 0)
+                        values[i] *= length / own;
+                });
         mean = std::make_unique<VectorVariable>(std::move(values), VarType::Expression, location_);
     } else {
         const FloatYOLVector& list = static_cast<const ScalarVariable*>(atVertices)->getFloatValues();

@@ -34,8 +34,11 @@ class PointsOfGeometry : public ExpressionDataIF {
     size_t size() const override { return size_; }
     bool fetch(const std::string& name) override;
     bool column(const std::string& name, int component, ExpressionColumn& column) override;
-    // With its values here, or with the means of those at the vertices. Null for an unknown one.
+    // With its values here, or with the means of those at the vertices: also on an isosurface for what it is made by,
+    // which is exact there. Null for an unknown one.
     const Variable* find(const std::string& name);
+    // The same without regard to isosurfaces: what flows through one is that of its elements.
+    const Variable* findInPlace(const std::string& name);
 
   protected:
     Geometry& geometry_;
@@ -46,6 +49,7 @@ class PointsOfGeometry : public ExpressionDataIF {
     const Variable* findOfDomains(const std::string& name);
 
     const size_t size_;
+    const std::vector<std::string> keptAtCorners_;
     std::map<std::string, std::unique_ptr<Variable>> made_;
 };
 

@@ -6,10 +6,12 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/CyclicVariable.h"
+#include "yol/Geometry/ElementsInCut.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -19,11 +21,21 @@ namespace yol {
 
 namespace {
 
+// The variable, and what it is a formula of: where a formula of one variable has one value, so has that.
+std::vector<std::string> findThoseOfOneValue(const std::string& variable) {
+    std::vector<std::string> found = FunctionCalculator::findSources({variable});
+    if (found.size() > 1)
+        found.clear();
+    found.push_back(variable);
+    return found;
+}
+
 void cutByValue(GeometricZAQObject& object, const std::string& name, VarType type, float value) {
     std::string lastWithout;
     bool isAnywhere = object.hasGeometry();
     float min = FLT_MAX, max = -FLT_MAX;
     const std::optional<Triplet> axis = findAxis(name);
+    const std::vector<std::string> ofOneValue = findThoseOfOneValue(name);
     buildDomainsAtOnce(object, [&](const std::string& path, Geometry& mesh) -> DomainCut {
         const Variable* variable = mesh.getVariable(name); // may be an expression of the user
         if (!variable) {
@@ -39,10 +51,16 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
         if (!axis && !angle && !mayReach(variable->getMin(type), variable->getMax(type), value))
             return nullptr;
         return [&, variable, angle](GeometryAutoPtr& result) {
-            if (angle  ? GeometryIntersector::intersectWithHalfPlane(result, path, mesh, angle->getIsosurface(value))
+            const bool isInBorder =
+                angle  ? GeometryIntersector::intersectWithHalfPlane(result, path, mesh, angle->getIsosurface(value))
                 : axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value,
                                                                     GeometryIntersector::End::atSides)
-                       : GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value))
+                       : GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value);
+            if (!angle && !axis)
+                for (Interpolant* toFaces : result->getFaceInterpolants())
+                    if (auto* elements = dynamic_cast<ElementsInCut*>(toFaces))
+                        elements->keepAtCorners(ofOneValue);
+            if (isInBorder)
                 result = std::make_unique<CutPart>(std::move(*result), true);
         };
     });

@@ -98,8 +98,8 @@ GeometryAutoPtr TurboCut::cut(const std::string& domain) const {
     if (cone) {
         const ScalarVariable distances(getDistances(mesh.getVertices(), *cone, coordinates.cylindrical),
                                        VarType::System);
-        onlyTouches = GeometryIntersector::intersectWithGeometry(
-            result.get(), domain, &mesh, &distances, VarType::Current, 0, GeometryIntersector::Tells::places);
+        onlyTouches =
+            GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, &distances, VarType::Current, 0);
     } else if (variable == CoordVariable::Theta) {
         const HalfPlane half = getHalfPlane(domain, value, coordinates.cylindrical);
         onlyTouches = GeometryIntersector::intersectWithHalfPlane(result, domain, mesh, half);
@@ -110,9 +110,8 @@ GeometryAutoPtr TurboCut::cut(const std::string& domain) const {
             throw internal::error(UserMsg("Failed to get variable '%1' in domain '%2'.")
                                       .arg(name)
                                       .arg(StringUtilities::pathBaseName(domain)));
-        onlyTouches =
-            GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, values, VarType::Current,
-                                                       getValueWithin(coordinates), GeometryIntersector::Tells::places);
+        onlyTouches = GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, values, VarType::Current,
+                                                                 getValueWithin(coordinates));
     }
     result = std::make_unique<CutPart>(std::move(*result), onlyTouches);
     result->setDomain(domain);

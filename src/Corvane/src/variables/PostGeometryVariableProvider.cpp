@@ -206,7 +206,7 @@ bool hasValuesOnFaces(Geometry& geometry, const std::string& name) {
 // The cells behind a boundary, or in a plane, tell what flows through its faces. At its vertices other cells count as
 // well.
 bool isKnownOnFaces(Geometry& geometry, const FlowVariables& names) {
-    return hasValuesOfFacesOrElements(geometry) && hasValuesOnFaces(geometry, names.density) &&
+    return hasValuesOfFacesOrElements(geometry, {}) && hasValuesOnFaces(geometry, names.density) &&
            hasValuesOnFaces(geometry, names.velocity) &&
            (names.volumeFraction.empty() || hasValuesOnFaces(geometry, names.volumeFraction));
 }
@@ -243,13 +243,13 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         // Making one variable may replace another: all are made before the first is read.
         PointsOfGeometry values(ofDomains ? *ofDomains : geometry, place);
         for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
-            if (!name.empty() && !values.find(name))
+            if (!name.empty() && !values.findInPlace(name))
                 return nullptr;
-        const auto* density = dynamic_cast<const ScalarVariable*>(values.find(names.density));
-        const auto* velocity = dynamic_cast<const VectorVariable*>(values.find(names.velocity));
+        const auto* density = dynamic_cast<const ScalarVariable*>(values.findInPlace(names.density));
+        const auto* velocity = dynamic_cast<const VectorVariable*>(values.findInPlace(names.velocity));
         const auto* fraction = names.volumeFraction.empty()
                                    ? nullptr
-                                   : dynamic_cast<const ScalarVariable*>(values.find(names.volumeFraction));
+                                   : dynamic_cast<const ScalarVariable*>(values.findInPlace(names.volumeFraction));
         if (!density || !velocity)
             return nullptr;
         const Variable::Description which{VarType::Current, place};
@@ -313,7 +313,7 @@ bool hasPressureOfItsOwnFaces(Geometry& geometry) {
 // Of the cells behind a boundary or in a plane, if any of what forces are made of lies there. At its vertices other
 // cells count as well, such as those of the next block.
 bool isPressedByCells(Geometry& geometry) {
-    if (geometry.hasFaceData() || !(hasValuesOfFacesOrElements(geometry) || hasPressureOfItsOwnFaces(geometry)))
+    if (geometry.hasFaceData() || !(hasValuesOfFacesOrElements(geometry, {}) || hasPressureOfItsOwnFaces(geometry)))
         return false;
     const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
     const std::string domain = findDomainOfValues(geometry);

@@ -13,7 +13,14 @@ class CellsInPlanes : public CgnsWriters {
     static double heightOf(double layer) { return layer * layer / layers; }
     static double velocityIn(double layer) { return layer * (layers - layer); }
 
-    void openChannel(int blocks) {
+    static double addUp(int power) { // of the velocity, over the cross-section
+        double sum = 0;
+        for (int layer = 0; layer < layers; ++layer)
+            sum += 2 * std::pow(velocityIn(layer + 0.5), power) * (heightOf(layer + 1) - heightOf(layer));
+        return sum;
+    }
+
+    void openChannel(int blocks, double spinOfFirst = 0) {
         Nodes zones = BlockGrid{.blocks = {blocks, 1, 1},
                                 .cells = {4 / blocks, 2, layers},
                                 .pressure = [](double, double, double layer) { return velocityIn(layer); },
@@ -24,6 +31,12 @@ class CellsInPlanes : public CgnsWriters {
                 if (part.label == "GridCoordinates_t")
                     for (double& z : std::get<Reals>(part.children[2].data))
                         z = heightOf(z);
+        if (spinOfFirst != 0)
+            zones[0].children.push_back(
+                {"Turning",
+                 "RotatingCoordinates_t",
+                 {},
+                 {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{spinOfFirst, 0, 0})}});
         open({base("Base", 3, zones)});
     }
 };
@@ -31,9 +44,7 @@ class CellsInPlanes : public CgnsWriters {
 } // namespace
 
 TEST_F(CellsInPlanes, HaveTheWholeFlowWhereverThePlaneLies) {
-    double flow = 0;
-    for (int layer = 0; layer < layers; ++layer)
-        flow += 2 * velocityIn(layer + 0.5) * (heightOf(layer + 1) - heightOf(layer));
+    const double flow = addUp(1);
     for (const int blocks : {1, 2}) {
         openChannel(blocks);
         for (const char* plane : {"X = 0 [m]", "X = 0.3 [m]", "X = 1 [m]", "X = 2 [m]", "X = 4 [m]",
@@ -44,6 +55,9 @@ TEST_F(CellsInPlanes, HaveTheWholeFlowWhereverThePlaneLies) {
         run("PLANE:Across\n  Option = YZ Plane\n  X = 0.3 [m]\n  Plane Bound = Rectangular\n"
             "  Direction 1 Bound = 1 [m]\n  Direction 2 Bound = 100 [m]\nEND\n");
         EXPECT_NEAR(evaluate("areaInt_x(Velocity u)@Across"), flow / 2, 1e-3) << "half of it, in blocks: " << blocks;
+        run("USER SCALAR VARIABLE:Way\n  Recipe = Expression\n  Expression = X + 0.5 * Y\nEND\n"
+            "ISOSURFACE:Leaning\n  Variable = Way\n  Value = 2.3 [m]\nEND\n");
+        EXPECT_NEAR(evaluate("areaInt_x(Velocity u^2)@Leaning"), addUp(2), 0.01) << "in blocks: " << blocks;
     }
 }
 
@@ -57,11 +71,46 @@ TEST_F(CellsInPlanes, KnowWhatLiesBeyondAJoint) {
     }
 }
 
-// It is no plane: what it was made by is exact there.
+// Points in the joint lie in both blocks.
+TEST_F(CellsInPlanes, HaveAsMuchFlowBetweenTwoFramesAsBeside) {
+    openChannel(2, 10);
+    const auto getFlowAt = [&](const std::string& x) {
+        run("PLANE:Across\n  Option = YZ Plane\n  X = " + x +
+            " [m]\n  Plane Bound = None\n  Plane Type = Sample\n"
+            "  Direction 1 Points = 61\n  Direction 2 Points = 61\nEND\n");
+        return evaluate("areaInt_x(Velocity u)@Across");
+    };
+    EXPECT_NEAR(getFlowAt("2"), getFlowAt("2.1"), 0.2);
+}
+
+// What it is made by is exact there, and so is what follows from that.
 TEST_F(CellsInPlanes, LeaveAnIsosurfaceItsValue) {
     openChannel(1);
-    run("ISOSURFACE:Fast\n  Variable = Velocity u\n  Value = 6 [m s^-1]\nEND\n");
-    EXPECT_NEAR(evaluate("areaAve(Velocity u)@Fast"), 6, 1e-5);
+    run("USER SCALAR VARIABLE:Twice\n  Recipe = Expression\n  Expression = 2 * Velocity u\nEND\n");
+    for (const char* made : {"Velocity u\n  Value = 6 [m s^-1]", "Twice\n  Value = 12 [m s^-1]"}) {
+        run(std::string("ISOSURFACE:Fast\n  Variable = ") + made + "\nEND\n");
+        for (const auto& [value, expected] : {std::pair("Velocity u", 6.),
+                                              {"Velocity u^2", 36.},
+                                              {"Twice", 12.},
+                                              {"Velocity u * Pressure / Pressure", 6.}})
+            EXPECT_NEAR(evaluate("areaAve(" + std::string(value) + ")@Fast"), expected, 1e-4) << value << made;
+    }
+}
+
+// Each case has its isosurface elsewhere: what counts is how much they differ where the first one has it.
+TEST_F(CellsInPlanes, CompareCasesAtAnIsosurface) {
+    for (const int more : {0, 1}) {
+        const BlockGrid grid{.blocks = {1, 1, 1},
+                             .cells = {5 + more, 2, 2},
+                             .pressure = [&](double x, double, double) { return x + more; },
+                             .hasVelocity = true};
+        const std::string name = "case" + std::to_string(more + 1);
+        writeFile(folder + name + ".cgns", {base("Base", 3, grid.makeZones())});
+        run("> load filename=" + folder + name + ".cgns" + (more ? ", multifile=append" : "") + "\n");
+    }
+    run("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case case1\n    Case Name 2 = Case case2\n"
+        "    Mode Is Active = On\n  END\nEND\nISOSURFACE:Iso\n  Variable = Pressure\n  Value = 2.5 [Pa]\nEND\n");
+    EXPECT_NEAR(evaluate("areaAve(Velocity u)@CASE:Difference.Iso"), -1, 1e-3);
 }
 
 // Cells tell what is half a cell inside: a flow that gets faster on its way comes in slower than that.

@@ -239,6 +239,16 @@ TEST_F(TurnedRows, HaveOneFlowAtAllNodesInTheirJoint) {
         }
 }
 
+// Values between the cells would have two thirds of the wake.
+TEST_F(TurnedRows, HaveTheWholeWakeInTheirJoint) {
+    for (const Machine& machine : std::span(machines).first(3)) {
+        openTurning(machine, false, 10, 0);
+        run(disc);
+        EXPECT_NEAR(evaluate("areaAve((Temperature - 200 [K])^2)@Cut"), 20 * 20 / 2., 20) << machine.name;
+        run("> delete SURFACE OF REVOLUTION:Cut\n");
+    }
+}
+
 // That of the slower row, also where that has no mesh, but a next passage.
 TEST_F(TurnedRows, ShowOneFrameInTheirJoint) {
     const std::string line = "LINE:Cut\n  Point 1 = ", point = "POINT:Cut\n  Point = ";
