@@ -67,8 +67,8 @@ class WaysInElements {
         bool isWall = false;
     };
     virtual Ahead getAhead(size_t way) const = 0;
-    // Where it leads out through an opening, a quantity goes on changing as it does on the same way among the elements
-    // behind, and before that. Empty elsewhere.
+    // Where it leads out through an opening or a joint, a quantity goes on changing as it does on the same way among
+    // the elements behind, and before that. Empty elsewhere.
     virtual std::pair<Around, Around> getBefore(size_t way) const = 0;
 
   private:

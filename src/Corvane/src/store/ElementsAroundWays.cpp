@@ -18,19 +18,16 @@ OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
     const DomainGeometry& original =
         mesh.getMasterGeom() ? dynamic_cast<const DomainGeometry&>(*mesh.getMasterGeom()) : mesh;
     const NumberedElements elements(original);
-    const auto add = [&](const std::set<int>& faceSets, Kind kind) {
-        forFaces(original, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, auto&) {
-            faces_.push_back({elements.numberOf(face.element), face.side, kind});
-        });
-    };
-    add(findOpenings(original, results), Kind::opening);
-    add(findJointSides(original, results), Kind::joint);
-    std::ranges::sort(faces_, {}, &Face::place);
+    std::set<int> faceSets = findJointSides(original, results);
+    faceSets.merge(findOpenings(original, results));
+    forFaces(original, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, auto&) {
+        faces_.emplace_back(elements.numberOf(face.element), face.side);
+    });
+    std::ranges::sort(faces_);
 }
 
-OpenSides::Kind OpenSides::find(uint32_t element, int side) const {
-    const auto found = std::ranges::lower_bound(faces_, std::pair(element, side), {}, &Face::place);
-    return found != faces_.end() && found->place() == std::pair(element, side) ? found->kind : Kind::wall;
+bool OpenSides::has(uint32_t element, int side) const {
+    return std::ranges::binary_search(faces_, std::pair(element, side));
 }
 
 // To which a way leads most straight; -1 for none.
@@ -65,23 +62,21 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
         for (size_t i = begin; i < end; ++i)
             sides[i] = findSideAhead(vertices, numbered[uint32_t(elements[i])], ways[i]);
     });
-    const auto isOpening = [&](size_t i) {
-        return sides[i] >= 0 && openSides.find(uint32_t(elements[i]), sides[i]) == OpenSides::Kind::opening;
-    };
-    std::vector<char> isWanted(vertices.size()), isBeforeOpening(vertices.size());
-    bool isAnyOpening = false;
+    const auto isOpen = [&](size_t i) { return sides[i] >= 0 && openSides.has(uint32_t(elements[i]), sides[i]); };
+    std::vector<char> isWanted(vertices.size()), isBeforeOpenSide(vertices.size());
+    bool isAnyOpen = false;
     for (size_t i = 0; i < elements.size(); ++i) {
-        const bool leadsOut = isOpening(i);
-        isAnyOpening |= leadsOut;
+        const bool leadsOut = isOpen(i);
+        isAnyOpen |= leadsOut;
         for (const int node : nodesOf(numbered[uint32_t(elements[i])])) {
             isWanted[size_t(node)] = 1;
-            isBeforeOpening[size_t(node)] |= char(leadsOut);
+            isBeforeOpenSide[size_t(node)] |= char(leadsOut);
             nodes_.push_back(node);
         }
         firstNodes_.push_back(nodes_.size());
     }
-    if (isAnyOpening)
-        std::ranges::transform(isWanted, addNeighbours(mesh, addNeighbours(mesh, isBeforeOpening)), isWanted.begin(),
+    if (isAnyOpen)
+        std::ranges::transform(isWanted, addNeighbours(mesh, addNeighbours(mesh, isBeforeOpenSide)), isWanted.begin(),
                                std::bit_or<char>());
     const ElementsAround around(mesh, isWanted);
 
@@ -96,7 +91,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
             std::vector<float> weights = neighbours.find(element, ways[i]);
             ofAround.push(neighbours.getElements(), weights);
             for (const int rows : {1, 2}) {
-                weights = isOpening(i) ? neighbours.findBehind(element, ways[i], sides[i], rows) : std::vector<float>();
+                weights = isOpen(i) ? neighbours.findBehind(element, ways[i], sides[i], rows) : std::vector<float>();
                 (rows == 1 ? ofBefore : ofBeforeThat).push(neighbours.getElements(), weights);
             }
             if (sides[i] < 0)
@@ -107,7 +102,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
             if (behind.element)
                 ahead = {int(next.number), int(behind.number), findPart(vertices, own, next.element, ways[i]),
                          findPart(vertices, own, behind.element, ways[i])};
-            ahead.isWall = !next.element && openSides.find(element, sides[i]) == OpenSides::Kind::wall;
+            ahead.isWall = !next.element && !isOpen(i);
         }
     });
     for (const auto& [ofAround, ofBefore, ofBeforeThat] : blocks) {

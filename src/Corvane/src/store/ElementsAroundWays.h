@@ -12,23 +12,15 @@ class Geometry;
 class TripletYOLVector;
 class TROVDIImp;
 
-// The outer sides of a mesh behind which something lies: all others are walls.
+// The outer sides of a mesh through which the flow goes, or behind which other meshes lie: all others are walls.
 class OpenSides {
   public:
-    enum class Kind { wall, opening, joint };
-
     OpenSides() = default;
     OpenSides(const DomainGeometry& mesh, TROVDIImp& results);
-    Kind find(uint32_t element, int side) const;
+    bool has(uint32_t element, int side) const;
 
   private:
-    struct Face {
-        uint32_t element;
-        int side;
-        Kind kind;
-        auto place() const { return std::pair(element, side); }
-    };
-    std::vector<Face> faces_; // in order
+    std::vector<std::pair<uint32_t, int>> faces_; // elements and their sides, in order
 };
 
 class ElementsAroundWays : public WaysInElements {
