@@ -540,10 +540,30 @@ void CellBalances::balanceInside(Inside& inside) const {
         inside.values[i] += float(changes[i]);
 }
 
+// Whether the slopes at the nodes tell what flows out of each domain: it has no inner edges, and as much comes in. This
+// is so in smooth fields that no solver has balanced. `flows`: what these slopes tell.
+std::vector<char> CellBalances::findBalancedAtNodes(const std::vector<float>& flows) const {
+    constexpr double small = 0.01;
+    std::vector<Gain> sums(sides_.domains.size());
+    std::vector<char> areBalanced(sides_.domains.size(), 1);
+    for (size_t i = 0; i < flows.size(); ++i) {
+        const Open& open = sides_.opens[i];
+        const uint32_t m = sides_.cells[open.cell].mesh;
+        const float heat = flows[i] * open.area.length();
+        sums[m].net += heat;
+        sums[m].all += std::abs(heat);
+        areBalanced[m] &= !open.isBesideEdge;
+    }
+    for (size_t m = 0; m < sums.size(); ++m)
+        areBalanced[m] &= std::abs(sums[m].net) < small * sums[m].all;
+    return areBalanced;
+}
+
 // The heat through faces that cells don't look at squarely depends on the slopes in these, and they on it. Solvers
 // differ in how: the right scheme is that with which the balances inside come out even.
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) const {
     Inside inside = readInside(fields);
+    constexpr double exact = 1e-3, considerable = 0.01; // unevenness
     const std::vector<float> expected = findExpected(fields, inside.conductivities);
     if (!sides_.isAslant) {
         Told told = findSlopes(fields, inside, expected);
@@ -552,10 +572,13 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     }
     Told best = findSlopes(fields, inside, expected);
     best.inCells = findSlopesInCells(inside, best.slopes);
+    const std::vector<char> areBalanced = findBalancedAtNodes(expected);
     for (size_t m = 0; m < sides_.domains.size(); ++m)
-        if (best.unevenness[m] == 0 || fields[m].conductivityIn) // without cells inside the first scheme is taken
+        if (fields[m].conductivityIn)
+            best.unevenness[m] = areBalanced[m] ? considerable : 1;
+        else if (best.unevenness[m] == 0) // without cells inside the first scheme is taken
             best.unevenness[m] = 1;
-    // Where no scheme settles, the slopes at the nodes are left.
+    // Where no scheme settles, or none is right though those at the nodes balance, these are left.
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         if (inside.isConducting[sides_.opens[i].cell])
             best.slopes[i] = unknown;
@@ -564,7 +587,6 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
             best.inCells[i] = Triplet::undefined();
     startInside(inside);
     for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss}) {
-        constexpr double exact = 1e-3;
         const Told told = findSlopesBy(scheme, fields, inside, expected);
         for (size_t i = 0; i < sides_.opens.size(); ++i)
             if (const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh; told.unevenness[m] < best.unevenness[m])

@@ -86,6 +86,7 @@ class CellBalances {
     std::vector<Gain> findGains(const Inside& inside) const;
     std::vector<Triplet> findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const;
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
+    std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
 
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
     std::vector<float> findMadeInside(const std::vector<Gain>& gains) const;
