@@ -435,6 +435,7 @@ std::vector<Triplet> SideCells::findNormals(size_t cell) const {
 }
 
 // In layers that are bent within a cell, by much of its height, and in flat prisms and tetrahedra.
+// This counts in fluids, and in solids whose conductivity isn't known.
 void SideCells::findBent() {
     const auto findWidest = [&](size_t cell) {
         Triplet widest;
