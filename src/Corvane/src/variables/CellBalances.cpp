@@ -1,11 +1,14 @@
 #include "Corvane/src/variables/CellBalances.h"
 
 #include "Corvane/src/variables/GradientSums.h"
+#include "Corvane/src/variables/Settling.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
+#include <numeric>
 
 namespace yol {
 
@@ -48,6 +51,12 @@ TripletYOLVector findMeansInCells(const DomainGeometry& mesh, const TripletYOLVe
     return means;
 }
 
+// How the value changes from the middle of a cell to that of an open face. `outwards`: the slope there.
+double findChangeTo(const SideCells::Open& open, const Triplet& slope, float outwards) {
+    const Triplet normal = open.area / open.area.length(), across = normal * open.toMiddle.dot(normal);
+    return double(outwards * across.dot(normal) + slope.dot(open.toMiddle - across));
+}
+
 } // namespace
 
 bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
@@ -63,7 +72,8 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (sides_.domains[m].mesh)
             elements[m] = NumberedElements(*sides_.domains[m].mesh);
-    Inside inside{std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count)};
+    Inside inside{std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count),
+                  std::vector<char>(count)};
     parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const SideCells::Cell& cell = sides_.cells[i];
@@ -72,6 +82,7 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
             const float value = field.valueIn(element),
                         conductivity = field.conductivityIn ? field.conductivityIn(element) : 1;
             inside.values[i] = isDefined(value) ? value : unknown;
+            inside.isConducting[i] = sides_.domains[cell.mesh].isSolid && field.conductivityIn;
             inside.conductivities[i] = isDefined(conductivity) && conductivity > 0 ? conductivity : unknown;
             WeightedSumD slope;
             for (const int node : nodesOf(element))
@@ -84,25 +95,37 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     return inside;
 }
 
-// The slopes in both cells lead from their middles to right before and behind one point of the face. Where that would
-// be a long way beside the one through the face, the slopes themselves tell most.
+double CellBalances::findConductance(const Inside& inside, size_t cell, const Link& link) {
+    const double size = double(link.area.length()), across = double(link.way.dot(link.area)) / size,
+                 own = across * double(link.inOwn);
+    return size /
+           (own / double(inside.conductivities[cell]) + (across - own) / double(inside.conductivities[link.cell]));
+}
+
+// In a fluid, and where the conductivity isn't known, the slopes tell most if the way runs far beside the one through
+// the face.
 CellBalances::Flow CellBalances::findFlow(const Inside& inside, size_t cell, const Link& link) {
-    const double size = double(link.area.length());
-    const TripletD normal = TripletD(link.area) / size, way(link.way), toFace(findWayToFace(inside, link));
-    const TripletD slope(inside.slopes[cell]), slopeBeyond(inside.slopes[link.cell]);
+    const double size = double(link.area.length()), inOwn = double(link.inOwn);
+    const TripletD normal = TripletD(link.area) / size, way(link.way), slope(inside.slopes[cell]),
+                   slopeBeyond(inside.slopes[link.cell]);
     const double difference = double(inside.values[link.cell]) - double(inside.values[cell]);
-    const double own = toFace.dot(normal), beyond = way.dot(normal) - own;
-    const double resistance = own / double(inside.conductivities[cell]),
-                 conductance = size / (resistance + beyond / double(inside.conductivities[link.cell]));
-    if (link.isGrazing()) {
-        const double across = way.dot(normal), part = across / way.dot(way), inOwn = double(link.inOwn);
+    const double across = way.dot(normal), own = across * inOwn, conductance = findConductance(inside, cell, link),
+                 resistance = own / double(inside.conductivities[cell]) / size;
+    if (link.isGrazing() && !inside.isConducting[cell]) {
+        const double part = across / way.dot(way);
         const TripletD mean = slope * inOwn + slopeBeyond * (1 - inOwn);
         return {float(conductance * across * (part * difference + (normal - way * part).dot(mean))), 0};
     }
+    if (inside.scheme != Scheme::ThroughMiddles) {
+        const TripletD onFace = slope * (1 - inOwn) + slopeBeyond * inOwn;
+        const double beside = onFace.dot(way - normal * across);
+        return {float(conductance * (difference - beside)), float(difference * conductance * resistance)};
+    }
+    const TripletD toFace(link.toMiddle);
     const double change = slope.dot(toFace - normal * own),
-                 changeBeyond = slopeBeyond.dot(toFace - way + normal * beyond);
+                 changeBeyond = slopeBeyond.dot(toFace - way + normal * (across - own));
     const double heat = conductance * (difference + changeBeyond - change);
-    return {float(heat), float(change + heat * resistance / size)};
+    return {float(heat), float(change + heat * resistance)};
 }
 
 // What heat comes into each cell from others.
@@ -230,34 +253,68 @@ std::vector<Triplet> CellBalances::findSlopesInCells(const Inside& inside, const
     return means;
 }
 
-// The slopes in the cells from the values on their faces: at an inner edge those at its nodes tell little of them.
-// `slopes`: outwards, at the open faces.
-void CellBalances::fitInside(Inside& inside, const std::vector<float>& slopes) const {
-    constexpr double step = 0.5; // the whole one would swing to and fro in corners
-    std::vector<Triplet> found(sides_.balanced);
+Triplet CellBalances::findFittedSlope(const Inside& inside, size_t cell, const std::vector<float>& slopes) const {
+    const TripletD slope(inside.slopes[cell]);
+    LinearFit fit;
+    const auto add = [&](const Triplet& toFace, double change) {
+        const TripletD way(toFace);
+        fit.add(way / way.length(), (change - way.dot(slope)) / way.length());
+    };
+    for (const Link& link : sides_.linksOf(cell))
+        add(findWayToFace(inside, link), double(findFlow(inside, cell, link).change));
+    for (const Open& open : sides_.opensOf(cell))
+        add(open.toMiddle, findChangeTo(open, inside.slopes[cell], slopes[size_t(&open - sides_.opens.data())]));
+    fit.hold(1e-6); // where a slice has no faces
+    TripletD change;
+    return fit.solve(change, 0) ? Triplet(slope + change) : Triplet::undefined();
+}
+
+Triplet CellBalances::findGreenGaussSlope(const Inside& inside, size_t cell, const std::vector<float>& slopes) const {
+    TripletD sum;
+    for (const Link& link : sides_.linksOf(cell)) {
+        const Triplet onFace = inside.slopes[cell] * (1 - link.inOwn) + inside.slopes[link.cell] * link.inOwn;
+        sum += TripletD(link.area) *
+               double(findFlow(inside, cell, link).change + onFace.dot(link.toMiddle - findWayToFace(inside, link)));
+    }
+    for (const Open& open : sides_.opensOf(cell))
+        sum +=
+            TripletD(open.area) * findChangeTo(open, inside.slopes[cell], slopes[size_t(&open - sides_.opens.data())]);
+    return Triplet(sum / double(sides_.cells[cell].volume));
+}
+
+// The slopes in solids as far as the values in the next cells tell them.
+void CellBalances::startInside(Inside& inside) const {
     parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            const TripletD slope(found[i] = inside.slopes[i]);
-            if (!sides_.isKnown(i) || sides_.cells[i].isBent)
+            if (!sides_.isKnown(i) || !inside.isConducting[i])
                 continue;
             LinearFit fit;
-            const auto add = [&](const Triplet& toFace, float change) {
-                const TripletD way(toFace);
-                fit.add(way / way.length(), (double(change) - way.dot(slope)) / way.length());
-            };
-            for (const Link& link : sides_.linksOf(i))
-                add(findWayToFace(inside, link), findFlow(inside, i, link).change);
-            for (const Open& open : sides_.opensOf(i)) {
-                const Triplet normal = open.area / open.area.length(), across = normal * open.toMiddle.dot(normal);
-                add(open.toMiddle, slopes[size_t(&open - sides_.opens.data())] * across.dot(normal) +
-                                       inside.slopes[i].dot(open.toMiddle - across));
+            for (const Link& link : sides_.linksOf(i)) {
+                const TripletD way(link.way);
+                fit.add(way / way.length(), double(inside.values[link.cell] - inside.values[i]) / way.length());
             }
-            fit.hold(1e-6); // where a slice has no faces
-            if (TripletD change; fit.solve(change, 0) && !std::isnan(change.dot(change)))
-                found[i] = Triplet(slope + change * step);
+            fit.hold(1e-3);
+            if (TripletD slope; fit.solve(slope, 0) && !std::isnan(slope.dot(slope)))
+                inside.slopes[i] = Triplet(slope);
         }
     });
-    std::ranges::copy(found, inside.slopes.begin());
+}
+
+// The slopes in the cells from the values on their faces, or around: at an inner edge those at its nodes tell little of
+// them. `slopes`: outwards, at the open faces.
+std::vector<Triplet> CellBalances::fitInside(const Inside& inside, const std::vector<float>& slopes) const {
+    std::vector<Triplet> found(inside.slopes.begin(), inside.slopes.begin() + long(sides_.balanced));
+    parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (!sides_.isKnown(i) || (sides_.cells[i].isBent && !inside.isConducting[i]))
+                continue;
+            const Triplet slope = inside.scheme == Scheme::GreenGauss ? findGreenGaussSlope(inside, i, slopes)
+                                                                      : findFittedSlope(inside, i, slopes);
+            if (!std::isnan(slope.dot(slope)) && !slope.isUndefined())
+                found[i] = slope;
+        }
+    });
+    return found;
 }
 
 // What is made goes on from cells that stand alike.
@@ -326,8 +383,15 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const Int
     const auto findBeside = [&](const Open& open) {
         if (isTold(open))
             return findTold(open);
-        constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
         float sum = 0, count = 0;
+        for (const uint32_t beside : sides_.besidesOf(open))
+            if (!std::isnan(flows[beside])) {
+                sum += flows[beside];
+                ++count;
+            }
+        if (!sides_.besidesOf(open).empty())
+            return count > 0 ? sum / count : unknown;
+        constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
         for (const Link& link : sides_.linksOf(open.cell)) {
             const float flow = flowOnSideOf(open, link.cell);
             if (std::isnan(flow))
@@ -418,17 +482,13 @@ bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::v
             !sides_.isKnown(cell) || std::isnan(flows[open.facing]))
             continue;
         made[cell] = (-flows[open.facing] * open.area.length() - gains[cell].net) / sides_.cells[cell].volume;
-        isAny = true;
+        isAny |= !std::isnan(made[cell]);
     }
     return isAny;
 }
 
-// Where about as much is made in each cell of a solid, it's the same in all: small differences are those of the mesh.
-// Where the conductivity isn't known, they may come from it. Returns how large they are in each domain, beside all that
-// flows.
-std::vector<double> CellBalances::takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
-                                           std::vector<float>& made) const {
-    constexpr double small = 0.005;
+// What most cells inside each solid make by volume.
+std::vector<float> CellBalances::findUsual(const std::vector<float>& made) const {
     std::vector<std::vector<float>> inside(sides_.domains.size());
     for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
         if (!std::isnan(made[i]) && sides_.domains[sides_.cells[i].mesh].isSolid)
@@ -439,65 +499,248 @@ std::vector<double> CellBalances::takeEven(const std::vector<Field>& fields, con
         std::ranges::nth_element(ofDomain, middle);
         usual.push_back(ofDomain.empty() ? unknown : *middle);
     }
+    return usual;
+}
+
+// How much what cells inside make differs from the usual in each domain, beside all that flows.
+std::vector<double> CellBalances::findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
+                                                 const std::vector<float>& usual) const {
     std::vector<double> all(sides_.domains.size()), different(sides_.domains.size());
     for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        if (const uint32_t m = sides_.cells[i].mesh; !std::isnan(made[i]) && !inside[m].empty()) {
+        if (const uint32_t m = sides_.cells[i].mesh; !std::isnan(made[i]) && !std::isnan(usual[m])) {
             all[m] += double(gains[i].all);
             different[m] += double(std::abs(made[i] - usual[m]) * sides_.cells[i].volume);
         }
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         different[m] = all[m] > 0 ? different[m] / all[m] : 0;
-    for (size_t i = 0; i < sides_.atSides; ++i)
-        if (const uint32_t m = sides_.cells[i].mesh; different[m] < small && fields[m].conductivityIn)
-            made[i] = usual[m];
     return different;
 }
 
+// Where about as much is made in each cell of a solid, it's the same in all: small differences are those of the mesh.
+// Where the conductivity isn't known, they may come from it. Returns how large they are.
+std::vector<double> CellBalances::takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
+                                           const std::vector<float>& known, std::vector<float>& made) const {
+    const std::vector<float> usual = findUsual(made);
+    std::vector<double> different = findUnevenness(gains, made, usual);
+    for (size_t i = 0; i < sides_.atSides; ++i)
+        if (const uint32_t m = sides_.cells[i].mesh;
+            (known.empty() ? different[m] < even : !std::isnan(known[m])) && fields[m].conductivityIn)
+            made[i] = known.empty() ? usual[m] : known[m];
+    return different;
+}
+
+std::vector<float> CellBalances::findMadeInside(const std::vector<Gain>& gains) const {
+    std::vector<float> made(sides_.balanced, unknown);
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        made[i] = -gains[i].net / sides_.cells[i].volume;
+    return made;
+}
+
+// Means of cells and those around them, again and again.
+std::vector<float> CellBalances::smoothInside(std::vector<float> made) const {
+    constexpr int steps = 10;
+    for (int step = 0; step < steps; ++step) {
+        std::vector<float> means = made;
+        parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                float sum = 0, volume = 0;
+                const auto add = [&](size_t cell) {
+                    if (cell < sides_.balanced && !std::isnan(made[cell]) &&
+                        sides_.cells[cell].mesh == sides_.cells[i].mesh) {
+                        sum += made[cell] * sides_.cells[cell].volume;
+                        volume += sides_.cells[cell].volume;
+                    }
+                };
+                add(i);
+                for (const Link& link : sides_.linksOf(i))
+                    add(link.cell);
+                if (!std::isnan(made[i]))
+                    means[i] = sum / volume;
+            }
+        });
+        made = std::move(means);
+    }
+    return made;
+}
+
+// What a cell gains by an error of the scheme the next one lacks: only what many cells together make is made there.
+std::vector<float> CellBalances::findMadeEverywhere(const Inside& inside) const {
+    constexpr double rest = 0.15; // of the errors of single cells, that may be left
+    const std::vector<Gain> gains = findGains(inside);
+    const std::vector<float> ofCells = findMadeInside(gains), made = smoothInside(ofCells);
+    std::vector<float> usual = findUsual(made);
+    const std::vector<double> errors = findUnevenness(gains, ofCells, findUsual(ofCells)),
+                              unevenness = findUnevenness(gains, made, usual),
+                              all = findUnevenness(gains, made, std::vector<float>(usual.size()));
+    for (size_t m = 0; m < usual.size(); ++m)
+        if (unevenness[m] >= std::max(even, rest * errors[m]))
+            usual[m] = unknown;
+        else if (all[m] < rest * errors[m])
+            usual[m] = 0;
+    return usual;
+}
+
+// Where as much is made everywhere, what the balances inside are off by comes from the scheme. Other values inside,
+// close to these, balance: with them all that comes in goes out again. These are found by conjugate gradients.
+void CellBalances::balanceInside(Inside& inside) const {
+    constexpr int steps = 200;
+    constexpr double small = 1e-6; // what is left of the squares
+    constexpr size_t grain = 1 << 10;
+    const size_t count = sides_.balanced;
+    const std::vector<Gain> gains = findGains(inside);
+    std::vector<float> conductances(sides_.links.size());
+    std::vector<double> changes(count), left(count), way(count), flows(count), weights(count); // 0: the value holds
+    parallelFor(count, grain, [&](size_t begin, size_t end) {
+        for (size_t i = std::max(begin, sides_.atSides); i < end; ++i) {
+            const double off = double(gains[i].net + inside.made[sides_.cells[i].mesh] * sides_.cells[i].volume);
+            if (!inside.isConducting[i] || std::isnan(off))
+                continue;
+            for (const Link& link : sides_.linksOf(i))
+                if (link.cell != i)
+                    weights[i] += double(conductances[size_t(&link - sides_.links.data())] =
+                                             float(findConductance(inside, i, link)));
+            left[i] = off;
+            way[i] = off / weights[i];
+        }
+    });
+    const auto sumUp = [&](auto visit) {
+        std::vector<double> sums((count + grain - 1) / grain);
+        parallelFor(count, grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (weights[i] > 0)
+                    sums[begin / grain] += visit(i);
+        });
+        return std::accumulate(sums.begin(), sums.end(), 0.);
+    };
+    const auto findFlows = [&](size_t i) {
+        flows[i] = weights[i] * way[i];
+        for (const Link& link : sides_.linksOf(i))
+            if (link.cell < count)
+                flows[i] -= double(conductances[size_t(&link - sides_.links.data())]) * way[link.cell];
+        return flows[i] * way[i];
+    };
+    const double first = sumUp([&](size_t i) { return left[i] * way[i]; });
+    double size = first;
+    for (int step = 0; step < steps && size > small * first; ++step) {
+        const double part = size / sumUp(findFlows), before = size;
+        size = sumUp([&](size_t i) {
+            changes[i] += part * way[i];
+            left[i] -= part * flows[i];
+            return left[i] * left[i] / weights[i];
+        });
+        sumUp([&](size_t i) { return way[i] = left[i] / weights[i] + size / before * way[i]; });
+    }
+    for (size_t i = 0; i < count; ++i)
+        inside.values[i] += float(changes[i]);
+}
+
+// Whether the slopes at the nodes tell what flows out of each domain: it has no inner edges, and as much comes in. This
+// is so in smooth fields that no solver has balanced. `flows`: what these slopes tell.
+std::vector<char> CellBalances::findBalancedAtNodes(const std::vector<float>& flows) const {
+    constexpr double small = 0.01;
+    std::vector<Gain> sums(sides_.domains.size());
+    std::vector<char> areBalanced(sides_.domains.size(), 1);
+    for (size_t i = 0; i < flows.size(); ++i) {
+        const Open& open = sides_.opens[i];
+        const uint32_t m = sides_.cells[open.cell].mesh;
+        const float heat = flows[i] * open.area.length();
+        sums[m].net += heat;
+        sums[m].all += std::abs(heat);
+        areBalanced[m] &= !open.isBesideEdge;
+    }
+    for (size_t m = 0; m < sums.size(); ++m)
+        areBalanced[m] &= std::abs(sums[m].net) < small * sums[m].all;
+    return areBalanced;
+}
+
 // The heat through faces that cells don't look at squarely depends on the slopes in these, and they on it. Solvers
-// differ in the point of a face that they take for its heat: the right one is that with which the balances inside come
-// out even.
+// differ in how: the right scheme is that with which the balances inside come out even.
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) const {
     Inside inside = readInside(fields);
+    constexpr double exact = 1e-3, considerable = 0.01; // unevenness
     const std::vector<float> expected = findExpected(fields, inside.conductivities);
-    Told told = findSlopes(fields, inside, expected);
-    told.inCells = findSlopesInCells(inside, told.slopes);
-    if (!sides_.isAslant)
-        return told;
-    constexpr int passes = 5;
-    const auto settle = [&] {
-        for (int pass = 0; pass < passes; ++pass) {
-            fitInside(inside, told.slopes);
-            Told next = findSlopes(fields, inside, expected);
-            for (size_t i = 0; i < next.slopes.size(); ++i)
-                if (!std::isnan(told.slopes[i])) // else they are told for the first time
-                    next.slopes[i] = (told.slopes[i] + next.slopes[i]) / 2;
-            told = std::move(next);
-        }
+    if (!sides_.isAslant) {
+        Told told = findSlopes(fields, inside, expected);
         told.inCells = findSlopesInCells(inside, told.slopes);
         return told;
-    };
-    Told best = told;
+    }
+    Told best = findSlopes(fields, inside, expected);
+    best.inCells = findSlopesInCells(inside, best.slopes);
+    const std::vector<char> areBalanced = findBalancedAtNodes(expected);
+    for (size_t m = 0; m < sides_.domains.size(); ++m)
+        if (fields[m].conductivityIn)
+            best.unevenness[m] = areBalanced[m] ? considerable : 1;
+        else if (best.unevenness[m] == 0) // without cells inside the first scheme is taken
+            best.unevenness[m] = 1;
+    // Where no scheme settles, or none is right though those at the nodes balance, these are left.
+    for (size_t i = 0; i < sides_.opens.size(); ++i)
+        if (inside.isConducting[sides_.opens[i].cell])
+            best.slopes[i] = unknown;
+    for (size_t i = 0; i < sides_.balanced; ++i)
+        if (inside.isConducting[i])
+            best.inCells[i] = Triplet::undefined();
+    startInside(inside);
     const auto findUnevenness = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
             sum += one.unevenness[sides_.cells[sides_.opens[open.facing].cell].mesh];
         return sum;
     };
-    const auto takeBetter = [&](const Told& other) {
+    for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss}) {
+        const Told told = findSlopesBy(scheme, fields, inside, expected);
         for (size_t i = 0; i < sides_.opens.size(); ++i)
-            if (findUnevenness(other, sides_.opens[i]) < findUnevenness(best, sides_.opens[i]))
-                best.slopes[i] = other.slopes[i];
+            if (findUnevenness(told, sides_.opens[i]) < findUnevenness(best, sides_.opens[i]))
+                best.slopes[i] = told.slopes[i];
         for (size_t i = 0; i < sides_.balanced; ++i)
-            if (const uint32_t m = sides_.cells[i].mesh; other.unevenness[m] < best.unevenness[m])
-                best.inCells[i] = other.inCells[i];
-        for (size_t m = 0; m < best.unevenness.size(); ++m)
-            best.unevenness[m] = std::min(best.unevenness[m], other.unevenness[m]);
-    };
-    std::ranges::replace(best.unevenness, 0., 1.); // without cells inside the first ones that settle are taken
-    takeBetter(settle());
-    inside.isToMiddle = true;
-    takeBetter(settle());
+            if (const uint32_t m = sides_.cells[i].mesh; told.unevenness[m] < best.unevenness[m])
+                best.inCells[i] = told.inCells[i];
+        for (size_t m = 0; m < sides_.domains.size(); ++m)
+            best.unevenness[m] = std::min(best.unevenness[m], told.unevenness[m]);
+        if (std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; }))
+            break;
+    }
     return best;
+}
+
+// In domains where the slopes don't settle the unevenness is 1.
+CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside inside,
+                                              const std::vector<float>& expected) const {
+    inside.scheme = scheme;
+    inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
+    std::vector<char> areSettled = settle(fields, inside, expected);
+    inside.made = findMadeEverywhere(inside);
+    if (std::ranges::count(inside.made, 0) < std::ssize(inside.made))
+        areSettled = settle(fields, inside, expected);
+    Told told{{}, findSlopes(fields, inside, expected).unevenness};
+    balanceInside(inside);
+    told.slopes = findSlopes(fields, inside, expected).slopes;
+    told.inCells = findSlopesInCells(inside, told.slopes);
+    for (size_t m = 0; m < areSettled.size(); ++m)
+        if (!areSettled[m])
+            told.unevenness[m] = 1;
+    return told;
+}
+
+// Finds the slopes in the cells that belong to what flows through their faces. Returns in which domains they settle.
+std::vector<char> CellBalances::settle(const std::vector<Field>& fields, Inside& inside,
+                                       const std::vector<float>& expected) const {
+    constexpr int passes = 60;
+    constexpr double small = 0.2; // what still changes, beside the slopes
+    std::vector<std::vector<uint32_t>> cells(sides_.domains.size());
+    for (uint32_t i = 0; i < sides_.balanced; ++i)
+        cells[sides_.cells[i].mesh].push_back(i);
+    std::vector<Settling> domains(cells.begin(), cells.end());
+    for (int pass = 0; pass < passes && !std::ranges::all_of(domains, &Settling::isSettled); ++pass) {
+        const std::vector<Triplet> found = fitInside(inside, findSlopes(fields, inside, expected).slopes);
+        for (Settling& domain : domains)
+            domain.goOn(inside.slopes, found);
+    }
+    std::vector<char> areSettled;
+    for (const Settling& domain : domains) {
+        domain.takeBest(inside.slopes);
+        areSettled.push_back(domain.findRest() < small);
+    }
+    return areSettled;
 }
 
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
@@ -507,14 +750,14 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     const auto isTold = [&](size_t i) {
         const SideCells::Cell& cell = sides_.cells[i];
         const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
-        if (fields[cell.mesh].conductivityIn)
-            return !cell.isBeyondBalance && (isBesideEdge || isSolid);
+        if (inside.isConducting[i])
+            return true;
         return !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
     };
     std::vector<float> made(sides_.balanced);
     for (size_t i = 0; i < sides_.balanced; ++i)
         made[i] = i < sides_.atSides ? unknown : -gains[i].net / sides_.cells[i].volume;
-    Told told{{}, takeEven(fields, gains, made)};
+    Told told{{}, takeEven(fields, gains, inside.made, made)};
     goOnInside(made);
     const auto findFlows = [&](float otherwise) { // made where nothing tells it
         std::vector<float> out(sides_.atSides, unknown);

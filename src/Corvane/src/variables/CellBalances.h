@@ -37,10 +37,20 @@ class CellBalances {
   private:
     using Link = SideCells::Link;
     using Open = SideCells::Open;
+    // How a solver finds what flows through a face that the cells don't look at squarely.
+    enum class Scheme : uint8_t {
+        FittedSlopes,  // from cell to cell, and beside that way by the slopes, which fit the values in the cells around
+        GreenGauss,    // the same, but the slopes are sums of the values on the faces
+        ThroughMiddles // of the faces: the slopes lead there from both cells, and fit the values there
+    };
     struct Inside { // the cells
         std::vector<float> values, conductivities;
         std::vector<Triplet> slopes;
-        bool isToMiddle = false; // whether heat flows to the middles of faces, or to where the ways meet them
+        std::vector<char> isConducting{}; // nothing but heat flows there, and the conductivity is known
+        Scheme scheme = Scheme::FittedSlopes;
+        // By volume, for each domain in whose cells it's the same; unknown in others. None: the balances tell which
+        // are.
+        std::vector<float> made{};
     };
     struct Flow { // into a cell, through a face
         float heat = 0;
@@ -56,15 +66,25 @@ class CellBalances {
         std::vector<Triplet> inCells{}; // undefined where a face isn't known
     };
 
+    static constexpr double even = 0.005; // what is made in cells differs by less, beside all that flows
+
     Told findSlopes(const std::vector<Field>& fields) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected) const;
+    Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside inside,
+                      const std::vector<float>& expected) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
     static Triplet findWayToFace(const Inside& inside, const Link& link) {
-        return inside.isToMiddle ? link.toMiddle : link.way * link.inOwn;
+        return inside.scheme == Scheme::ThroughMiddles ? link.toMiddle : link.way * link.inOwn;
     }
     static Flow findFlow(const Inside& inside, size_t cell, const Link& link);
-    void fitInside(Inside& inside, const std::vector<float>& slopes) const;
+    static double findConductance(const Inside& inside, size_t cell, const Link& link);
+    void startInside(Inside& inside) const;
+    std::vector<Triplet> fitInside(const Inside& inside, const std::vector<float>& slopes) const;
+    Triplet findFittedSlope(const Inside& inside, size_t cell, const std::vector<float>& slopes) const;
+    Triplet findGreenGaussSlope(const Inside& inside, size_t cell, const std::vector<float>& slopes) const;
+    std::vector<char> settle(const std::vector<Field>& fields, Inside& inside,
+                             const std::vector<float>& expected) const;
     std::vector<Gain> findGains(const Inside& inside) const;
     struct IntoSolids { // by open face
         explicit IntoSolids(size_t count);
@@ -82,10 +102,18 @@ class CellBalances {
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     std::vector<Triplet> findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const;
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
+    std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
 
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
+    std::vector<float> findMadeInside(const std::vector<Gain>& gains) const;
+    std::vector<float> smoothInside(std::vector<float> made) const;
+    std::vector<float> findUsual(const std::vector<float>& made) const;
+    std::vector<double> findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
+                                       const std::vector<float>& usual) const;
+    std::vector<float> findMadeEverywhere(const Inside& inside) const;
+    void balanceInside(Inside& inside) const;
     std::vector<double> takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
-                                 std::vector<float>& made) const;
+                                 const std::vector<float>& known, std::vector<float>& made) const;
     void goOnInside(std::vector<float>& made) const;
     bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
                          const std::vector<Field>& fields, std::vector<float>& made) const;

@@ -81,12 +81,13 @@ class SideCells::Builder {
 
     void findLinks() {
         size_t first = 0;
-        for (int row = 0; row < rows; ++row) {
+        for (int row = 0; row < rowsOfSplit; ++row) {
             const size_t last = made_.cells.size();
             std::vector<std::vector<Neighbour>> found(last - first);
             parallelFor(found.size(), 256, [&](size_t begin, size_t end) {
                 for (size_t i = begin; i < end; ++i)
-                    found[i] = findNeighbours(first + i);
+                    if (row < rows || isSplitInSolid(made_.cells[first + i]))
+                        found[i] = findNeighbours(first + i);
             });
             for (size_t i = 0; i < found.size(); ++i) {
                 made_.cells[first + i].links = uint32_t(made_.links.size());
@@ -105,8 +106,18 @@ class SideCells::Builder {
             made_.cells[i].links = uint32_t(made_.links.size());
     }
 
+    // Calls visit(corners) for those at each node.
+    static void forNodes(const std::vector<Corner>& corners, auto visit) {
+        for (size_t first = 0, last = 0; first < corners.size(); first = last) {
+            while (last < corners.size() && corners[last].place() == corners[first].place())
+                ++last;
+            visit(std::span(corners).subspan(first, last - first));
+        }
+    }
+
   private:
-    static constexpr int rows = 3; // from a side inwards: two that tell how much is made
+    static constexpr int rows = 3;        // from a side inwards: two that tell how much is made
+    static constexpr int rowsOfSplit = 9; // in solids: of prisms and tetrahedra several reach as far
     static constexpr int rowsBesideEdges = 4;
     struct Surroundings {
         ElementsAround around;
@@ -240,7 +251,7 @@ class SideCells::Builder {
             if (isOpen(face))
                 for (const int node : nodesOf(elements_.at(m)[elementOf(face)]))
                     isNear[size_t(node)] = 1;
-        for (int row = 1; row < rows; ++row)
+        for (int row = 1; row < rowsOfSplit; ++row)
             isNear = addNeighbours(mesh, isNear);
         return {ElementsAround(mesh, isNear), std::vector<uint32_t>(mesh.getNumElements(), none)};
     }
@@ -312,6 +323,11 @@ class SideCells::Builder {
                      faces_.end());
     }
 
+    bool isSplitInSolid(const Cell& cell) const {
+        return made_.domains[cell.mesh].isSolid &&
+               elements_.at(cell.mesh)[cell.element].getType() != ShapeType::Hexahedron;
+    }
+
     // Sets the cell's volume when all of its faces have a neighbour, or lie on the outside.
     std::vector<Neighbour> findNeighbours(size_t number) {
         Cell& cell = made_.cells[number];
@@ -359,6 +375,7 @@ class SideCells::Builder {
             std::ranges::count_if(outer, [&](const Triplet& area) { return hasOpposite(area, outer); });
         cell.isSlice = onSlice > 0;
         cell.isTetrahedron = element.getType() == ShapeType::Tetrahedron;
+        cell.isSplit = element.getType() != ShapeType::Hexahedron;
         isComplete &= outer.size() - size_t(onSlice) == (number < made_.atSides ? made_.opensOf(number).size() : 0);
         cell.volume = isComplete ? float(std::abs(element.volume(vertices))) : 0;
         return found;
@@ -454,15 +471,6 @@ class SideCells::Builder {
         return none;
     }
 
-    // Calls visit(corners) for those at each node.
-    static void forNodes(const std::vector<Corner>& corners, auto visit) {
-        for (size_t first = 0, last = 0; first < corners.size(); first = last) {
-            while (last < corners.size() && corners[last].place() == corners[first].place())
-                ++last;
-            visit(std::span(corners).subspan(first, last - first));
-        }
-    }
-
     SideCells& made_;
     const JointFaces &contacts_, &solids_;
     std::vector<const OuterFaces*> outer_;
@@ -478,6 +486,7 @@ SideCells::SideCells(const std::vector<Domain>& domains, const JointFaces& conta
     builder.findOpenFaces();
     builder.findLinks();
     findTellers();
+    findBesides();
     findBent();
 }
 
@@ -514,6 +523,7 @@ std::vector<Triplet> SideCells::findNormals(size_t cell) const {
 }
 
 // In layers that are bent within a cell, by much of its height, and in flat prisms and tetrahedra.
+// This counts in fluids, and in solids whose conductivity isn't known.
 void SideCells::findBent() {
     const auto findWidest = [&](size_t cell) {
         Triplet widest;
@@ -588,6 +598,30 @@ std::vector<SideCells::Teller> SideCells::findTellersOf(size_t cell) const {
                 (standsAlike(beyond.cell, normals) ? found : others).push_back({beyond.cell, beyond.cell, 0});
     }
     return found.empty() ? others : found;
+}
+
+void SideCells::findBesides() {
+    std::vector<std::pair<uint32_t, uint32_t>> found;
+    const auto isInEdge = [&](const Open& open) { return cells[open.cell].isSplit && opensOf(open.cell).size() > 1; };
+    const auto isBeside = [&](const Corner& one, const Corner& other) {
+        return other.open < opens.size() && other.open != one.open &&
+               opens[other.open].faceSet == opens[one.open].faceSet &&
+               cosine(opens[other.open].area, opens[one.open].area) > alike;
+    };
+    Builder::forNodes(corners, [&](std::span<const Corner> around) {
+        for (const Corner& one : around)
+            if (one.open < opens.size() && isInEdge(opens[one.open]))
+                for (const Corner& other : around)
+                    if (isBeside(one, other))
+                        found.emplace_back(one.open, other.open);
+    });
+    std::ranges::sort(found);
+    found.erase(std::ranges::unique(found).begin(), found.end());
+    for (const auto& [open, beside] : found) {
+        firstBesides.resize(open + 1, besides.size());
+        besides.push_back(beside);
+    }
+    firstBesides.resize(opens.size() + 1, besides.size());
 }
 
 void SideCells::findTellers() {

@@ -25,6 +25,7 @@ class SideCells {
         uint32_t links = 0;   // the first of them; those of the next cell follow
         bool isSlice = false; // outer on opposite sides, so that it tells no slope between them
         bool isTetrahedron = false;
+        bool isSplit = false;         // not a hexahedron: several of them take the place of one
         bool isBent = false;          // by much of its height, or very flat: its nodes tell its slope best
         bool isBeyondBalance = false; // bent by far more, or a very thin tetrahedron: what flows aslant isn't known
     };
@@ -69,6 +70,12 @@ class SideCells {
         const size_t end = open + 1 < opens.size() ? opens[open + 1].intoSolids : intoSolids.size();
         return {intoSolids.data() + opens[open].intoSolids, intoSolids.data() + end};
     }
+    // Those around an open face on the same side, when its cell lies in an edge and is split: few of the next cells
+    // have a face there.
+    std::span<const uint32_t> besidesOf(const Open& open) const {
+        const size_t i = size_t(&open - opens.data());
+        return {besides.data() + firstBesides[i], besides.data() + firstBesides[i + 1]};
+    }
     std::span<const Teller> tellersOf(size_t cell) const {
         return {tellers.data() + firstTellers[cell], tellers.data() + firstTellers[cell + 1]};
     }
@@ -97,10 +104,13 @@ class SideCells {
     bool standsAlike(size_t cell, const std::vector<Triplet>& normals) const;
     std::vector<Teller> findTellersOf(size_t cell) const;
     void findTellers();
+    void findBesides();
     void findBent();
 
     std::vector<Teller> tellers; // by cell
     std::vector<size_t> firstTellers;
+    std::vector<uint32_t> besides; // by open face
+    std::vector<size_t> firstBesides;
 };
 
 } // namespace yol

@@ -142,20 +142,22 @@ TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
     }
 }
 
-// A fin on a plate, heated from below: squares of 1 m^2 in x and z, split into triangles, are prisms along y. From one
-// to the next heat flows aslant.
+// A fin on a plate, heated from below: rectangles in x and z, 1 m wide and split into triangles, are prisms along y.
+// From one to the next heat flows aslant.
 struct SplitFin {
     using Plane = std::array<double, 2>;
     struct Side {
-        std::array<int, 2> beyond; // the square
+        std::array<int, 2> beyond; // the rectangle
         Plane area, way;           // to the next triangle; half of it leads to the middle of the side
     };
-    // Of the lower triangle of a square. What belongs to the upper one points the other way.
-    static constexpr Side sides[] = {{{0, 0}, {-1, 1}, {-1. / 3, 1. / 3}},
-                                     {{1, 0}, {1, 0}, {2. / 3, 1. / 3}},
-                                     {{0, -1}, {0, -1}, {-1. / 3, -2. / 3}}};
+    double tall;                       // each rectangle
+    double film = 0.1 / (tall * tall); // W/m^2/K: the fin cools down as slowly from cell to cell
+    // Of the lower triangle of a rectangle. What belongs to the upper one points the other way.
+    std::array<Side, 3> sides = {{{{0, 0}, {-tall, 1}, {-1. / 3, tall / 3}},
+                                  {{1, 0}, {tall, 0}, {2. / 3, tall / 3}},
+                                  {{0, -1}, {0, -1}, {-1. / 3, -2 * tall / 3}}}};
     static constexpr int wide = 9, high = 12, along = 5, count = 2 * wide * high;
-    static constexpr double heat = 1, film = 0.1, outside = 300; // W/m^2, W/m^2/K, K
+    static constexpr double heat = 1, outside = 300; // W/m^2, K
 
     static bool has(int x, int z) { return x >= 0 && x < wide && z >= 0 && (z < 4 || (z < high && x / 3 == 1)); }
     static double dot(const Plane& a, const Plane& b) { return a[0] * b[0] + a[1] * b[1]; }
@@ -166,7 +168,7 @@ struct SplitFin {
     Reals inCells;
     Longs cells;
 
-    SplitFin() {
+    explicit SplitFin(double tall) : tall(tall) {
         std::vector<Plane> slopes(count);
         for (double change = 1; change > 1e-9;) {
             change = 0;
@@ -198,23 +200,29 @@ struct SplitFin {
         } else if (z < 0)
             flow.heat = heat;
         else {
-            flow.conductance = 1 / (across / 2 + 1 / film);
+            flow.conductance = 1 / (across / 2 + 1 / (film * std::sqrt(dot(side.area, side.area))));
             flow.heat = (outside - own - before) * flow.conductance;
         }
         flow.onSide = before + flow.heat * across / 2;
         return flow;
     }
     double balance(int triangle, std::vector<Plane>& slopes) {
-        double conductance = 0, heatIn = 0;
+        double conductance = 0, heatIn = 0, xx = 0, xz = 0, zz = 0;
         Plane sum{};
         for (const Side& side : sides) {
             const Flow flow = findFlow(triangle, side, slopes);
             conductance += flow.conductance;
             heatIn += flow.heat;
+            const double weight = 1 / dot(side.way, side.way);
+            xx += side.way[0] * side.way[0] * weight;
+            xz += side.way[0] * side.way[1] * weight;
+            zz += side.way[1] * side.way[1] * weight;
             for (size_t c = 0; c < 2; ++c)
-                sum[c] += (triangle % 2 ? -2 : 2) * side.way[c] * flow.onSide / dot(side.way, side.way);
+                sum[c] += (triangle % 2 ? -2 : 2) * side.way[c] * flow.onSide * weight;
         }
-        slopes[size_t(triangle)] = {(1.5 * sum[0] - 0.3 * sum[1]) / 2.16, (1.5 * sum[1] - 0.3 * sum[0]) / 2.16};
+        const double determinant = xx * zz - xz * xz;
+        slopes[size_t(triangle)] = {(zz * sum[0] - xz * sum[1]) / determinant,
+                                    (xx * sum[1] - xz * sum[0]) / determinant};
         temperatures[size_t(triangle)] += heatIn / conductance;
         return std::abs(heatIn);
     }
@@ -256,19 +264,23 @@ struct SplitFin {
             bounds.push_back(condition(name, "FaceCenter", {first, last}));
         }
         parts.push_back(conditions(bounds));
-        return with(zone("Sink", {(wide + 1) * (along + 1) * (high + 1), int(inCells.size()), 0},
-                         lattice(wide + 1, along + 1, high + 1)),
-                    parts);
+        Nodes nodes = lattice(wide + 1, along + 1, high + 1);
+        for (double& z : std::get<Reals>(nodes[2].data))
+            z *= tall;
+        return with(zone("Sink", {(wide + 1) * (along + 1) * (high + 1), int(inCells.size()), 0}, nodes), parts);
     }
 };
 
 TEST_F(HeatBalances, TellTheHeatOfAFinThatIsMadeOfPrisms) {
-    const SplitFin fin;
-    open({base("Base", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), fin.makeZone()})});
-    for (const auto& [wall, heat] : fin.heats)
-        EXPECT_NEAR(findHeatInto(wall.c_str()) / heat, 1, 0.01) << wall;
-    run("PLANE:Root\n  Option = XY Plane\n  Z = 4.2 [m]\nEND\n"); // right above the plate
-    EXPECT_NEAR(evaluate("areaInt(Slope Z)@Root") / fin.heats.at("Fin"), 1, 0.1);
+    for (const auto& [tall, accuracy] : {std::pair(1., 0.01), {4., 0.02}}) {
+        const SplitFin fin(tall);
+        open({base("Base", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), fin.makeZone()})});
+        for (const auto& [wall, heat] : fin.heats)
+            EXPECT_NEAR(findHeatInto(wall.c_str()) / heat, 1, accuracy) << wall << tall;
+        const double root = 4.2 * tall; // right above the plate
+        run("PLANE:Root\n  Option = XY Plane\n  Z = " + std::to_string(root) + " [m]\nEND\n");
+        EXPECT_NEAR(evaluate("areaInt(Slope Z)@Root") / fin.heats.at("Fin"), 1, 0.1) << tall;
+    }
 }
 
 // A source of 4 pi 10 W at a height of 1 m above a block.

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "yol/DataHandling/Triplet.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace yol {
+
+// Finds the slopes in cells that a step leaves as they are. Repeated by itself such a step may swing, or run away,
+// where cells are long and lean; what the last ones changed tells where they all come to rest.
+class Settling {
+  public:
+    explicit Settling(std::vector<uint32_t> cells) : cells_(std::move(cells)) {}
+
+    // Puts the slopes to try next in place of those that the step has turned into `found`.
+    void goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& found);
+    bool isSettled() const { return isSettled_; }
+    // What the step still changes, beside the slopes.
+    double findRest() const;
+    // Puts back those that the step changed least.
+    void takeBest(std::vector<Triplet>& slopes) const;
+
+  private:
+    struct Trial {
+        std::vector<Triplet> slopes, changes; // in these cells
+        void add(const Trial& other, double part);
+    };
+    void learnFrom(Trial difference);
+
+    std::vector<uint32_t> cells_;
+    Trial last_;
+    std::vector<Trial> known_;  // what else the slopes would change by, for other slopes: square to each other
+    std::vector<Triplet> best_; // slopes
+    double least_ = 0;          // change
+    bool isSettled_ = false;
+};
+
+} // namespace yol
