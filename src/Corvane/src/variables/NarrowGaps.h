@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/store/ElementRows.h"
 
 namespace yol {
 
@@ -20,14 +20,9 @@ class NarrowGaps {
     void findColumn(int node, Column& column) const;
 
   private:
-    struct Face {
-        Shape element;
-        int side;
-    };
-    bool isOnSide(const Face& face) const;
-    bool isAtJoint(const Face& face) const;
-    Face findBehind(const Face& face) const;
-    bool follow(Face start, Column& column) const;
+    bool isOnSide(const EndOfRow& end) const;
+    bool isAtJoint(const EndOfRow& end) const;
+    bool follow(EndOfRow start, Column& column) const;
 
     const std::vector<float>& depths_;
     const std::vector<int>& joints_;

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/SideCells.h"
 
+#include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/forFaces.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -349,8 +350,8 @@ class SideCells::Builder {
                 else
                     isComplete = false;
             };
-            if (const uint32_t other = findBehind(around, element, cell.element, side); other != none) {
-                add(cell.mesh, other, wayToCentre(around[other], vertices, origin), 1);
+            if (const EndOfRow other = findBeyond({element, cell.element, side}, around); other.element) {
+                add(cell.mesh, other.number, wayToCentre(other.element, vertices, origin), 1);
                 continue;
             }
             const auto contacts = contacts_.getContacts(cell.mesh, cell.element, side);
@@ -457,19 +458,6 @@ class SideCells::Builder {
     }
 
     static TripletD outwards(const TripletD& area, const TripletD& way) { return area.dot(way) < 0 ? -area : area; }
-
-    // The element on the other side of a face; none on the outside, and where that side is split.
-    static uint32_t findBehind(const ElementsAround& around, const Shape& element, uint32_t number, int side) {
-        const std::span<const LocalNode> face = element.getFace(side);
-        for (const uint32_t other : around.at(element.getVertex(face[0]))) {
-            const std::span<const int> nodes = nodesOf(around[other]);
-            if (other != number && std::ranges::all_of(face, [&](LocalNode node) {
-                    return std::ranges::find(nodes, element.getVertex(node)) != nodes.end();
-                }))
-                return other;
-        }
-        return none;
-    }
 
     SideCells& made_;
     const JointFaces &contacts_, &solids_;
