@@ -348,33 +348,33 @@ class ElementsBesideJoint::Mixture {
 
     struct End { // of a row, at the joint
         std::array<float, 3> values;
-        double slope; // how steeply they change there; not a number where nothing tells
+        double error; // that they may have; not a number where nothing tells
     };
-    static End bringOut(const Side& side, size_t i, size_t components, float way) {
+    static End bringOut(const Side& side, size_t i, size_t components) {
         const ElementWeights& next = side.rows->getTellers()[0];
         End end{};
-        double square = next.firsts[i] < next.firsts[i + 1] && way > 0 ? 0 : std::numeric_limits<double>::quiet_NaN();
+        double square = next.firsts[i] < next.firsts[i + 1] ? 0 : std::numeric_limits<double>::quiet_NaN();
         for (size_t c = 0; c < components; ++c) {
             const float behind = side.behind[i * components + c];
             const RowsBehindFaces::Change change =
                 side.rows->findChange(i, behind, components == 3,
                                       [&](size_t step, size_t k) { return side.tellers[step][k * components + c]; });
             end.values[c] = isDefined(behind) ? behind + change.further : UNDEFINED;
-            square += std::pow(double(change.steepness), 2);
+            square += std::pow(double(change.error), 2);
         }
-        end.slope = std::sqrt(square) / double(way);
+        end.error = std::sqrt(square);
         return end;
     }
 
     // How much the far side counts. Where a pipe ends in a room, the flow is even on one side of the joint, and gets
     // slower at once on the other: the even one tells what passes.
-    static double findShare(const End& own, const End& other, size_t components, double share, double ways) {
+    static double findShare(const End& own, const End& other, size_t components, double share) {
         constexpr double slight = 0.03; // beside a front in the joint
         double jump = 0;
         for (size_t c = 0; c < components; ++c)
             jump += std::pow(double(own.values[c]) - double(other.values[c]), 2);
-        const double least = jump * slight * slight / (ways * ways), counts = share * (own.slope * own.slope + least),
-                     all = counts + (1 - share) * (other.slope * other.slope + least);
+        const double least = jump * slight * slight, counts = share * (own.error * own.error + least),
+                     all = counts + (1 - share) * (other.error * other.error + least);
         return all > 0 ? counts / all : share;
     }
 
@@ -386,17 +386,16 @@ class ElementsBesideJoint::Mixture {
             for (size_t i = 0; i < beyond.contacts.size(); ++i) {
                 const JointFaces::Contact& contact = beyond.contacts[i];
                 const size_t face = beyond.places.faces[i];
-                End own = bringOut(sides.own, face, components, contact.way),
-                    other = bringOut(side, i, components, contact.otherWay);
+                End own = bringOut(sides.own, face, components), other = bringOut(side, i, components);
                 if (!isDefined(own.values[0]) || !isDefined(other.values[0]))
                     continue;
                 const float* const behind = &sides.own.behind[face * components];
                 double share = beyond.shares[i];
-                if (std::isnan(own.slope + other.slope)) { // only the cells beside it are known
+                if (std::isnan(own.error + other.error)) { // only the cells beside it are known
                     std::copy_n(behind, components, own.values.begin());
                     std::copy_n(&side.behind[i * components], components, other.values.begin());
                 } else
-                    share = findShare(own, other, components, share, double(contact.way + contact.otherWay));
+                    share = findShare(own, other, components, share);
                 const auto part = double(contact.part);
                 for (size_t c = 0; c < components; ++c)
                     values[face * components + c] += float(

@@ -52,17 +52,19 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
             tellers_[k].append(block[k]);
 }
 
-float RowsBehindFaces::limit(float own, const std::array<float, steps>& changes, bool isOfFlow) {
-    constexpr float steepest = 2; // beside the change before
+// Goes on as a parabola does through three even cells, where the fourth lies near it, too: else there is a front.
+// Behind one that has just ended nothing changes any more.
+float RowsBehindFaces::goOn(float own, const std::array<float, steps>& changes, bool isOfFlow) {
+    constexpr float smooth = 0.4f, jump = 0.8f; // how much the bend changes, beside the steepest part
+    constexpr float slight = 0.25f;             // the last change beside that
     const auto [change, before, beforeThat] = changes;
-    if (change * before <= 0)
-        return 0;
-    // As a parabola through three even cells goes on.
-    float most = std::abs(change) * std::max(0.f, (5 - 2 * before / change) / 3);
-    most = std::min(most, steepest * std::abs(before));
-    if (const bool mayBeFront = !isOfFlow || std::abs(change) > std::abs(own) / 6; mayBeFront)
-        most = std::min(most, change * beforeThat > 0 ? steepest * steepest * std::abs(beforeThat) : 0);
-    return std::copysign(most, change);
+    const float parabola = (5 * change - 2 * before) / 3,
+                steepest = std::max({std::abs(change), std::abs(before), std::abs(beforeThat)}),
+                turn = std::abs(change - 2 * before + beforeThat);
+    if (!(steepest > 0) || (isOfFlow && steepest < std::abs(own) / 6))
+        return parabola;
+    return parabola * std::clamp((jump - turn / steepest) / (jump - smooth), 0.f, 1.f) *
+           std::min(1.f, std::abs(change) / steepest / slight);
 }
 
 } // namespace yol

@@ -26,8 +26,8 @@ class RowsBehindFaces {
     const std::array<ElementWeights, steps>& getTellers() const { return tellers_; }
 
     struct Change {
-        float further = 0;   // from the element to the face; a front on the way doesn't go on
-        float steepness = 0; // how much it changes on such a way there, also in a front
+        float further = 0; // from the element to the face; a front on the way doesn't go on
+        float error = 0;   // that this may have
     };
     // getValue(step, place) gives the values of the elements above. A flow may get faster from one cell to the next, as
     // at the beginning of a nozzle: what else does so only there is a front.
@@ -50,16 +50,15 @@ class RowsBehindFaces {
             if (!isKnown)
                 changes[step] = step > 0 ? changes[step - 1] : 0;
         }
-        float further = limit(own, changes, isOfFlow);
-        if (!isOfFlow && lowest >= 0) // no density lies below 0
-            further = std::max(further, -own);
-        else if (!isOfFlow && highest <= 0)
-            further = std::min(further, -own);
-        return {further, std::max(std::abs(changes[0]), std::abs(changes[1]))};
+        float further = goOn(own, changes, isOfFlow);
+        if (!isOfFlow && ((lowest >= 0 && own + further < 0) || (highest <= 0 && own + further > 0)))
+            further = 0;             // no density lies below 0: it is a front, too
+        constexpr float part = 0.1f; // of an even change
+        return {further, std::abs(changes[0] - changes[1]) + part * std::abs(changes[0])};
     }
 
   private:
-    static float limit(float own, const std::array<float, steps>& changes, bool isOfFlow);
+    static float goOn(float own, const std::array<float, steps>& changes, bool isOfFlow);
 
     std::array<ElementWeights, steps> tellers_; // of the faces
 };

@@ -580,60 +580,6 @@ std::vector<float> CellBalances::findMadeEverywhere(const Inside& inside) const 
     return usual;
 }
 
-// Where as much is made everywhere, what the balances inside are off by comes from the scheme. Other values inside,
-// close to these, balance: with them all that comes in goes out again. These are found by conjugate gradients.
-void CellBalances::balanceInside(Inside& inside) const {
-    constexpr int steps = 200;
-    constexpr double small = 1e-6; // what is left of the squares
-    constexpr size_t grain = 1 << 10;
-    const size_t count = sides_.balanced;
-    const std::vector<Gain> gains = findGains(inside);
-    std::vector<float> conductances(sides_.links.size());
-    std::vector<double> changes(count), left(count), way(count), flows(count), weights(count); // 0: the value holds
-    parallelFor(count, grain, [&](size_t begin, size_t end) {
-        for (size_t i = std::max(begin, sides_.atSides); i < end; ++i) {
-            const double off = double(gains[i].net + inside.made[sides_.cells[i].mesh] * sides_.cells[i].volume);
-            if (!inside.isConducting[i] || std::isnan(off))
-                continue;
-            for (const Link& link : sides_.linksOf(i))
-                if (link.cell != i)
-                    weights[i] += double(conductances[size_t(&link - sides_.links.data())] =
-                                             float(findConductance(inside, i, link)));
-            left[i] = off;
-            way[i] = off / weights[i];
-        }
-    });
-    const auto sumUp = [&](auto visit) {
-        std::vector<double> sums((count + grain - 1) / grain);
-        parallelFor(count, grain, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (weights[i] > 0)
-                    sums[begin / grain] += visit(i);
-        });
-        return std::accumulate(sums.begin(), sums.end(), 0.);
-    };
-    const auto findFlows = [&](size_t i) {
-        flows[i] = weights[i] * way[i];
-        for (const Link& link : sides_.linksOf(i))
-            if (link.cell < count)
-                flows[i] -= double(conductances[size_t(&link - sides_.links.data())]) * way[link.cell];
-        return flows[i] * way[i];
-    };
-    const double first = sumUp([&](size_t i) { return left[i] * way[i]; });
-    double size = first;
-    for (int step = 0; step < steps && size > small * first; ++step) {
-        const double part = size / sumUp(findFlows), before = size;
-        size = sumUp([&](size_t i) {
-            changes[i] += part * way[i];
-            left[i] -= part * flows[i];
-            return left[i] * left[i] / weights[i];
-        });
-        sumUp([&](size_t i) { return way[i] = left[i] / weights[i] + size / before * way[i]; });
-    }
-    for (size_t i = 0; i < count; ++i)
-        inside.values[i] += float(changes[i]);
-}
-
 // Whether the slopes at the nodes tell what flows out of each domain: it has no inner edges, and as much comes in. This
 // is so in smooth fields that no solver has balanced. `flows`: what these slopes tell.
 std::vector<char> CellBalances::findBalancedAtNodes(const std::vector<float>& flows) const {
@@ -711,9 +657,7 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     inside.made = findMadeEverywhere(inside);
     if (std::ranges::count(inside.made, 0) < std::ssize(inside.made))
         areSettled = settle(fields, inside, expected);
-    Told told{{}, findSlopes(fields, inside, expected).unevenness};
-    balanceInside(inside);
-    told.slopes = findSlopes(fields, inside, expected).slopes;
+    Told told = findSlopes(fields, inside, expected);
     told.inCells = findSlopesInCells(inside, told.slopes);
     for (size_t m = 0; m < areSettled.size(); ++m)
         if (!areSettled[m])
@@ -780,6 +724,22 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     return told;
 }
 
+// Cells and those around them. Elsewhere the slopes at the nodes tell as much, and more in cells that face each other
+// aslant.
+std::vector<char> CellBalances::markBesideEdges() const {
+    constexpr int steps = 2;
+    std::vector<char> areMarked(sides_.balanced, !sides_.isAslant);
+    for (const Open& open : sides_.opens)
+        areMarked[open.cell] |= char(open.isBesideEdge);
+    for (int step = 0; step < steps && sides_.isAslant; ++step) {
+        const std::vector<char> before = areMarked;
+        for (size_t i = 0; i < areMarked.size(); ++i)
+            for (const Link& link : sides_.linksOf(i))
+                areMarked[i] |= char(link.cell < before.size() && before[link.cell]);
+    }
+    return areMarked;
+}
+
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
     const Told told = findSlopes(fields);
     correctNodes(fields, told.slopes);
@@ -799,9 +759,10 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (sides_.domains[m].isSolid)
             all[m].inCells = findMeansInCells(*sides_.domains[m].mesh, *fields[m].slopes);
+    const std::vector<char> areBesideEdges = markBesideEdges();
     for (size_t i = 0; i < told.inCells.size(); ++i)
         if (const SideCells::Cell& cell = sides_.cells[i];
-            sides_.domains[cell.mesh].isSolid && !told.inCells[i].isUndefined())
+            areBesideEdges[i] && sides_.domains[cell.mesh].isSolid && !told.inCells[i].isUndefined())
             all[cell.mesh].inCells[cell.element] = told.inCells[i];
     return all;
 }

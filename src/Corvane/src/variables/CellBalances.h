@@ -111,7 +111,6 @@ class CellBalances {
     std::vector<double> findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
                                        const std::vector<float>& usual) const;
     std::vector<float> findMadeEverywhere(const Inside& inside) const;
-    void balanceInside(Inside& inside) const;
     std::vector<double> takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
                                  const std::vector<float>& known, std::vector<float>& made) const;
     void goOnInside(std::vector<float>& made) const;
@@ -126,6 +125,7 @@ class CellBalances {
                               const std::vector<float>& expected, const std::vector<Field>& fields) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows, std::span<const float> errors,
                       const auto& isTold);
+    std::vector<char> markBesideEdges() const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     SideCells sides_;
