@@ -350,8 +350,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         Values& values = ofDomains.emplace_back();
         if (!variable || variable->isVector() != (components == 3))
             continue;
-        values = {findSource(*variable, type, unused),
-                  Interpolant::findSource(*variable, type, unused),
+        values = {findSource(*variable, type, unused), Interpolant::findSource(*variable, type, unused),
                   !isWhole_ && !isOfWholeCell(variable->getName()) && !findCycle(variable)};
         areInElements &= values.inElements.size > 0 || !isDefined(variable->getMin(type)); // a solid has no density
     }
