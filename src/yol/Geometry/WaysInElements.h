@@ -43,8 +43,7 @@ class WaysInElements {
         if (lies.isWall)
             return keepSign(own, change);
         const auto [before, beforeThat] = getBefore(way);
-        double most =
-            std::min(steepest * addUp(before).dot(direction), steepest * steepest * addUp(beforeThat).dot(direction));
+        double most = goOn(length, addUp(before).dot(direction), addUp(beforeThat).dot(direction));
         for (const int element : around.elements)
             most = std::max(most, stepTo(inElement(element)).dot(direction));
         for (const int node : getNodes(way))
@@ -73,6 +72,13 @@ class WaysInElements {
 
   private:
     static constexpr double steepest = 2; // beside the change before, or on the other side
+
+    // How far a change may go that nothing lies ahead of. One that gets less on the way ends there, as the foot of a
+    // front does.
+    static double goOn(double change, double before, double beforeThat) {
+        const double most = std::min(steepest * before, steepest * steepest * beforeThat);
+        return std::min(most, change * std::clamp((5 - 2 * before / change) / 3, 0., 1.));
+    }
 
     // How much of a change is too much, as that from one side is far smaller than that from the other, or leads back.
     static TripletD findKink(const TripletD& change, const TripletD& fromNext, const TripletD& fromBehind) {

@@ -63,8 +63,13 @@ float RowsBehindFaces::goOn(float own, const std::array<float, steps>& changes, 
                 turn = std::abs(change - 2 * before + beforeThat);
     if (!(steepest > 0) || (isOfFlow && steepest < std::abs(own) / 6))
         return parabola;
-    return parabola * std::clamp((jump - turn / steepest) / (jump - smooth), 0.f, 1.f) *
-           std::min(1.f, std::abs(change) / steepest / slight);
+    const float further = parabola * std::clamp((jump - turn / steepest) / (jump - smooth), 0.f, 1.f) *
+                          std::min(1.f, std::abs(change) / steepest / slight);
+    if (isOfFlow || steepest < std::abs(own) / 6)
+        return further;
+    // From cells with nearly nothing to full ones it is a front, however smooth.
+    const float most = further * beforeThat > 0 ? 4 * std::abs(beforeThat) : 0;
+    return std::copysign(std::min(std::abs(further), most), further);
 }
 
 } // namespace yol
