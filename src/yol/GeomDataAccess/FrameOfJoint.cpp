@@ -151,15 +151,18 @@ bool mayReach(const Extents& box, const Geometry& mesh, const Passage& passage) 
 
 std::vector<Row> findRows(const Geometry& part, const std::vector<std::string>& domains, const Motion& fastest) {
     std::vector<std::string> slower;
+    std::vector<Motion> motions;
     for (const std::string& domain : domains)
-        if (const std::optional<Motion> motion = findMotion(domain); motion && *motion < fastest)
+        if (const std::optional<Motion> motion = findMotion(domain); motion && *motion < fastest) {
             slower.push_back(domain);
+            motions.push_back(*motion);
+        }
     const std::vector<Passage> passages = slower.empty() ? std::vector<Passage>() : findPassages(slower);
     std::vector<Row> rows;
     for (size_t i = 0; i < slower.size(); ++i)
         if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(slower[i]);
             mesh && mayReach(part.getExtents(), *mesh, passages[i]))
-            rows.emplace_back(*mesh, *findMotion(slower[i]), passages[i]);
+            rows.emplace_back(*mesh, motions[i], passages[i]);
     std::ranges::stable_sort(rows, std::less(), &Row::motion);
     return rows;
 }

@@ -1,6 +1,5 @@
 #include "ElementsInCut.h"
 
-#include "yol/DataHandling/OuterFaces.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
@@ -106,16 +105,16 @@ std::shared_ptr<const Geometry> copyShape(const Geometry& surface) {
 
 } // namespace
 
-ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, const Geometry& domain,
+ElementsInCut::ElementsInCut(ElementToFaceInterpolant&& elements, const Geometry& cut, const Geometry& domain,
                              bool isAnyInSide)
-    : ElementToFaceInterpolant(elements), count_(static_cast<size_t>(cut.getNumFaces())) {
+    : ElementToFaceInterpolant(std::move(elements)), count_(static_cast<size_t>(cut.getNumFaces())) {
     places_->domains = domains_;
     places_->isAnyInSide = isAnyInSide;
     findWays(cut, domain);
 }
 
-ElementsInCut::ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, bool isAnyInSide)
-    : ElementToFaceInterpolant(elements), count_(static_cast<size_t>(cut.getNumFaces())) {
+ElementsInCut::ElementsInCut(ElementToFaceInterpolant&& elements, const Geometry& cut, bool isAnyInSide)
+    : ElementToFaceInterpolant(std::move(elements)), count_(static_cast<size_t>(cut.getNumFaces())) {
     places_->domains = domains_;
     places_->isAnyInSide = isAnyInSide;
     places_->surface = copyShape(cut);
@@ -267,7 +266,7 @@ void ElementsInCut::findAround() const {
     std::vector<std::vector<Triplet>> ways(places.domains.size());
     places.numbers.resize(places.elements.size());
     for (size_t face = 0; face < count_; ++face) {
-        const int domain = places.domainsOfFaces.empty() ? 0 : places.domainsOfFaces[face];
+        const int domain = getDomainNumber(face);
         for (size_t place = places.ofFaces[face]; domain >= 0 && place < places.ofFaces[face + 1]; ++place) {
             const auto d = static_cast<size_t>(domain);
             if (places.elements[place] == none || !(places.getShare(place) > 0))
@@ -366,7 +365,7 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         return value;
     };
     const auto findValue = [&](size_t face) {
-        const int domain = places.domainsOfFaces.empty() ? 0 : places.domainsOfFaces[face];
+        const int domain = getDomainNumber(face);
         if (!areInElements || domain < 0)
             return take({}, 0);
         const Values& values = ofDomains[static_cast<size_t>(domain)];

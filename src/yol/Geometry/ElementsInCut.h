@@ -21,10 +21,9 @@ class ElementsInCut : public ElementToFaceInterpolant {
 
     // The faces of the cut are those that the other one knows. They keep the means of their own corners where they lie
     // on a wall: the element tells nothing of what is there.
-    ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, const Geometry& domain,
-                  bool isAnyInSide);
+    ElementsInCut(ElementToFaceInterpolant&& elements, const Geometry& cut, const Geometry& domain, bool isAnyInSide);
     // The same, but the ways to the faces are found when somebody asks for values.
-    ElementsInCut(const ElementToFaceInterpolant& elements, const Geometry& cut, bool isAnyInSide);
+    ElementsInCut(ElementToFaceInterpolant&& elements, const Geometry& cut, bool isAnyInSide);
     // The faces of a surface whose points were looked up in some domains. Their elements are found when somebody asks
     // for values: who only looks at the surface needn't wait. Fluids may have round walls within.
     ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains, std::vector<char> areFluids);

@@ -102,8 +102,9 @@ class SurfaceBuilder {
         interpolant->setEntries(std::move(entries_));
         surface_.setInterpolant(std::move(interpolant));
         if (toFaces)
-            surface_.addInterpolant(isPlane ? std::make_unique<ElementsInCut>(*toFaces, surface_, domain_, isInBorder)
-                                            : std::make_unique<ElementsInCut>(*toFaces, surface_, isInBorder));
+            surface_.addInterpolant(
+                isPlane ? std::make_unique<ElementsInCut>(std::move(*toFaces), surface_, domain_, isInBorder)
+                        : std::make_unique<ElementsInCut>(std::move(*toFaces), surface_, isInBorder));
         if (domain_.hasVertDomainESNum()) {
             surface_.setVertESNumFlag(true);
             surface_.getVertDomainESNumVec() = std::move(setNumbers_);

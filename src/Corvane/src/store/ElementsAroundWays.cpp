@@ -18,8 +18,7 @@ OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
     const DomainGeometry& original =
         mesh.getMasterGeom() ? dynamic_cast<const DomainGeometry&>(*mesh.getMasterGeom()) : mesh;
     const NumberedElements elements(original);
-    std::set<int> faceSets = findJointSides(original, results);
-    faceSets.merge(findOpenings(original, results));
+    const std::set<int> faceSets = findOpenFaceSets(original, results);
     forFaces(original, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, auto&) {
         faces_.emplace_back(elements.numberOf(face.element), face.side);
     });
@@ -62,20 +61,18 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
         for (size_t i = begin; i < end; ++i)
             sides[i] = findSideAhead(vertices, numbered[uint32_t(elements[i])], ways[i]);
     });
-    const auto isOpen = [&](size_t i) { return sides[i] >= 0 && openSides.has(uint32_t(elements[i]), sides[i]); };
+    std::vector<char> leadOut(elements.size()); // through open sides
     std::vector<char> isWanted(vertices.size()), isBeforeOpenSide(vertices.size());
-    bool isAnyOpen = false;
     for (size_t i = 0; i < elements.size(); ++i) {
-        const bool leadsOut = isOpen(i);
-        isAnyOpen |= leadsOut;
+        leadOut[i] = sides[i] >= 0 && openSides.has(uint32_t(elements[i]), sides[i]);
         for (const int node : nodesOf(numbered[uint32_t(elements[i])])) {
             isWanted[size_t(node)] = 1;
-            isBeforeOpenSide[size_t(node)] |= char(leadsOut);
+            isBeforeOpenSide[size_t(node)] |= leadOut[i];
             nodes_.push_back(node);
         }
         firstNodes_.push_back(nodes_.size());
     }
-    if (isAnyOpen)
+    if (std::ranges::find(leadOut, 1) != leadOut.end())
         std::ranges::transform(isWanted, addNeighbours(mesh, addNeighbours(mesh, isBeforeOpenSide)), isWanted.begin(),
                                std::bit_or<char>());
     const ElementsAround around(mesh, isWanted);
@@ -91,7 +88,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
             std::vector<float> weights = neighbours.find(element, ways[i]);
             ofAround.push(neighbours.getElements(), weights);
             for (const int rows : {1, 2}) {
-                weights = isOpen(i) ? neighbours.findBehind(element, ways[i], sides[i], rows) : std::vector<float>();
+                weights = leadOut[i] ? neighbours.findBehind(element, ways[i], sides[i], rows) : std::vector<float>();
                 (rows == 1 ? ofBefore : ofBeforeThat).push(neighbours.getElements(), weights);
             }
             if (sides[i] < 0)
@@ -102,7 +99,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
             if (behind.element)
                 ahead = {int(next.number), int(behind.number), findPart(vertices, own, next.element, ways[i]),
                          findPart(vertices, own, behind.element, ways[i])};
-            ahead.isWall = !next.element && !isOpen(i);
+            ahead.isWall = !next.element && !leadOut[i];
         }
     });
     for (const auto& [ofAround, ofBefore, ofBeforeThat] : blocks) {

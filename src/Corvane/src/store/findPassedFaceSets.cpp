@@ -68,24 +68,17 @@ std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceS
     return faceSets;
 }
 
-static std::set<int> findFaceSets(const DomainGeometry& mesh, TROVDIImp& results, bool areJoints) {
-    std::set<int> faceSets;
+std::set<int> findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::set<int> joints, others;
     const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
     for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
         const std::string& type = results.getBoundaryInfoMap().at(boundary).type;
-        for (const auto& [path, ofPath] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            if (path == domain && (type == "PERIODIC" || type == "INTERFACE") == areJoints)
-                faceSets.insert(ofPath.begin(), ofPath.end());
+        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            if (path == domain)
+                (type == "PERIODIC" || type == "INTERFACE" ? joints : others).insert(faceSets.begin(), faceSets.end());
     }
-    return faceSets;
-}
-
-std::set<int> findOpenings(const DomainGeometry& mesh, TROVDIImp& results) {
-    return findPassedFaceSets(mesh, findFaceSets(mesh, results, false), results);
-}
-
-std::set<int> findJointSides(const DomainGeometry& mesh, TROVDIImp& results) {
-    return findFaceSets(mesh, results, true);
+    joints.merge(findPassedFaceSets(mesh, std::move(others), results));
+    return joints;
 }
 
 } // namespace yol

@@ -11,9 +11,7 @@ class TROVDIImp;
 // a boundary is, the velocity behind it does; without one it counts as a wall.
 std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results);
 
-// The face sets through which the flow enters or leaves the whole mesh: not those of joints, behind which it goes on.
-std::set<int> findOpenings(const DomainGeometry& mesh, TROVDIImp& results);
-// Those behind which it goes on.
-std::set<int> findJointSides(const DomainGeometry& mesh, TROVDIImp& results);
+// All through which the flow enters or leaves the whole mesh, and those of joints, also with solids.
+std::set<int> findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
 
 } // namespace yol

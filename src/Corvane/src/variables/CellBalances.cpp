@@ -6,9 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <limits>
-#include <numeric>
 
 namespace yol {
 
@@ -381,8 +379,8 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const Int
     };
     const auto isTold = [&](const Open& open) { return !std::isnan(findTold(open)); };
     const auto findBeside = [&](const Open& open) {
-        if (isTold(open))
-            return findTold(open);
+        if (const float told = findTold(open); !std::isnan(told))
+            return told;
         float sum = 0, count = 0;
         for (const uint32_t beside : sides_.besidesOf(open))
             if (!std::isnan(flows[beside])) {
@@ -605,18 +603,15 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     Inside inside = readInside(fields);
     constexpr double exact = 1e-3, considerable = 0.01; // unevenness
     const std::vector<float> expected = findExpected(fields, inside.conductivities);
-    if (!sides_.isAslant) {
-        Told told = findSlopes(fields, inside, expected);
-        told.inCells = findSlopesInCells(inside, told.slopes);
-        return told;
-    }
     Told best = findSlopes(fields, inside, expected);
     best.inCells = findSlopesInCells(inside, best.slopes);
+    if (!sides_.isAslant)
+        return best;
     const std::vector<char> areBalanced = findBalancedAtNodes(expected);
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (fields[m].conductivityIn)
             best.unevenness[m] = areBalanced[m] ? considerable : 1;
-        else if (best.unevenness[m] == 0) // without cells inside the first scheme is taken
+        else if (best.unevenness[m] == 0) // in fluids, and without cells inside, the first scheme that settles is taken
             best.unevenness[m] = 1;
     // Where no scheme settles, or none is right though those at the nodes balance, these are left.
     for (size_t i = 0; i < sides_.opens.size(); ++i)
@@ -692,15 +687,13 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     const std::vector<Gain> gains = findGains(inside);
     const std::vector<char> areBalanced = findBalanced(gains);
     const auto isTold = [&](size_t i) {
-        const SideCells::Cell& cell = sides_.cells[i];
-        const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
         if (inside.isConducting[i])
             return true;
+        const SideCells::Cell& cell = sides_.cells[i];
+        const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
         return !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
     };
-    std::vector<float> made(sides_.balanced);
-    for (size_t i = 0; i < sides_.balanced; ++i)
-        made[i] = i < sides_.atSides ? unknown : -gains[i].net / sides_.cells[i].volume;
+    std::vector<float> made = findMadeInside(gains);
     Told told{{}, takeEven(fields, gains, inside.made, made)};
     goOnInside(made);
     const auto findFlows = [&](float otherwise) { // made where nothing tells it
