@@ -350,7 +350,8 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         if (!variable || variable->isVector() != (components == 3))
             continue;
         values = {findSource(*variable, type, unused), Interpolant::findSource(*variable, type, unused),
-                  !isWhole_ && !isOfWholeCell(variable->getName()) && !findCycle(variable)};
+                  !isWhole_ && !isOfWholeCell(variable->getName()) && !findCycle(variable),
+                  findQuantityKind(variable->getName(), variable->isVector())};
         areInElements &= values.inElements.size > 0 || !isDefined(variable->getMin(type)); // a solid has no density
     }
     const auto count = static_cast<size_t>(components);
@@ -377,8 +378,9 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
             if (!(share > 0))
                 continue;
             if (places.elements[place] != none) {
-                sum += (values.isOfPlaces ? bringToPlace(place, static_cast<size_t>(domain), inElement, atNode)
-                                          : inElement(places.elements[place])) *
+                sum += (values.isOfPlaces
+                            ? bringToPlace(place, static_cast<size_t>(domain), values.kind, inElement, atNode)
+                            : inElement(places.elements[place])) *
                        share;
                 continue;
             }

@@ -42,7 +42,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
     // quantity is in each element and at each node of the face's domain; not a number: it isn't known there. None where
     // the face lies on a wall: the elements tell nothing of what is there.
     template <class F, class G>
-    std::optional<TripletD> findMean(size_t face, F inElement, G atNode) const {
+    std::optional<TripletD> findMean(size_t face, const QuantityKind& kind, F inElement, G atNode) const {
         const Places& places = getPlaces();
         TripletD sum;
         for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
@@ -50,7 +50,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
             if (share > 0 && places.elements[place] == none)
                 return std::nullopt;
             if (share > 0)
-                sum += bringToPlace(place, size_t(getDomainNumber(face)), inElement, atNode) * share;
+                sum += bringToPlace(place, size_t(getDomainNumber(face)), kind, inElement, atNode) * share;
         }
         return sum;
     }
@@ -94,15 +94,16 @@ class ElementsInCut : public ElementToFaceInterpolant {
     struct Values { // of a variable in one domain
         Source inElements, atNodes;
         bool isOfPlaces = true; // and not of whole elements
+        QuantityKind kind;
     };
     static constexpr int none = -1;
 
     template <class F, class G>
-    TripletD bringToPlace(size_t place, size_t domain, F inElement, G atNode) const {
+    TripletD bringToPlace(size_t place, size_t domain, const QuantityKind& kind, F inElement, G atNode) const {
         const TripletD own = inElement(places_->elements[place]);
         if (domain >= places_->around.size() || !places_->around[domain])
             return own;
-        return own + places_->around[domain]->findChange(places_->numbers[place], own, inElement, atNode);
+        return own + places_->around[domain]->findChange(places_->numbers[place], own, kind, inElement, atNode);
     }
 
     const Places& getPlaces() const;

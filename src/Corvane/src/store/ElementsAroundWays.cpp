@@ -7,7 +7,7 @@
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <functional>
+#include <optional>
 
 namespace yol {
 
@@ -18,25 +18,43 @@ OpenSides::OpenSides(const DomainGeometry& mesh, TROVDIImp& results) {
     const DomainGeometry& original =
         mesh.getMasterGeom() ? dynamic_cast<const DomainGeometry&>(*mesh.getMasterGeom()) : mesh;
     const NumberedElements elements(original);
-    const std::set<int> faceSets = findOpenFaceSets(original, results);
-    forFaces(original, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, auto&) {
-        faces_.emplace_back(elements.numberOf(face.element), face.side);
-    });
-    std::ranges::sort(faces_);
+    const auto listFaces = [&](const std::set<int>& faceSets) {
+        Faces faces;
+        forFaces(original, {faceSets.begin(), faceSets.end()}, [&](const DomainGeometry::ElementFace& face, auto&) {
+            faces.emplace_back(elements.numberOf(face.element), face.side);
+        });
+        std::ranges::sort(faces);
+        return faces;
+    };
+    const OpenFaceSets faceSets = findOpenFaceSets(original, results);
+    joints_ = listFaces(faceSets.joints);
+    openings_ = listFaces(faceSets.openings);
 }
 
-bool OpenSides::has(uint32_t element, int side) const {
-    return std::ranges::binary_search(faces_, std::pair(element, side));
+RowThroughElement::End OpenSides::find(uint32_t element, int side) const {
+    const std::pair face(element, side);
+    return std::ranges::binary_search(joints_, face)     ? RowThroughElement::End::Joint
+           : std::ranges::binary_search(openings_, face) ? RowThroughElement::End::Opening
+                                                         : RowThroughElement::End::Wall;
+}
+
+static TripletD wayToSide(const Shape& element, int side, const TripletYOLVector& vertices) {
+    const TripletD from(vertices[size_t(nodesOf(element)[0])]);
+    return FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).mean() - from -
+           wayToCentre(element, vertices, from);
+}
+
+static double findDistance(const Shape& one, const Shape& other, const TripletYOLVector& vertices) {
+    const TripletD from(vertices[size_t(nodesOf(one)[0])]);
+    return (wayToCentre(other, vertices, from) - wayToCentre(one, vertices, from)).length();
 }
 
 // To which a way leads most straight; -1 for none.
-static int findSideAhead(const TripletYOLVector& vertices, const Shape& element, const Triplet& way) {
-    const TripletD from(vertices[size_t(nodesOf(element)[0])]), middle = wayToCentre(element, vertices, from);
+static int findSideAhead(const Shape& element, const Triplet& way, const TripletYOLVector& vertices) {
     double most = 0;
     int ahead = -1;
     for (int side = 0; side < element.getNumFaces(); ++side) {
-        const TripletD toSide =
-            FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).mean() - from - middle;
+        const TripletD toSide = wayToSide(element, side, vertices);
         if (const double straight = toSide.dot(TripletD(way)) / toSide.length(); straight > most) {
             most = straight;
             ahead = side;
@@ -45,67 +63,100 @@ static int findSideAhead(const TripletYOLVector& vertices, const Shape& element,
     return ahead;
 }
 
-// The part of the step from one element to another that is on a way.
-static float findPart(const TripletYOLVector& vertices, const Shape& own, const Shape& other, const Triplet& way) {
-    const TripletD from(vertices[size_t(nodesOf(own)[0])]),
-        step = wayToCentre(other, vertices, from) - wayToCentre(own, vertices, from);
-    return float(step.dot(TripletD(way)) / step.dot(step));
+// None where an element has no others on either side.
+static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const ElementsAround& around,
+                                                const TripletYOLVector& vertices, const OpenSides& openSides) {
+    const int opposite = findOppositeSide(ahead);
+    if (opposite < 0)
+        return std::nullopt;
+    RowThroughElement row;
+    for (const bool isAhead : {false, true}) {
+        EndOfRow last = ahead;
+        if (!isAhead)
+            last.side = opposite;
+        const int step = isAhead ? 1 : -1;
+        row.sides[isAhead] = float(step * wayToSide(last.element, last.side, vertices).length());
+        row.ends[isAhead] = openSides.find(last.number, last.side);
+        for (size_t i = RowThroughElement::reach; i > 0 && i + 1 < row.elements.size() && last.side >= 0;) {
+            const EndOfRow next = findBeyond(last, around);
+            if (!next.element)
+                break;
+            const float place = row.middles[i] + float(step * findDistance(last.element, next.element, vertices));
+            i += size_t(step);
+            row.middles[i] = place;
+            row.elements[i] = int(next.number);
+            last = next;
+            last.side = findOppositeSide(next);
+        }
+    }
+    constexpr size_t own = RowThroughElement::reach;
+    const bool isAlone = row.elements[own - 1] == row.elements[own + 1]; // none on either side
+    return isAlone ? std::nullopt : std::optional(row);
+}
+
+static ScratchList<char> addNeighbours(const Geometry& mesh, std::span<const char> nodes, size_t rows) {
+    ScratchList<char> all = addNeighbours(mesh, nodes);
+    while (--rows > 0)
+        all = addNeighbours(mesh, all);
+    return all;
 }
 
 ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<int>& elements,
-                                       const std::vector<Triplet>& ways, const OpenSides& openSides) {
+                                       const std::vector<Triplet>& ways, const OpenSides& openSides)
+    : numbersOfRows_(elements.size(), -1), leadToWall_(elements.size()) {
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements numbered(mesh);
-    std::vector<int> sides(elements.size());
-    parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            sides[i] = findSideAhead(vertices, numbered[uint32_t(elements[i])], ways[i]);
-    });
-    std::vector<char> leadOut(elements.size()); // through open sides
-    std::vector<char> isWanted(vertices.size()), isBeforeOpenSide(vertices.size());
-    for (size_t i = 0; i < elements.size(); ++i) {
-        leadOut[i] = sides[i] >= 0 && openSides.has(uint32_t(elements[i]), sides[i]);
-        for (const int node : nodesOf(numbered[uint32_t(elements[i])])) {
+    std::vector<char> isWanted(vertices.size());
+    for (const int element : elements) {
+        for (const int node : nodesOf(numbered[uint32_t(element)])) {
             isWanted[size_t(node)] = 1;
-            isBeforeOpenSide[size_t(node)] |= leadOut[i];
             nodes_.push_back(node);
         }
         firstNodes_.push_back(nodes_.size());
     }
-    if (std::ranges::find(leadOut, 1) != leadOut.end())
-        std::ranges::transform(isWanted, addNeighbours(mesh, addNeighbours(mesh, isBeforeOpenSide)), isWanted.begin(),
-                               std::bit_or<char>());
-    const ElementsAround around(mesh, isWanted);
+    const ElementsAround around(mesh, addNeighbours(mesh, isWanted, RowThroughElement::reach - 1));
 
-    ahead_.resize(elements.size());
-    std::vector<std::array<ElementWeights, 3>> blocks((elements.size() + grain - 1) / grain);
+    struct Block {
+        ElementWeights around, before, beforeThat;
+        std::vector<RowThroughElement> rows;
+    };
+    std::vector<Block> blocks((elements.size() + grain - 1) / grain);
     parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
-        auto& [ofAround, ofBefore, ofBeforeThat] = blocks[begin / grain];
+        Block& block = blocks[begin / grain];
         NeighbourWeights neighbours(vertices, around);
         for (size_t i = begin; i < end; ++i) {
             const auto element = uint32_t(elements[i]);
-            const Shape own = around[element];
-            std::vector<float> weights = neighbours.find(element, ways[i]);
-            ofAround.push(neighbours.getElements(), weights);
-            for (const int rows : {1, 2}) {
-                weights = leadOut[i] ? neighbours.findBehind(element, ways[i], sides[i], rows) : std::vector<float>();
-                (rows == 1 ? ofBefore : ofBeforeThat).push(neighbours.getElements(), weights);
+            Triplet way = ways[i];
+            const EndOfRow ahead{around[element], element, findSideAhead(around[element], way, vertices)};
+            const bool leadsOut = ahead.side >= 0 && !findBeyond(ahead, around).element;
+            leadToWall_[i] = leadsOut && openSides.find(element, ahead.side) == RowThroughElement::End::Wall;
+            if (std::optional<RowThroughElement> row =
+                    ahead.side < 0 ? std::nullopt : findRow(ahead, around, vertices, openSides)) {
+                const TripletD toSide = wayToSide(ahead.element, ahead.side, vertices);
+                const double part = toSide.dot(TripletD(way)) / toSide.dot(toSide);
+                row->place = float(part * toSide.length());
+                way = Triplet(TripletD(way) - toSide * part);
+                numbersOfRows_[i] = int(block.rows.size());
+                block.rows.push_back(*row);
             }
-            if (sides[i] < 0)
-                continue;
-            Ahead& ahead = ahead_[i];
-            const EndOfRow end{own, element, sides[i]}, next = findBeyond(end, around),
-                                                        behind = next.element ? findNextInRow(end, around) : EndOfRow();
-            if (behind.element)
-                ahead = {int(next.number), int(behind.number), findPart(vertices, own, next.element, ways[i]),
-                         findPart(vertices, own, behind.element, ways[i])};
-            ahead.isWall = !next.element && !leadOut[i];
+            std::vector<float> weights = neighbours.find(element, way);
+            block.around.push(neighbours.getElements(), weights);
+            const bool areMoreWanted = leadsOut && !leadToWall_[i] && numbersOfRows_[i] < 0;
+            for (const int rows : {1, 2}) {
+                weights = areMoreWanted ? neighbours.findBehind(element, way, ahead.side, rows) : std::vector<float>();
+                (rows == 1 ? block.before : block.beforeThat).push(neighbours.getElements(), weights);
+            }
         }
     });
-    for (const auto& [ofAround, ofBefore, ofBeforeThat] : blocks) {
-        around_.append(ofAround);
-        before_.append(ofBefore);
-        beforeThat_.append(ofBeforeThat);
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        const Block& block = blocks[i];
+        around_.append(block.around);
+        before_.append(block.before);
+        beforeThat_.append(block.beforeThat);
+        for (size_t way = i * grain; way < std::min((i + 1) * grain, elements.size()); ++way)
+            if (numbersOfRows_[way] >= 0)
+                numbersOfRows_[way] += int(rows_.size());
+        rows_.insert(rows_.end(), block.rows.begin(), block.rows.end());
     }
 }
 

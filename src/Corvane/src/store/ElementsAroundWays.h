@@ -12,15 +12,16 @@ class Geometry;
 class TripletYOLVector;
 class TROVDIImp;
 
-// The outer sides of a mesh through which the flow goes, or behind which other meshes lie: all others are walls.
+// The outer sides of a mesh through which the flow goes, or behind which other meshes lie.
 class OpenSides {
   public:
     OpenSides() = default;
     OpenSides(const DomainGeometry& mesh, TROVDIImp& results);
-    bool has(uint32_t element, int side) const;
+    RowThroughElement::End find(uint32_t element, int side) const; // all others are walls
 
   private:
-    std::vector<std::pair<uint32_t, int>> faces_; // elements and their sides, in order
+    using Faces = std::vector<std::pair<uint32_t, int>>; // elements and their sides, in order
+    Faces joints_, openings_;
 };
 
 class ElementsAroundWays : public WaysInElements {
@@ -34,7 +35,10 @@ class ElementsAroundWays : public WaysInElements {
         return {{all.elements.data() + first, count}, {all.weights.data() + first, count}};
     }
     Around getAround(size_t way) const override { return get(around_, way); }
-    Ahead getAhead(size_t way) const override { return ahead_[way]; }
+    const RowThroughElement* getRow(size_t way) const override {
+        return numbersOfRows_[way] < 0 ? nullptr : &rows_[size_t(numbersOfRows_[way])];
+    }
+    bool leadsToWall(size_t way) const override { return leadToWall_[way]; }
     std::pair<Around, Around> getBefore(size_t way) const override {
         return {get(before_, way), get(beforeThat_, way)};
     }
@@ -43,7 +47,9 @@ class ElementsAroundWays : public WaysInElements {
     }
 
     ElementWeights around_, before_, beforeThat_;
-    std::vector<Ahead> ahead_;
+    std::vector<RowThroughElement> rows_;
+    std::vector<int> numbersOfRows_; // -1: there is none
+    std::vector<char> leadToWall_;
     std::vector<size_t> firstNodes_{0}; // as those of the elements
     std::vector<int> nodes_;
 };

@@ -126,20 +126,24 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
     std::vector<Factors> tellers;
     for (const ElementWeights& step : rows.getTellers())
         tellers.push_back(read(step.elements));
+    const QuantityKind flowKind{.isFlow = true},
+        densityKind = findQuantityKind(density.getName(), false),
+        fractionKind = volumeFraction ? findQuantityKind(volumeFraction->getName(), false) : flowKind;
     TripletYOLVector more(size());
     for (size_t i = 0; i < size(); ++i) {
-        const auto bringOut = [&](bool isOfFlow, const auto& getValue) {
+        const auto bringOut = [&](const QuantityKind& kind, const auto& getValue) {
             const float value = getValue(own, i);
-            return value + rows.findChange(i, value, isOfFlow,
-                                           [&](size_t step, size_t k) { return getValue(tellers[step], k); })
-                               .further;
+            return value +
+                   rows.findChange(i, value, kind, [&](size_t step, size_t k) { return getValue(tellers[step], k); })
+                       .further;
         };
         for (size_t c = 0; c < 3 && isDefined(own.getFlow(i, c)); ++c) {
-            const float flow = bringOut(true, [&](const Factors& there, size_t k) { return there.getFlow(k, c); });
-            float product = bringOut(false, [](const Factors& there, size_t k) { return there.density[k]; }) *
-                            bringOut(true, [&](const Factors& there, size_t k) { return there.velocity[3 * k + c]; });
+            const float flow = bringOut(flowKind, [&](const Factors& there, size_t k) { return there.getFlow(k, c); });
+            float product =
+                bringOut(densityKind, [](const Factors& there, size_t k) { return there.density[k]; }) *
+                bringOut(flowKind, [&](const Factors& there, size_t k) { return there.velocity[3 * k + c]; });
             if (volumeFraction)
-                product *= bringOut(false, [](const Factors& there, size_t k) { return there.fraction[k]; });
+                product *= bringOut(fractionKind, [](const Factors& there, size_t k) { return there.fraction[k]; });
             more[i][c] = flow - product;
         }
     }
@@ -158,16 +162,14 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     for (const ElementWeights& step : surface.rows->getTellers())
         tellers.push_back(read(step.elements));
     const size_t components = variable.isVector() ? 3 : 1;
+    const QuantityKind kind = findQuantityKind(variable.getName(), variable.isVector());
     std::vector<float> changes(values.size());
     for (size_t i = 0; i < changes.size(); ++i)
         changes[i] =
             surface.rows
-                ->findChange(i / components, values[i], variable.isVector(),
+                ->findChange(i / components, values[i], kind,
                              [&](size_t step, size_t k) { return tellers[step][k * components + i % components]; })
                 .further;
-    if (variable.getName().find("Fraction") != std::string::npos) // none exceeds 1
-        for (size_t i = 0; i < changes.size(); ++i)
-            changes[i] = std::min(changes[i], std::max(0.f, 1 - values[i]));
     return changes;
 }
 

@@ -350,32 +350,20 @@ class ElementsBesideJoint::Mixture {
         std::array<float, 3> values;
         double error; // that they may have; not a number where nothing tells
     };
-    static End bringOut(const Side& side, size_t i, size_t components) {
+    End bringOut(const Side& side, size_t i, size_t components) const {
         const ElementWeights& next = side.rows->getTellers()[0];
         End end{};
         double square = next.firsts[i] < next.firsts[i + 1] ? 0 : std::numeric_limits<double>::quiet_NaN();
         for (size_t c = 0; c < components; ++c) {
             const float behind = side.behind[i * components + c];
             const RowsBehindFaces::Change change =
-                side.rows->findChange(i, behind, components == 3,
+                side.rows->findChange(i, behind, components == 3 ? QuantityKind{.isFlow = true} : kind_,
                                       [&](size_t step, size_t k) { return side.tellers[step][k * components + c]; });
             end.values[c] = isDefined(behind) ? behind + change.further : UNDEFINED;
             square += std::pow(double(change.error), 2);
         }
         end.error = std::sqrt(square);
         return end;
-    }
-
-    // How much the far side counts. Where a pipe ends in a room, the flow is even on one side of the joint, and gets
-    // slower at once on the other: the even one tells what passes.
-    static double findShare(const End& own, const End& other, size_t components, double share) {
-        constexpr double slight = 0.03; // beside a front in the joint
-        double jump = 0;
-        for (size_t c = 0; c < components; ++c)
-            jump += std::pow(double(own.values[c]) - double(other.values[c]), 2);
-        const double least = jump * slight * slight, counts = share * (own.error * own.error + least),
-                     all = counts + (1 - share) * (other.error * other.error + least);
-        return all > 0 ? counts / all : share;
     }
 
     // Calls tell(face, other mesh, place there, how much that counts).
@@ -394,8 +382,12 @@ class ElementsBesideJoint::Mixture {
                 if (std::isnan(own.error + other.error)) { // only the cells beside it are known
                     std::copy_n(behind, components, own.values.begin());
                     std::copy_n(&side.behind[i * components], components, other.values.begin());
-                } else
-                    share = findShare(own, other, components, share);
+                } else {
+                    double square = 0;
+                    for (size_t c = 0; c < components; ++c)
+                        square += std::pow(double(own.values[c]) - double(other.values[c]), 2);
+                    share = findShareBeyond(own.error, other.error, std::sqrt(square), share);
+                }
                 const auto part = double(contact.part);
                 for (size_t c = 0; c < components; ++c)
                     values[face * components + c] += float(
@@ -424,6 +416,7 @@ class ElementsBesideJoint::Mixture {
     TROVDIImp& results_;
     const Meshes& meshes_;
     const size_t mesh_, components_ = variable_.isVector() ? 3 : 1;
+    const QuantityKind kind_ = findQuantityKind(variable_.getName(), variable_.isVector());
     const WallFilms films_;
     std::shared_ptr<const JointFaces> contacts_;
     std::map<uint32_t, Beyond> ofMeshes_;

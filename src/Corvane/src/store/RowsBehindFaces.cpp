@@ -4,7 +4,6 @@
 #include "Corvane/src/store/NeighbourWeights.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <algorithm>
 #include <array>
 
 namespace yol {
@@ -50,26 +49,6 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
     for (const std::array<ElementWeights, steps>& block : blocks)
         for (size_t k = 0; k < steps; ++k)
             tellers_[k].append(block[k]);
-}
-
-// Goes on as a parabola does through three even cells, where the fourth lies near it, too: else there is a front.
-// Behind one that has just ended nothing changes any more.
-float RowsBehindFaces::goOn(float own, const std::array<float, steps>& changes, bool isOfFlow) {
-    constexpr float smooth = 0.4f, jump = 0.8f; // how much the bend changes, beside the steepest part
-    constexpr float slight = 0.25f;             // the last change beside that
-    const auto [change, before, beforeThat] = changes;
-    const float parabola = (5 * change - 2 * before) / 3,
-                steepest = std::max({std::abs(change), std::abs(before), std::abs(beforeThat)}),
-                turn = std::abs(change - 2 * before + beforeThat);
-    if (!(steepest > 0) || (isOfFlow && steepest < std::abs(own) / 6))
-        return parabola;
-    const float further = parabola * std::clamp((jump - turn / steepest) / (jump - smooth), 0.f, 1.f) *
-                          std::min(1.f, std::abs(change) / steepest / slight);
-    if (isOfFlow || steepest < std::abs(own) / 6)
-        return further;
-    // From cells with nearly nothing to full ones it is a front, however smooth.
-    const float most = further * beforeThat > 0 ? 4 * std::abs(beforeThat) : 0;
-    return std::copysign(std::min(std::abs(further), most), further);
 }
 
 } // namespace yol

@@ -2,9 +2,9 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementWeights.h"
+#include "yol/Geometry/goOnInRow.h"
 
-#include <array>
-#include <cmath>
+#include <tuple>
 
 namespace yol {
 
@@ -22,44 +22,32 @@ class RowsBehindFaces {
 
     // The elements that tell how a value changes on the last way, on the same way before it, and before that; none
     // where nothing does.
-    static constexpr size_t steps = 3;
+    static constexpr size_t steps = std::tuple_size_v<RowChanges>;
     const std::array<ElementWeights, steps>& getTellers() const { return tellers_; }
 
     struct Change {
         float further = 0; // from the element to the face; a front on the way doesn't go on
         float error = 0;   // that this may have
     };
-    // getValue(step, place) gives the values of the elements above. A flow may get faster from one cell to the next, as
-    // at the beginning of a nozzle: what else does so only there is a front.
+    // getValue(step, place) gives the values of the elements above.
     template <class F>
-    Change findChange(size_t face, float own, bool isOfFlow, F getValue) const {
-        std::array<float, steps> changes{};
-        float lowest = own, highest = own; // of those next to the face
+    Change findChange(size_t face, float own, const QuantityKind& kind, F getValue) const {
+        RowChanges changes{};
         for (size_t step = 0; step < steps && isDefined(own); ++step) {
             const auto& [firsts, elements, weights] = tellers_[step];
             bool isKnown = firsts[face] < firsts[face + 1];
             for (size_t i = firsts[face]; i < firsts[face + 1]; ++i) {
                 const float value = getValue(step, i);
                 isKnown &= isDefined(value);
-                changes[step] += (value - own) * weights[i];
-                if (step == 0 && isDefined(value)) {
-                    lowest = std::min(lowest, value);
-                    highest = std::max(highest, value);
-                }
+                changes[step] += double(value - own) * double(weights[i]);
             }
             if (!isKnown)
                 changes[step] = step > 0 ? changes[step - 1] : 0;
         }
-        float further = goOn(own, changes, isOfFlow);
-        if (!isOfFlow && ((lowest >= 0 && own + further < 0) || (highest <= 0 && own + further > 0)))
-            further = 0;             // no density lies below 0: it is a front, too
-        constexpr float part = 0.1f; // of an even change
-        return {further, std::abs(changes[0] - changes[1]) + part * std::abs(changes[0])};
+        return {float(goOnInRow(double(own), changes, kind)), float(findErrorInRow(changes))};
     }
 
   private:
-    static float goOn(float own, const std::array<float, steps>& changes, bool isOfFlow);
-
     std::array<ElementWeights, steps> tellers_; // of the faces
 };
 

@@ -68,7 +68,7 @@ std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceS
     return faceSets;
 }
 
-std::set<int> findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
     std::set<int> joints, others;
     const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
     for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries) {
@@ -77,8 +77,9 @@ std::set<int> findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
             if (path == domain)
                 (type == "PERIODIC" || type == "INTERFACE" ? joints : others).insert(faceSets.begin(), faceSets.end());
     }
-    joints.merge(findPassedFaceSets(mesh, std::move(others), results));
-    return joints;
+    std::set<int> openings = findPassedFaceSets(mesh, std::move(others), results);
+    std::erase_if(openings, [&](int faceSet) { return joints.contains(faceSet); });
+    return {std::move(joints), std::move(openings)};
 }
 
 } // namespace yol

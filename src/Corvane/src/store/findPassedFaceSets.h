@@ -11,7 +11,10 @@ class TROVDIImp;
 // a boundary is, the velocity behind it does; without one it counts as a wall.
 std::set<int> findPassedFaceSets(const DomainGeometry& mesh, std::set<int> faceSets, TROVDIImp& results);
 
-// All through which the flow enters or leaves the whole mesh, and those of joints, also with solids.
-std::set<int> findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
+// Those of joints, also with solids, and those through which the flow enters or leaves the results.
+struct OpenFaceSets {
+    std::set<int> joints, openings;
+};
+OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results);
 
 } // namespace yol

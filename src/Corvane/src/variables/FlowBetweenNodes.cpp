@@ -473,7 +473,7 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
                 continue;
             const auto d = static_cast<size_t>(domain);
             const std::optional<TripletD> flow = cut.findMean(
-                face, [&](int element) { return inElements[d].at(size_t(element)); },
+                face, {.isFlow = true}, [&](int element) { return inElements[d].at(size_t(element)); },
                 [&](int node) { return atNodes[d].at(size_t(node)); });
             if (!flow && !areAnyOnWalls)
                 continue;

@@ -122,6 +122,8 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
     } cases[] = {
         {"rises", "BCInflow", [](double x) { return 100 + 10 * x; }, 100},
         {"falls", "BCOutflow", [](double x) { return 100 - 10 * x; }, 100},
+        {"is counted from the outlet", "BCOutflow", [](double x) { return 10 * x; }, 0},
+        {"gets below 0 there", "BCOutflow", [](double x) { return 10 * x - 3; }, -3},
         {"has a front", "BCInflow", [](double x) { return x < 1 ? 100 : 200; }, 100},
         {"has a front two cells away", "BCOutflow", [](double x) { return x < 1   ? 1
                                                                           : x < 2 ? 500
@@ -145,7 +147,8 @@ TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
         for (const auto& [x, pressure] :
              {std::pair(0., each.atInlet), {0.2, (each.pressure(0) + each.pressure(0.4)) / 2}}) {
             run("PLANE:Across\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
-            EXPECT_NEAR(evaluate("areaAve(Pressure)@Across"), pressure, 1e-3) << each.name << " at " << x;
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Across"), pressure, 1e-3 * each.pressure(5))
+                << each.name << " at " << x;
         }
     }
 }

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "yol/DataHandling/Triplet.h"
+#include "yol/VariableData/QuantityKind.h"
+
+#include <array>
+#include <cstdint>
+#include <limits>
+
+namespace yol {
+
+// The elements before and behind one that meet in whole sides, and a place on the way along them. A side has the value
+// that both parts of the row go on to, and the part with the smaller error counts more: so what passes the mouth of a
+// branch is what passes the cells in it, and not the mean with those below. Within the element the value follows the
+// parabola that meets both sides and has the element's own mean, unless there is a front.
+struct RowThroughElement {
+    static constexpr size_t reach = 3; // in each direction
+    static constexpr int none = -1;
+    enum class End : uint8_t { Wall, Joint, Opening };
+    template <class T>
+    using OfElements = std::array<T, 2 * reach + 1>; // the element itself lies in the middle
+
+    OfElements<int> elements; // none: the row has ended
+    OfElements<float> middles{};
+    std::array<float, 2> sides{}; // of the element itself: before and behind its middle, which is 0
+    std::array<End, 2> ends{};    // what lies there when no element does
+    float place = 0;
+
+    RowThroughElement() { elements.fill(none); }
+
+    // From the middle of the element to the place.
+    template <class F>
+    TripletD findChange(const TripletD& own, const QuantityKind& kind, F inElement) const {
+        std::array<OfElements<double>, 3> values;
+        for (size_t i = 0; i < elements.size(); ++i) {
+            const TripletD value = i == reach            ? own
+                                   : elements[i] != none ? inElement(elements[i])
+                                                         : TripletD(unknown, unknown, unknown);
+            for (size_t c = 0; c < values.size(); ++c)
+                values[c][i] = value[c];
+        }
+        TripletD change;
+        for (size_t c = 0; c < (kind.isFlow ? 3 : 1); ++c)
+            change[c] = findChange(values[c], kind);
+        return change;
+    }
+
+  private:
+    static constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
+    struct Side;
+
+    double findChange(const OfElements<double>& values, const QuantityKind& kind) const;
+    Side goOn(const OfElements<double>& values, size_t last, int step, double toSide, bool bendsOn,
+              const QuantityKind& kind) const;
+    double findAtSide(const OfElements<double>& values, bool isBehind, const QuantityKind& kind) const;
+    double findAtEnd(const OfElements<double>& values, bool isBehind, double linear, const QuantityKind& kind) const;
+};
+
+} // namespace yol

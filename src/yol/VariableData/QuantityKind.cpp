@@ -1,0 +1,28 @@
+#include "yol/VariableData/QuantityKind.h"
+
+#include "yol/Utilities/NameParseUtilities.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace yol {
+
+QuantityKind findQuantityKind(const std::string& variable, bool isVector) {
+    if (isVector)
+        return {.isFlow = true};
+    const std::string plain = NameParseUtilities::toPlainLetters(variable);
+    const auto hasAny = [&](std::initializer_list<std::string_view> words) {
+        return std::ranges::any_of(words, [&](std::string_view word) { return plain.find(word) != std::string::npos; });
+    };
+    if (hasAny({"gradient", "difference", "flux", "deviation"})) // of an amount
+        return {};
+    if (hasAny({"density", "temperature", "absolutepressure", "speedofsound"}))
+        return {.isEverywhere = true, .lowest = 0};
+    if (hasAny({"fraction"}))
+        return {.lowest = 0, .highest = 1};
+    if (hasAny({"concentration", "turbulen", "viscosity", "machnumber"}))
+        return {.lowest = 0};
+    return {};
+}
+
+} // namespace yol

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <limits>
+#include <string>
+
+namespace yol {
+
+// What is known of a quantity wherever it goes on from one place to the next.
+struct QuantityKind {
+    bool isFlow = false;       // may get faster at once, as at the beginning of a nozzle
+    bool isEverywhere = false; // no place is without it
+    double lowest = -std::numeric_limits<double>::infinity();
+    double highest = std::numeric_limits<double>::infinity();
+
+    bool isAmount() const { return lowest == 0; } // what isn't, as pressures, may be counted from anywhere
+};
+
+QuantityKind findQuantityKind(const std::string& variable, bool isVector);
+
+} // namespace yol
