@@ -17,6 +17,7 @@ struct RowThroughElement::Side {
 RowThroughElement::Side RowThroughElement::goOn(const OfElements<double>& values, size_t last, int step, double toSide,
                                                 bool bendsOn, const QuantityKind& kind) const {
     RowChanges changes{};
+    size_t known = 0;
     for (size_t k = 0, here = last; k < changes.size(); ++k) {
         const size_t before = here - size_t(step); // beyond the last one of all it is far too large
         if (before >= values.size() || std::isnan(values[before])) {
@@ -27,8 +28,9 @@ RowThroughElement::Side RowThroughElement::goOn(const OfElements<double>& values
         }
         changes[k] = (values[here] - values[before]) * toSide / std::abs(double(middles[here] - middles[before]));
         here = before;
+        ++known;
     }
-    return {values[last] + goOnInRow(values[last], changes, kind), findErrorInRow(changes), changes[0]};
+    return {values[last] + goOnInRow(values[last], changes, kind), findErrorInRow(changes, known), changes[0]};
 }
 
 double RowThroughElement::findAtSide(const OfElements<double>& values, bool isBehind, const QuantityKind& kind) const {

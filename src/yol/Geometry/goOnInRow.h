@@ -41,10 +41,10 @@ inline double goOnInRow(double own, const RowChanges& changes, const QuantityKin
     return keepPossible(own, further, kind);
 }
 
-// How much that may be off.
-inline double findErrorInRow(const RowChanges& changes) {
+// How much that may be off. From a single change nobody knows the bend.
+inline double findErrorInRow(const RowChanges& changes, size_t known) {
     constexpr double part = 0.1; // of an even change
-    return std::abs(changes[0] - changes[1]) + part * std::abs(changes[0]);
+    return std::abs(changes[0] - (known > 1 ? changes[1] : 0)) + part * std::abs(changes[0]);
 }
 
 // How much the far side counts where two rows end, of which each has such an error. Where a pipe ends in a room, the

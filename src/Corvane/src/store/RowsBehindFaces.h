@@ -33,6 +33,7 @@ class RowsBehindFaces {
     template <class F>
     Change findChange(size_t face, float own, const QuantityKind& kind, F getValue) const {
         RowChanges changes{};
+        size_t known = 0;
         for (size_t step = 0; step < steps && isDefined(own); ++step) {
             const auto& [firsts, elements, weights] = tellers_[step];
             bool isKnown = firsts[face] < firsts[face + 1];
@@ -41,10 +42,12 @@ class RowsBehindFaces {
                 isKnown &= isDefined(value);
                 changes[step] += double(value - own) * double(weights[i]);
             }
-            if (!isKnown)
+            if (isKnown)
+                ++known;
+            else
                 changes[step] = step > 0 ? changes[step - 1] : 0;
         }
-        return {float(goOnInRow(double(own), changes, kind)), float(findErrorInRow(changes))};
+        return {float(goOnInRow(double(own), changes, kind)), float(findErrorInRow(changes, known))};
     }
 
   private:
