@@ -166,6 +166,7 @@ class WeightedPoints : public PointsOfGeometry {
 };
 
 std::vector<FunctionCalculator::PartFinder> partFinders;
+FunctionCalculator::PlaceComparer isSamePlace = nullptr;
 
 bool takesAreas(const std::string& variable) {
     return isShareOfPlace(variable) || PointsOfGeometry::isMadeOf(variable, isShareOfPlace);
@@ -490,6 +491,10 @@ void FunctionCalculator::addPartFinder(PartFinder finder) {
     partFinders.push_back(finder);
 }
 
+void FunctionCalculator::setPlaceComparer(PlaceComparer comparer) {
+    isSamePlace = comparer;
+}
+
 Quantity FunctionCalculator::evaluate(const std::string& function, const std::string& location,
                                       const std::string& variable, const std::string& axis, const std::string& fluid) {
     LocatorCall call;
@@ -587,7 +592,10 @@ bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const Stand
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
     const double first = evaluate("area", inFirst, "", "", "").getVal(),
                  second = evaluate("area", inSecond, "", "", "").getVal();
-    return std::abs(first - second) <= rounding * first;
+    LocatorCall ofSecond = call;
+    ofSecond.location = inSecond;
+    return std::abs(first - second) <= rounding * first &&
+           (!isSamePlace || isSamePlace(geometries, findGeometries(ofSecond)));
 }
 
 // The place and the size of things stay as they are: "Pressure * X" is the difference of pressure times X.

@@ -81,6 +81,9 @@ class FunctionCalculator : public LocatorFunctionsIF {
     // means over areas belong there. Null when that is the whole surface, or for other kinds of surfaces.
     using PartFinder = std::unique_ptr<Geometry> (*)(Geometry& surface, const std::vector<std::string>& variables);
     static void addPartFinder(PartFinder finder);
+    // Tells whether a location of two compared cases, which has the same size in both, is the same place.
+    using PlaceComparer = bool (*)(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond);
+    static void setPlaceComparer(PlaceComparer comparer);
 
   private:
     FunctionCalculator();

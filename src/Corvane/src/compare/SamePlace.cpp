@@ -1,0 +1,138 @@
+#include "Corvane/src/compare/SamePlace.h"
+
+#include "Corvane/src/compare/TwinDomains.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/GroupVariables.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/Geometry.h"
+
+#include <array>
+#include <functional>
+#include <optional>
+#include <set>
+
+namespace yol {
+
+namespace {
+
+using Parts = std::vector<const Geometry*>;
+
+std::set<std::string> findDomains(const std::vector<Geometry*>& parts) {
+    std::set<std::string> domains;
+    for (const Geometry* part : parts)
+        for (const std::string& domain :
+             part->getDomain().empty() ? part->getParentDomains() : std::vector{part->getDomain()})
+            domains.insert(domain);
+    return domains;
+}
+
+// Of the first domain that turns, else none.
+FrameMotion findMotion(const std::set<std::string>& domains) {
+    std::optional<FrameMotion> motion;
+    for (const std::string& domain : domains) {
+        const std::string moving =
+            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+        motion.emplace(*OpenCases::getDI(domain, ""), moving, true);
+        if (motion->getSpin() != Triplet())
+            break;
+    }
+    return *motion;
+}
+
+Parts getMeshes(const std::set<std::string>& domains) {
+    Parts meshes;
+    for (const std::string& domain : domains)
+        if (const Geometry* mesh = DataStorage::instance()->getGeometry(domain))
+            meshes.push_back(mesh);
+    return meshes;
+}
+
+Extents measureReach(const Parts& parts, const FrameMotion& motion) {
+    Extents all;
+    for (const Geometry* part : parts)
+        all.add(measureReach(*part, motion));
+    return all;
+}
+
+// The same meshes, each node as far from one of the axes and along it as before: a passage of a rotor whose results
+// know no speed.
+bool haveTurned(const Parts& meshes, const Parts& others) {
+    constexpr float rounding = 1e-5f; // of the size
+    const auto hasTurnedAbout = [&](size_t axis, const Geometry* mesh, const Geometry* other) {
+        const float most = rounding * mesh->getExtents().diagonal();
+        const auto isAsFar = [&](Triplet a, Triplet b) {
+            return std::abs(std::exchange(a[axis], 0) - std::exchange(b[axis], 0)) <= most &&
+                   std::abs(a.length() - b.length()) <= most;
+        };
+        return std::ranges::equal(mesh->getVertices(), other->getVertices(), isAsFar);
+    };
+    return std::ranges::any_of(std::array<size_t, 3>{0, 1, 2}, [&](size_t axis) {
+        return std::ranges::equal(meshes, others, std::bind_front(hasTurnedAbout, axis));
+    });
+}
+
+// The middle of its volume, or of its area.
+TripletD findMiddle(const Parts& parts) {
+    TripletD sum;
+    double size = 0;
+    const auto add = [&](const TripletYOLVector& places, const FloatYOLVector& shares) {
+        for (size_t i = 0; i < places.size(); ++i) {
+            sum += TripletD(places[i]) * double(shares[i]);
+            size += shares[i];
+        }
+    };
+    for (const Geometry* part : parts)
+        add(part->getVertices(), part->getNumElements() > 0 ? part->getVertexVolumes() : part->getVertexAreas());
+    return sum * (1 / size);
+}
+
+// The faces of what is round are flat, and cut off another part of it in each mesh.
+bool holds(const Extents& outer, const Extents& inner) {
+    constexpr float ofSize = 0.01f, rounding = 1e-4f; // of the length along an axis, and of the whole
+    for (size_t axis = 0; axis < 3; ++axis) {
+        const float slack = ofSize * std::max(outer.max[axis] - outer.min[axis], inner.max[axis] - inner.min[axis]) +
+                            rounding * outer.diagonal();
+        if (!(inner.min[axis] >= outer.min[axis] - slack && inner.max[axis] <= outer.max[axis] + slack))
+            return false;
+    }
+    return true;
+}
+
+enum class Relation { alike, oneInOther, apart };
+
+// In boxes of the same size, a bend to the left and one to the right still lie apart.
+Relation compare(const Parts& one, const Parts& other, const FrameMotion& motion) {
+    constexpr double near = 0.1; // of the size: an obstacle in the flow may have moved
+    const Extents a = measureReach(one, motion), b = measureReach(other, motion);
+    const bool isIn = holds(a, b), isAround = holds(b, a);
+    if (!isIn || !isAround)
+        return isIn || isAround ? Relation::oneInOther : Relation::apart;
+    const bool isTurning = motion.getSpin() != Triplet();
+    return isTurning || (findMiddle(one) - findMiddle(other)).length() <= near * a.diagonal() ? Relation::alike : Relation::apart;
+}
+
+// Also of a group of such.
+bool isOfBoundaries(const Geometry* part) {
+    const std::vector<Geometry*> parts = findPartsOfGroup(*part);
+    return parts.empty() ? !comparedCaseAliasOfPath(part->getName()).empty()
+                         : std::ranges::all_of(parts, isOfBoundaries);
+}
+
+} // namespace
+
+bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
+    const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
+    if (areComparedCasesOfOneFile() || domains.empty() || others.empty())
+        return true;
+    const FrameMotion motion = findMotion(domains);
+    if (compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, motion) == Relation::alike)
+        return true;
+    const Parts meshes = getMeshes(domains), otherMeshes = getMeshes(others);
+    return haveTurned(meshes, otherMeshes) ||
+           (std::ranges::all_of(inFirst, isOfBoundaries) && compare(meshes, otherMeshes, motion) != Relation::apart);
+}
+
+} // namespace yol
