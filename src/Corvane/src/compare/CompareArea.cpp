@@ -1,7 +1,7 @@
 #include "Corvane/src/compare/CompareArea.h"
 
+#include "Corvane/src/compare/CommonPlace.h"
 #include "Corvane/src/compare/ComparisonZAQObject.h"
-#include "Corvane/src/compare/SamePlace.h"
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -95,7 +95,7 @@ void registerComparison() {
     ComparisonZAQObject::registerBaseType();
     Calculations::add("DifferenceObjectCalcFunc", new BuilderCalcFunc(buildDifferenceObject));
     PostExpressionServer::addVariableMaker(makeNamedDifference);
-    FunctionCalculator::setPlaceComparer(isSamePlace);
+    FunctionCalculator::setPlaceComparer(findCommonPlace);
     GeometryInfo::addLocalVariableMaker(makeDifferenceOn);
     Scheduler::instance().setOriginalFinder(findOriginal);
     static std::once_flag once; // generators stay for the life of the process

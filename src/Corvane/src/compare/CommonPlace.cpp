@@ -1,10 +1,11 @@
-#include "Corvane/src/compare/SamePlace.h"
+#include "Corvane/src/compare/CommonPlace.h"
 
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
@@ -111,7 +112,8 @@ Relation compare(const Parts& one, const Parts& other, const FrameMotion& motion
     if (!isIn || !isAround)
         return isIn || isAround ? Relation::oneInOther : Relation::apart;
     const bool isTurning = motion.getSpin() != Triplet();
-    return isTurning || (findMiddle(one) - findMiddle(other)).length() <= near * a.diagonal() ? Relation::alike : Relation::apart;
+    return isTurning || (findMiddle(one) - findMiddle(other)).length() <= near * a.diagonal() ? Relation::alike
+                                                                                              : Relation::apart;
 }
 
 // Also of a group of such.
@@ -121,11 +123,24 @@ bool isOfBoundaries(const Geometry* part) {
                          : std::ranges::all_of(parts, isOfBoundaries);
 }
 
-} // namespace
+bool isTurning(const std::string& domain) {
+    return findMotion({domain}).getSpin() != Triplet();
+}
 
-bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
-    const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
-    if (areComparedCasesOfOneFile() || domains.empty() || others.empty())
+// A joint of a rotor and a stator may have moved: what lies between turns with the rotor in one case alone.
+bool haveSameFrames(const std::set<std::string>& domains, const std::set<std::string>& others) {
+    std::set<std::string> turning, othersTurning;
+    std::ranges::copy_if(domains, std::inserter(turning, turning.end()), isTurning);
+    std::ranges::copy_if(others, std::inserter(othersTurning, othersTurning.end()), isTurning);
+    if (turning.empty() || othersTurning.empty())
+        return turning.empty() && othersTurning.empty();
+    return (turning == domains && othersTurning == others) ||
+           compare(getMeshes(turning), getMeshes(othersTurning), findMotion(turning)) == Relation::alike;
+}
+
+bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
+                 const std::set<std::string>& domains, const std::set<std::string>& others) {
+    if (areComparedCasesOfOneFile())
         return true;
     const FrameMotion motion = findMotion(domains);
     if (compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, motion) == Relation::alike)
@@ -133,6 +148,19 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
     const Parts meshes = getMeshes(domains), otherMeshes = getMeshes(others);
     return haveTurned(meshes, otherMeshes) ||
            (std::ranges::all_of(inFirst, isOfBoundaries) && compare(meshes, otherMeshes, motion) != Relation::apart);
+}
+
+} // namespace
+
+FunctionCalculator::Common findCommonPlace(const std::string& variable, const std::vector<Geometry*>& inFirst,
+                                           const std::vector<Geometry*>& inSecond) {
+    using enum FunctionCalculator::Common;
+    const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
+    if (domains.empty() || others.empty())
+        return whole;
+    if (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others))
+        return points;
+    return isSamePlace(inFirst, inSecond, domains, others) ? whole : part;
 }
 
 } // namespace yol
