@@ -643,19 +643,25 @@ static std::vector<GeometryAutoPtr> findShared(const std::vector<Geometry*>& par
 
 std::optional<Quantity> FunctionCalculator::subtractShared(const LocatorCall& call,
                                                            const std::vector<Geometry*>& inFirst,
-                                                           const std::vector<Geometry*>& inSecond) const {
+                                                           const std::vector<Geometry*>& inSecond) {
     const auto isCutThroughFluid = [](const Geometry* part) {
         return !part->getDomain().empty() && !mayBeSolid(part->getDomain()) && !hasValuesOfBoundaryFaces(*part);
     };
     if (!std::ranges::all_of(inFirst, isCutThroughFluid) || !std::ranges::all_of(inSecond, isCutThroughFluid))
         return std::nullopt;
-    const std::vector<GeometryAutoPtr> ofFirst = findShared(inFirst, inSecond),
-                                       ofSecond = findShared(inSecond, inFirst);
+    std::vector<uint64_t> revisions;
+    for (const auto* parts : {&inFirst, &inSecond})
+        std::ranges::transform(*parts, std::back_inserter(revisions), &Geometry::getRevision);
+    if (shared_.revisions != revisions)
+        shared_ = {revisions, findShared(inFirst, inSecond), findShared(inSecond, inFirst)};
+    const auto& [known, ofFirst, ofSecond] = shared_;
     if (ofFirst.empty() || ofSecond.empty())
         return std::nullopt;
     const auto evaluateAll = [&](const std::vector<GeometryAutoPtr>& parts) {
+        std::vector<GeometryAutoPtr> copies; // which take the values of now
         std::vector<Geometry*> all;
-        std::ranges::transform(parts, std::back_inserter(all), &GeometryAutoPtr::get);
+        for (const GeometryAutoPtr& part : parts)
+            all.push_back(copies.emplace_back(std::make_unique<Geometry>(*part)).get());
         return evaluateOn(all, call);
     };
     const auto addAreas = [](const auto& parts) {

@@ -100,9 +100,16 @@ class FunctionCalculator : public LocatorFunctionsIF {
                                          const std::vector<Geometry*>& geometries);
     bool isOneSize(const std::string& location);
     std::optional<Quantity> subtractShared(const LocatorCall& call, const std::vector<Geometry*>& inFirst,
-                                           const std::vector<Geometry*>& inSecond) const;
+                                           const std::vector<Geometry*>& inSecond);
     Quantity subtract(const Quantity& first, const Quantity& second) const;
     StandIns findDifferences(const LocatorCall& call) const;
+
+    // Finding what two cases share takes longer than adding it up, and the next function often asks for the same.
+    struct SharedParts {
+        std::vector<uint64_t> revisions{}; // of the parts of both
+        std::vector<std::unique_ptr<Geometry>> ofFirst{}, ofSecond{};
+    };
+    SharedParts shared_; // the last
 
     CaseExpressionProviderIF* caseExpressions_ = nullptr;
     CalcDomainLimiterIF* domainLimiter_ = nullptr;
