@@ -90,9 +90,9 @@ TripletD findMiddle(const Parts& parts) {
     return sum * (1 / size);
 }
 
-// The faces of what is round are flat, and cut off another part of it in each mesh.
-bool holds(const Extents& outer, const Extents& inner) {
-    constexpr float ofSize = 0.01f, rounding = 1e-4f; // of the length along an axis, and of the whole
+// `ofSize`: by how much of the length along an axis it may reach out.
+bool holds(const Extents& outer, const Extents& inner, float ofSize) {
+    constexpr float rounding = 1e-4f; // of the whole
     for (size_t axis = 0; axis < 3; ++axis) {
         const float slack = ofSize * std::max(outer.max[axis] - outer.min[axis], inner.max[axis] - inner.min[axis]) +
                             rounding * outer.diagonal();
@@ -102,13 +102,17 @@ bool holds(const Extents& outer, const Extents& inner) {
     return true;
 }
 
+// The faces of what is round are flat, and cut off another part of it in each mesh. Of cuts that differ by as much, the
+// part that both share tells more than the whole.
+constexpr float atFlatFaces = 0.01f, ofCuts = 0.001f;
+
 enum class Relation { alike, oneInOther, apart };
 
 // In boxes of the same size, a bend to the left and one to the right still lie apart.
-Relation compare(const Parts& one, const Parts& other, const FrameMotion& motion) {
+Relation compare(const Parts& one, const Parts& other, const FrameMotion& motion, float ofSize = atFlatFaces) {
     constexpr double near = 0.1; // of the size: an obstacle in the flow may have moved
     const Extents a = measureReach(one, motion), b = measureReach(other, motion);
-    const bool isIn = holds(a, b), isAround = holds(b, a);
+    const bool isIn = holds(a, b, ofSize), isAround = holds(b, a, ofSize);
     if (!isIn || !isAround)
         return isIn || isAround ? Relation::oneInOther : Relation::apart;
     const bool isTurning = motion.getSpin() != Triplet();
@@ -143,11 +147,13 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
     if (areComparedCasesOfOneFile())
         return true;
     const FrameMotion motion = findMotion(domains);
-    if (compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, motion) == Relation::alike)
+    const bool areBoundaries = std::ranges::all_of(inFirst, isOfBoundaries);
+    if (compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, motion,
+                areBoundaries ? atFlatFaces : ofCuts) == Relation::alike)
         return true;
     const Parts meshes = getMeshes(domains), otherMeshes = getMeshes(others);
     return haveTurned(meshes, otherMeshes) ||
-           (std::ranges::all_of(inFirst, isOfBoundaries) && compare(meshes, otherMeshes, motion) != Relation::apart);
+           (areBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
 }
 
 } // namespace
