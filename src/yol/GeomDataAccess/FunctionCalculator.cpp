@@ -166,6 +166,7 @@ class WeightedPoints : public PointsOfGeometry {
 };
 
 std::vector<FunctionCalculator::PartFinder> partFinders;
+FunctionCalculator::PlaceComparer comparePlaces = nullptr;
 
 bool takesAreas(const std::string& variable) {
     return isShareOfPlace(variable) || PointsOfGeometry::isMadeOf(variable, isShareOfPlace);
@@ -490,6 +491,10 @@ void FunctionCalculator::addPartFinder(PartFinder finder) {
     partFinders.push_back(finder);
 }
 
+void FunctionCalculator::setPlaceComparer(PlaceComparer comparer) {
+    comparePlaces = comparer;
+}
+
 Quantity FunctionCalculator::evaluate(const std::string& function, const std::string& location,
                                       const std::string& variable, const std::string& axis, const std::string& fluid) {
     LocatorCall call;
@@ -520,8 +525,9 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     if (ofDifference && differences.empty())
         return subtractCases(call); // such as the speed of a rotor, or how high a wave reaches
     const std::vector<Geometry*> geometries = findGeometries(call);
-    if (ofDifference && isBetterInEachCase(inCase, differences, geometries))
-        return subtractCases(call);
+    if (ofDifference)
+        if (const std::optional<Quantity> difference = compareMeans(inCase, differences, geometries))
+            return *difference;
     return evaluateOn(geometries, inCase, differences, geometries.empty() && isKnownToBeEmpty(call));
 }
 
@@ -559,6 +565,10 @@ Quantity FunctionCalculator::subtractCases(LocatorCall call) {
     };
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
     const Quantity first = evaluateAt(inFirst), second = evaluateAt(inSecond);
+    return subtract(first, second);
+}
+
+Quantity FunctionCalculator::subtract(const Quantity& first, const Quantity& second) const {
     if (first.getVal() == UNDEFINED || second.getVal() == UNDEFINED)
         return Quantity(UNDEFINED, first.getUnits());
     const double difference = first.getVal() - second.getVal();
@@ -567,14 +577,15 @@ Quantity FunctionCalculator::subtractCases(LocatorCall call) {
 }
 
 // A cut has what its elements have, but its difference to another mesh lies at the vertices, where fields that bend
-// lose a part. Each mesh loses another one, and the rest would count as a difference.
-bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const StandIns& differences,
-                                            const std::vector<Geometry*>& geometries) {
+// lose a part. Each mesh loses another one, and the rest would count as a difference. So it is taken from the means of
+// both cases where that can be.
+std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call, const StandIns& differences,
+                                                         const std::vector<Geometry*>& geometries) {
     const std::string argument(StringUtilities::trimmed(call.variable));
     const Result result = findResult(call.function);
     if (domainLimiter_->areDifferencesAbsolute() || !differences.contains(argument) ||
         !(result == Result::weightedSum || result == Result::weightedMean))
-        return false;
+        return std::nullopt;
     const bool isAnyOnVertices = std::ranges::any_of(geometries, [&](Geometry* part) {
         return hasValuesOfFacesOrElements(*part, findSources({argument})) &&
                chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face &&
@@ -582,12 +593,86 @@ bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const Stand
     });
     const auto isOfIsosurface = [](const Geometry* part) { return !findVariablesKeptAtCorners(*part).empty(); };
     if (!isAnyOnVertices || std::ranges::any_of(geometries, isOfIsosurface)) // which each case has elsewhere
-        return false;
-    constexpr double rounding = 1e-4; // else only what both cases cover is to be compared
-    const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
+        return std::nullopt;
+    LocatorCall ofSecond = call;
+    ofSecond.location = domainLimiter_->getInComparedCases(call.location).second;
+    const std::vector<Geometry*> others = findGeometries(ofSecond);
+    const Common common = comparePlaces ? comparePlaces(argument, geometries, others) : Common::whole;
+    if (common == Common::whole && isOneSize(call.location))
+        return subtractCases(call);
+    return common == Common::points ? std::nullopt : subtractShared(call, geometries, others);
+}
+
+bool FunctionCalculator::isOneSize(const std::string& location) {
+    constexpr double rounding = 1e-4;
+    const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(location);
     const double first = evaluate("area", inFirst, "", "", "").getVal(),
                  second = evaluate("area", inSecond, "", "", "").getVal();
     return std::abs(first - second) <= rounding * first;
+}
+
+static void warnOfGaps(const LocatorCall& call, double percent) {
+    if (WarningsOnce::isNew("gaps of " + call.variable + "@" + call.location))
+        warn(UserMsg("'%1' has no value at %2% of the points of '%3': '%4' leaves them out.")
+                 .arg(call.variable)
+                 .arg(StringUtilities::toString(std::max(percent, 0.1), "%.2g"))
+                 .arg(call.location)
+                 .arg(call.function));
+}
+
+constexpr double fewAtRim = 0.01; // of a place: two meshes of one shape needn't end at the same digits
+
+// What of a cut lies in the other case's domains, too, with the values of its own elements.
+static std::vector<GeometryAutoPtr> findShared(const std::vector<Geometry*>& parts,
+                                               const std::vector<Geometry*>& others) {
+    Names domains;
+    for (const Geometry* other : others)
+        domains.push_back(other->getDomain());
+    std::vector<GeometryAutoPtr> shared;
+    for (const Geometry* part : parts) {
+        const GeometryAutoPtr inOthers = keepInDomains(*part, domains);
+        GeometryAutoPtr own = inOthers ? keepInDomains(*inOthers, {part->getDomain()}) : nullptr;
+        if (!own)
+            continue;
+        own->setDomain(part->getDomain());
+        addValuesOfElements(*own);
+        shared.push_back(std::move(own));
+    }
+    return shared;
+}
+
+std::optional<Quantity> FunctionCalculator::subtractShared(const LocatorCall& call,
+                                                           const std::vector<Geometry*>& inFirst,
+                                                           const std::vector<Geometry*>& inSecond) {
+    const auto isCutThroughFluid = [](const Geometry* part) {
+        return !part->getDomain().empty() && !mayBeSolid(part->getDomain()) && !hasValuesOfBoundaryFaces(*part);
+    };
+    if (!std::ranges::all_of(inFirst, isCutThroughFluid) || !std::ranges::all_of(inSecond, isCutThroughFluid))
+        return std::nullopt;
+    std::vector<uint64_t> revisions;
+    for (const auto* parts : {&inFirst, &inSecond})
+        std::ranges::transform(*parts, std::back_inserter(revisions), &Geometry::getRevision);
+    if (shared_.revisions != revisions)
+        shared_ = {revisions, findShared(inFirst, inSecond), findShared(inSecond, inFirst)};
+    const auto& [known, ofFirst, ofSecond] = shared_;
+    if (ofFirst.empty() || ofSecond.empty())
+        return std::nullopt;
+    const auto evaluateAll = [&](const std::vector<GeometryAutoPtr>& parts) {
+        std::vector<GeometryAutoPtr> copies; // which take the values of now
+        std::vector<Geometry*> all;
+        for (const GeometryAutoPtr& part : parts)
+            all.push_back(copies.emplace_back(std::make_unique<Geometry>(*part)).get());
+        return evaluateOn(all, call);
+    };
+    const auto addAreas = [](const auto& parts) {
+        double area = 0;
+        for (const auto& part : parts)
+            area += part->getFaceAreas().getSum();
+        return area;
+    };
+    if (const double gap = 1 - addAreas(ofFirst) / addAreas(inFirst); gap > fewAtRim)
+        warnOfGaps(call, 100 * gap);
+    return subtract(evaluateAll(ofFirst), evaluateAll(ofSecond));
 }
 
 // The place and the size of things stay as they are: "Pressure * X" is the difference of pressure times X.
@@ -770,16 +855,10 @@ class Gaps {
     }
     void addPoints(size_t count) { points_ += count; }
     void tell(const LocatorCall& call) const {
-        constexpr double fewAtRim = 0.01; // of the points: two meshes of one shape needn't end at the same digits
         const bool isRounding = static_cast<double>(ofDifferences_) <= fewAtRim * static_cast<double>(points_);
         const size_t gaps = std::max(gaps_, isRounding ? 0 : ofDifferences_);
-        const double share = 100. * static_cast<double>(gaps) / static_cast<double>(std::max<size_t>(points_, 1));
-        if (gaps > 0 && gaps < points_ && WarningsOnce::isNew("gaps of " + call.variable + "@" + call.location))
-            warn(UserMsg("'%1' has no value at %2% of the points of '%3': '%4' leaves them out.")
-                     .arg(call.variable)
-                     .arg(StringUtilities::toString(std::max(share, 0.1), "%.2g"))
-                     .arg(call.location)
-                     .arg(call.function));
+        if (gaps > 0 && gaps < points_)
+            warnOfGaps(call, 100. * static_cast<double>(gaps) / static_cast<double>(points_));
     }
 
   private:

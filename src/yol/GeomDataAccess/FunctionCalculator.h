@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -81,6 +82,12 @@ class FunctionCalculator : public LocatorFunctionsIF {
     // means over areas belong there. Null when that is the whole surface, or for other kinds of surfaces.
     using PartFinder = std::unique_ptr<Geometry> (*)(Geometry& surface, const std::vector<std::string>& variables);
     static void addPartFinder(PartFinder finder);
+    // From what an average over a location of two compared cases takes their difference: from the whole of it in each
+    // case, if that has one size; from the part that both share; or from each point.
+    enum class Common { whole, part, points };
+    using PlaceComparer = Common (*)(const std::string& variable, const std::vector<Geometry*>& inFirst,
+                                     const std::vector<Geometry*>& inSecond);
+    static void setPlaceComparer(PlaceComparer comparer);
 
   private:
     FunctionCalculator();
@@ -89,9 +96,20 @@ class FunctionCalculator : public LocatorFunctionsIF {
     bool isKnownToBeEmpty(const LocatorCall& call) const;
     bool takesDifferences(const std::string& argument) const;
     Quantity subtractCases(LocatorCall call);
-    bool isBetterInEachCase(const LocatorCall& call, const StandIns& differences,
-                            const std::vector<Geometry*>& geometries);
+    std::optional<Quantity> compareMeans(const LocatorCall& call, const StandIns& differences,
+                                         const std::vector<Geometry*>& geometries);
+    bool isOneSize(const std::string& location);
+    std::optional<Quantity> subtractShared(const LocatorCall& call, const std::vector<Geometry*>& inFirst,
+                                           const std::vector<Geometry*>& inSecond);
+    Quantity subtract(const Quantity& first, const Quantity& second) const;
     StandIns findDifferences(const LocatorCall& call) const;
+
+    // Finding what two cases share takes longer than adding it up, and the next function often asks for the same.
+    struct SharedParts {
+        std::vector<uint64_t> revisions{}; // of the parts of both
+        std::vector<std::unique_ptr<Geometry>> ofFirst{}, ofSecond{};
+    };
+    SharedParts shared_; // the last
 
     CaseExpressionProviderIF* caseExpressions_ = nullptr;
     CalcDomainLimiterIF* domainLimiter_ = nullptr;

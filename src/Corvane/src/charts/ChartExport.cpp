@@ -3,6 +3,7 @@
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/TextFields.h"
@@ -102,7 +103,10 @@ std::string getTitle(const ChartSeriesZAQObject& series, const ChartLineZAQObjec
         return line.getValue("Line Name").empty() ? line.getName() : line.getValue("Line Name");
     const bool sharesHistory = series.getChart().isTimeChart() && areComparedCasesOfOneFile();
     const bool tellsCase = !series.dataFromFile() && CaseObjects::getCases().size() > (sharesHistory ? 2u : 1u);
-    const std::string caseName = tellsCase ? line.getValue("Case Name") : "", source = series.getSource();
+    const std::string source = series.getSource();
+    std::string caseName = tellsCase ? line.getValue("Case Name") : "";
+    if (!isDifferenceCaseName(caseName) && isComparisonCaseNameMisleading())
+        caseName = resolveComparisonCaseName(caseName, false);
     return series.getValue("Series Name") + (caseName.empty() ? "" : " for " + caseName) +
            (source.empty() ? "" : " at " + source);
 }

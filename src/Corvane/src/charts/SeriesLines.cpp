@@ -135,13 +135,6 @@ Names describeLines(const ChartSeriesZAQObject& series) {
 
 } // namespace
 
-bool areComparedCasesOfOneFile() {
-    const auto fileOf = [](const char* alias) {
-        return OpenCases::getFileForCase(resolveComparisonCaseName(alias, false));
-    };
-    return isComparisonModeActive() && fileOf("Case:1") == fileOf("Case:2");
-}
-
 bool validateCaseInLine(ChartSeriesZAQObject& series) {
     const Names before = describeLines(series), cases = getCasesToShow(series);
     for (size_t count = series.getLines().size(); count < std::max<size_t>(cases.size(), 1); ++count)

@@ -8,6 +8,4 @@ class ChartSeriesZAQObject;
 // keep their case, and so their look, as long as it is loaded. True when other lines or cases are to be computed now.
 bool validateCaseInLine(ChartSeriesZAQObject&);
 
-bool areComparedCasesOfOneFile(); // two times of one run
-
 } // namespace yol

@@ -45,29 +45,17 @@ bool isTurning(const std::string& domain) {
     return FrameMotion(*OpenCases::getDI(domain, ""), getMovingMesh(domain)->getName(), true).getSpin() != Triplet();
 }
 
-// How far a mesh reaches from the axis of a motion, and along it: the same however far it has turned. Without an axis
-// its box.
+// Known until the mesh changes.
 const Extents& findReach(const DomainGeometry& mesh, const FrameMotion& motion) {
-    const Triplet spin = motion.getSpin(), atOrigin = motion.at({});
-    if (spin == Triplet())
+    if (motion.getSpin() == Triplet())
         return mesh.getExtents();
+    const Triplet spin = motion.getSpin(), atOrigin = motion.at({});
     using ByMotion = std::map<std::array<float, 6>, Extents>;
     const auto [known, isNew] =
         mesh.getKept<ByMotion>().try_emplace({spin[0], spin[1], spin[2], atOrigin[0], atOrigin[1], atOrigin[2]});
-    Extents& reach = known->second;
-    if (!isNew)
-        return reach;
-    const TripletYOLVector& points = mesh.getVertices();
-    TripletYOLVector places(points.size());
-    Triplet* const out = places.data();
-    const float speed = spin.length();
-    parallelFor(points.size(), pointsInBlock, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            out[i] = Triplet(motion.at(points[i]).length() / speed, points[i].dot(spin) / speed, 0);
-    });
-    reach = getExtents(places);
-    reach.min[0] = 0; // where the axis runs through, it is that of any node beside it
-    return reach;
+    if (isNew)
+        known->second = measureReach(mesh, motion);
+    return known->second;
 }
 
 bool reachAsFar(const DomainGeometry* one, const DomainGeometry* other, const FrameMotion& motion) {
@@ -113,6 +101,23 @@ void findSources(const std::string& variable, std::set<std::string>& seen, std::
 }
 
 } // namespace
+
+Extents measureReach(const Geometry& geometry, const FrameMotion& motion) {
+    const Triplet spin = motion.getSpin();
+    if (spin == Triplet())
+        return geometry.getExtents();
+    const TripletYOLVector& points = geometry.getVertices();
+    TripletYOLVector places(points.size());
+    Triplet* const out = places.data();
+    const float speed = spin.length();
+    parallelFor(points.size(), pointsInBlock, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            out[i] = Triplet(motion.at(points[i]).length() / speed, points[i].dot(spin) / speed, 0);
+    });
+    Extents reach = getExtents(places);
+    reach.min[0] = 0; // where the axis runs through, it is that of any node beside it
+    return reach;
+}
 
 bool areOfOneKind(const std::string& domain, const std::string& other) {
     return PostGeometryVariableProvider::isSolid(domain) == PostGeometryVariableProvider::isSolid(other);

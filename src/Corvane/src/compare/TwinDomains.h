@@ -6,6 +6,8 @@
 
 namespace yol {
 
+struct Extents;
+class FrameMotion;
 class Geometry;
 class Interpolant;
 class TripletYOLVector;
@@ -13,6 +15,9 @@ class Variable;
 
 // Which domains of the other compared case have values for a domain of this one.
 
+// How far a mesh or a part of it reaches from the axis of a motion, and along it: the same however far it has turned.
+// Without an axis its box.
+Extents measureReach(const Geometry& geometry, const FrameMotion& motion);
 // A part has no difference to the air that the other design has in its place: that would tell how hot the part is, not
 // how much hotter than there.
 bool areOfOneKind(const std::string& domain, const std::string& other);

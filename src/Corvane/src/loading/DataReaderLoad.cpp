@@ -1,5 +1,6 @@
 // How a results file becomes a case, and how an open case shows another timestep.
 
+#include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/BladeRowTimesteps.h"
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/CasesBefore.h"
@@ -24,6 +25,7 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/System/YOLFile.h"
@@ -90,6 +92,7 @@ class DataReader::CaseLoad {
   private:
     std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
     void tellUnknownDomains(const TROVDIImp& results) const;
+    void tellReplacedFile() const;
 
     void loadEverything();
     Names findViewsOfGone() const;
@@ -155,6 +158,16 @@ void DataReader::CaseLoad::tellUnknownDomains(const TROVDIImp& results) const {
                      UserMsg("All domains of '%1' are loaded: '%2' is none of them.").arg(plan_.fileName).arg(name),
                      name, names),
                  errorType::warning});
+}
+
+// Who adds a case may not know that its name is in use. In the window he has chosen the case whose results he replaces.
+void DataReader::CaseLoad::tellReplacedFile() const {
+    for (const LoadRequest& previous : before_.getCases())
+        if (previous.caseName == plan_.caseName && previous.fileName != plan_.fileName && !RunningEngine::hasGui())
+            warn(UserMsg("'%1' has been the name of '%2', which '%3' replaces. With another name both stay.")
+                     .arg(plan_.caseName)
+                     .arg(previous.fileName)
+                     .arg(plan_.fileName));
 }
 
 // --- A case from scratch
@@ -595,6 +608,8 @@ void DataReader::CaseLoad::run() {
             return;
         if (plan_.isOfUser || (isWholeCase_ && !reader_.isRestoring_))
             tellUnknownDomains(*getDI("", plan_.caseName));
+        if (plan_.isOfUser && plan_.appends)
+            tellReplacedFile();
         finish(isWholeCase_);
         if (isWholeCase_ && plan_.getTimestep() == TROVDIImp::noTimestep)
             CaseLoad(reader_, // its way back is part of this one's

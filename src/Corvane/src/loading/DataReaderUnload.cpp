@@ -92,6 +92,7 @@ void DataReader::closeCase(const std::string& caseName, bool cleanReferences) {
             set(*calculator, "Case Name", "");
     const Names expressions = StringUtilities::stringToVector(caseObject->getValue("Expression List"), ',');
 
+    keepOwnCasesBeforeUnload(caseName);
     tell(&CaseObserver::aboutToGo, caseName, false);
     if (CaseObjects::getCases().size() > 1)
         keepFiguresFrom(""); // those of all cases mean this one too when it comes back

@@ -68,8 +68,7 @@ int TimestepMatch::find(const std::string& caseName) const {
     if (mode_ == "By Time Step")
         return findByNumber(timesteps);
     if (mode_ == "By Index")
-        return static_cast<size_t>(index_) < timesteps.size() ? std::next(timesteps.begin(), index_)->first
-                                                              : TROVDIImp::noTimestep;
+        return findByIndex(timesteps);
     if (mode_ == "By Crank Angle")
         return findNearest(timesteps, CaseObjects::TimeMeasure::crankAngle, crankAngle_);
     const double time = getTimeFor(caseName);
@@ -107,6 +106,12 @@ bool TimestepMatch::isWithin(const CaseObjects::Timesteps& timesteps, double tim
         return true;
     const Run run(timesteps);
     return time >= run.start - run.meanStep / 2 && time <= run.end + run.meanStep / 2;
+}
+
+// What doesn't change with time goes with each timestep.
+int TimestepMatch::findByIndex(const CaseObjects::Timesteps& timesteps) const {
+    const long place = timesteps.size() == 1 ? 0 : index_;
+    return place < std::ssize(timesteps) ? std::next(timesteps.begin(), place)->first : TROVDIImp::noTimestep;
 }
 
 int TimestepMatch::findByNumber(const CaseObjects::Timesteps& timesteps) const {

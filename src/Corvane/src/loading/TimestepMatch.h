@@ -18,6 +18,7 @@ class TimestepMatch {
 
   private:
     double getTimeFor(const std::string& caseName) const;
+    int findByIndex(const CaseObjects::Timesteps& timesteps) const;
     int findByNumber(const CaseObjects::Timesteps& timesteps) const;
     int findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure, double target) const;
     static bool isWithin(const CaseObjects::Timesteps& timesteps, double time);

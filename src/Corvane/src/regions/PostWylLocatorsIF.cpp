@@ -17,7 +17,7 @@ constexpr const char* entireCase = "_Entire_Case_";
 const std::string internalNameMark = "REGION:";
 
 std::string getFullCaseName(const std::string& written) {
-    if (written == "1" || written == "2")
+    if ((written == "1" || written == "2") && !findCaseCalled(written)) // else results/1.cgns is meant
         return "Case:" + written;
     const bool isOfFile = !isComparisonModeActive() && CaseObjects::findCase("Case Difference"); // Difference.res
     const bool isFull = (written == "Difference" && !isOfFile) || written.starts_with("Case ") ||

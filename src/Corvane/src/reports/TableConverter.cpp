@@ -400,7 +400,7 @@ void TableConverter::convert(DataConversionInfo& info) {
     if (info.getFormat() == DataConversionInfo::csvImport)
         return info.setResults(importCSV(info));
     const ZAQObject& table = *info.referenceObject();
-    if (const std::string missing = findMissingOwnCases(table); !missing.empty())
+    if (const std::string missing = findMissingOwnCase(table); !missing.empty())
         warn(UserMsg("'%1' was made for '%2', which is not loaded. Its numbers are those of '%3'.")
                  .arg(table.getName())
                  .arg(missing)

@@ -91,6 +91,20 @@ std::pair<std::string, std::string> getComparedCaseNames() {
     return {comparison->getValue("Case Name 1"), comparison->getValue("Case Name 2")};
 }
 
+const ZAQObject* findCaseCalled(const std::string& name) {
+    const ZAQObject* const ofUser = CaseObjects::findCase(name);
+    return ofUser ? ofUser : CaseObjects::findCase("Case " + name);
+}
+
+bool isComparisonCaseNameMisleading() {
+    const auto isAnother = [](const std::string& number, const std::string& compared) {
+        const ZAQObject* const called = findCaseCalled(number);
+        return called && called->getName() != compared;
+    };
+    const auto [first, second] = getComparedCaseNames();
+    return isAnother("1", first) || isAnother("2", second);
+}
+
 bool isComparisonCaseName(const std::string& name) {
     return name == "Case:1" || name == "Case:2" || isDifferenceCaseName(name);
 }
@@ -99,6 +113,13 @@ bool isComparedCase(const std::string& nameOrPath) {
     const std::string name = nameOrPath.starts_with('/') ? ZAQPath(nameOrPath).getLastName() : nameOrPath;
     const auto [first, second] = getComparedCaseNames();
     return isComparisonCaseName(name) || (!name.empty() && (name == first || name == second));
+}
+
+bool areComparedCasesOfOneFile() {
+    const auto fileOf = [](const char* alias) {
+        return OpenCases::getFileForCase(resolveComparisonCaseName(alias, false));
+    };
+    return isComparisonModeActive() && fileOf("Case:1") == fileOf("Case:2");
 }
 
 std::string comparisonAliasForCase(const std::string& caseName) {

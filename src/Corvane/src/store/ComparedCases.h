@@ -16,11 +16,15 @@ bool isComparisonModeActive();
 // --- Cases. While two are compared, "Case:1", "Case:2" and "Difference" can stand where a case name does
 
 std::pair<std::string, std::string> getComparedCaseNames();
+// That of a file of this name, or to which the user has given it. "1" isn't the first compared case then.
+const ZAQObject* findCaseCalled(const std::string& name);
+bool isComparisonCaseNameMisleading();              // since other cases are called "Case 1" or "Case 2"
 bool isComparisonCaseName(const std::string& name); // one of those three
 inline bool isDifferenceCaseName(const std::string& name) {
     return name == "Difference";
 }
 bool isComparedCase(const std::string& nameOrPath);              // also while the mode is off
+bool areComparedCasesOfOneFile();                                // two times of one run
 std::string comparisonAliasForCase(const std::string& caseName); // "Case:1", "Case:2", or the name itself
 // The case behind such a name ("Difference": the first); "" when nothing is compared. "duct" stands for "Case duct"
 // when no case is called so. Other names come back unchanged. asPath: "/DATA READER/CASE:a" for "a".

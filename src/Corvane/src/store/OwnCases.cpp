@@ -53,16 +53,26 @@ std::vector<ZAQObject*> getKeepers() {
     return objects;
 }
 
+// A view or a chart shows those of its cases that are left.
+bool isPicture(const ZAQObject& object) {
+    return object.hasParam("Is A Figure") && object.getBoolValue("Is A Figure");
+}
+
+// The case that numbers mean. While it isn't loaded, they mean the active one, whichever others there were.
+std::string getCaseOfNumbers(const ZAQObject& object) {
+    const Names own = StringUtilities::stringToVector(object.getValue(ownCases), ',');
+    return own.empty() ? "" : own.front();
+}
+
 void keepOwnCases(const std::string& active, const Names& loaded) {
     Names now = {active};
     std::ranges::copy_if(loaded, std::back_inserter(now), [&](const std::string& name) { return name != active; });
     for (ZAQObject* object : getKeepers()) {
         const std::string own = object->getValue(ownCases);
-        const bool isPicture = object->hasParam("Is A Figure") && object->getBoolValue("Is A Figure"); // views, charts
-        if (!getLoaded(own).empty() || !(isPicture || hasFormulas(*object)))
-            continue;
-        // It may belong to a case that is unloaded, and comes back.
-        object->setValue(ownCases, own.empty() ? StringUtilities::vectorToString(now, ", ") : own + ", " + active);
+        if (own.empty() && (isPicture(*object) || hasFormulas(*object)))
+            object->setValue(ownCases, StringUtilities::vectorToString(now, ", "));
+        else if (isPicture(*object) && getLoaded(own).empty()) // its own may come back
+            object->setValue(ownCases, own + ", " + active);
     }
 }
 
@@ -74,12 +84,20 @@ std::string findOwnCases(const ZAQObject& object) {
     const ZAQObject* whole = &object;
     while (whole && !whole->hasParam(ownCases))
         whole = ObjectDB::instance()->getObjectByPath(whole->getParentPath());
-    return whole ? StringUtilities::vectorToString(getLoaded(whole->getValue(ownCases)), ", ") : "";
+    return whole && (isPicture(*whole) || CaseObjects::findCase(getCaseOfNumbers(*whole)))
+               ? StringUtilities::vectorToString(getLoaded(whole->getValue(ownCases)), ", ")
+               : "";
 }
 
-std::string findMissingOwnCases(const ZAQObject& object) {
-    const std::string own = object.getValue(ownCases);
-    return getLoaded(own).empty() && !CaseObjects::getCases().empty() ? own : "";
+std::string findMissingOwnCase(const ZAQObject& object) {
+    const std::string own = getCaseOfNumbers(object);
+    return CaseObjects::findCase(own) || CaseObjects::getCases().empty() ? "" : own;
+}
+
+void keepOwnCasesBeforeUnload(const std::string& caseName) {
+    const ZAQObject& reader = CaseObjects::getReader();
+    if (reader.getValue("Active Case Name") == caseName && CaseObjects::getCases().size() > 1)
+        keepOwnCases(caseName, getLoaded(reader.getValue("Current Case List")));
 }
 
 void releaseOwnCases(bool areReplaced) {

@@ -15,8 +15,11 @@ namespace yol {
 // those of now.
 std::string findOwnCases(const ZAQObject& object);
 
-// Those that it was made with, when none of them is loaded and it speaks of others.
-std::string findMissingOwnCases(const ZAQObject& object);
+// The one that its numbers mean, when that isn't loaded and they are those of the active one.
+std::string findMissingOwnCase(const ZAQObject& object);
+
+// What speaks of the active case does so again when that comes back.
+void keepOwnCasesBeforeUnload(const std::string& caseName);
 
 // Other results have taken the place of all: objects follow them. So they do with the only case that is left, if it is
 // their own.

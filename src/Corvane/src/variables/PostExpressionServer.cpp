@@ -212,7 +212,8 @@ std::pair<std::string, std::string> PostCalcDomainLimiter::getInComparedCases(co
     PostWylLocatorsIF::parseLocatorForCase(location, caseName);
     if (location.starts_with('/') && !comparedCaseAliasOfPath(location).empty())
         location = ZAQPath(location).getComponent(ZAQPath(location).size() - 1); // "BOUNDARY:Outlet"
-    return {"CASE:1." + location, "CASE:2." + location};
+    const std::string mark = isComparisonCaseNameMisleading() ? "CASE:Case:" : "CASE:";
+    return {mark + "1." + location, mark + "2." + location};
 }
 
 bool PostCalcDomainLimiter::areDifferencesAbsolute() {

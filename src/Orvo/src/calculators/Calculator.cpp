@@ -218,7 +218,9 @@ static QString getDomainsInExpression(const QString& group, const QString& caseN
 }
 
 // Water.force_x_Frame()@CASE:duct.Outlet; empty where the language has no such place
-QString Calculator::equivalentExpression(const QString& caseName) const {
+QString Calculator::equivalentExpression(const QString& chosenCase) const {
+    const bool isCompared = isCaseComparisonLabel(chosenCase) && chosenCase != differenceCaseLabel();
+    const QString caseName = isCompared ? caseNameForComparisonLabel(chosenCase) : chosenCase;
     const QString phase = argument(fluid_, "All Fluids"), direction = argument(axis_, "None");
     QString text = (phase.isEmpty() ? "" : phase + ".") + function_->getValue();
     if (const QString frame = direction.section('_', 0, -2); !direction.isEmpty())
@@ -229,7 +231,7 @@ QString Calculator::equivalentExpression(const QString& caseName) const {
         return place.isEmpty() ? "" : text + "CASE:" + caseName + "." + place;
     }
     if (case_->hasSeveralCases())
-        text += "CASE:" + (caseName.startsWith("Case") ? caseName.mid(5) : caseName) + ".";
+        text += "CASE:" + (caseName.startsWith("Case ") ? caseName.mid(5) : caseName) + ".";
     const QString location = location_->getValue();
     const bool needsType = location.startsWith('/') && getCaseNameFromPath(location).isEmpty();
     return text + (needsType ? location.mid(1) : getNameFromPath(location)); // "PLANE:Inlet" beside a boundary

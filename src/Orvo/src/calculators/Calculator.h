@@ -28,7 +28,7 @@ class Calculator : public CalculatorPage {
     QStringList casesToCalculate() const;
     ParamMap arguments(const QString& caseName) const;
     QString header(bool isDifference) const;
-    QString equivalentExpression(const QString& caseName) const;
+    QString equivalentExpression(const QString& chosenCase) const;
 
     ComboParamWgt *function_, *fluid_;
     LocatorParamWgt* location_;

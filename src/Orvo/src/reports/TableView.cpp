@@ -136,11 +136,10 @@ void TableView::editTable(const QString& path) {
 static QString findCaseOfTable(const QString& path) {
     if (const QString chosen = engine().getObjectParamValueByPath(path, defaultCase); !chosen.isEmpty())
         return chosen;
-    const QStringVector loaded = loadedCaseNames();
-    for (const QString& name : QStringUtils::splitValue(engine().getObjectParamValueByPath(path, "Default Case Name")))
-        if (std::ranges::count(loaded, name) > 0)
-            return name;
-    return engine().getObjectParamValueByPath(paths::dataReader, "Active Case Name");
+    const QString own = engine().getObjectParamValueByPath(path, "Default Case Name").section(',', 0, 0).trimmed();
+    return std::ranges::count(loadedCaseNames(), own) > 0
+               ? own
+               : engine().getObjectParamValueByPath(paths::dataReader, "Active Case Name");
 }
 
 // Among several cases expressions mean one. Whoever only looks changes nothing.

@@ -189,6 +189,19 @@ TEST_F(Comparison, TakesCasesByTheNamesThatUsersRead) {
     EXPECT_FALSE(exists("/DATA READER/CASE:Case variant"));
 }
 
+// "CASE:1" is the first compared case, unless a file is called so.
+TEST_F(Comparison, ACaseThatIsCalledOneIsMeantByThatName) {
+    load("1.res", resultswriter::writeDuct);
+    EXPECT_NEAR(evaluate("volume()@CASE:1."), 2, 1e-3);
+    load("2.res", resultswriter::writeDuctVariant, ", multifile=append");
+    compare("Case 2", "Case 1");
+    for (const auto& [question, answer] : {std::pair{"volume()@CASE:1.", 2.},
+                                           {"volume()@CASE:2.", 1.5},
+                                           {"volume()@CASE:Case:1.", 1.5},
+                                           {"volume()@CASE:Difference.", -0.5}})
+        EXPECT_NEAR(evaluate(question), answer, 1e-3) << question;
+}
+
 TEST_F(Comparison, FunctionsWithoutAVariableSubtractTheirResults) {
     compareDucts();
     run(cut + std::string("CALCULATOR:\n Case Name = Difference\nEND\n"));

@@ -113,6 +113,52 @@ TEST_F(CellsInPlanes, CompareCasesAtAnIsosurface) {
     EXPECT_NEAR(evaluate("areaAve(Velocity u)@CASE:Difference.Iso"), -1, 1e-3);
 }
 
+// The averages of the whole places are subtracted only where both cases have the same one. A piston or a rotor that has
+// moved on is still the same; a design that lies elsewhere is compared with what it shares with the other one.
+TEST_F(CellsInPlanes, CompareCasesWhereBothLie) {
+    const auto write = [&](const std::string& name, double first, double slope, const auto& move) {
+        Nodes zones = BlockGrid{
+            .blocks = {1, 1, 1}, .cells = {10, 2, 2}, .pressure = [=](double x, double, double) {
+                return first + slope * x;
+            }}.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "GridCoordinates_t") {
+                const auto coordinates = [&](size_t axis) -> Reals& {
+                    return std::get<Reals>(part.children[axis].data);
+                };
+                for (size_t i = 0; i < coordinates(0).size(); ++i)
+                    std::tie(coordinates(0)[i], coordinates(1)[i]) = move(coordinates(0)[i], coordinates(1)[i]);
+            }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+    };
+    using Place = std::pair<double, double>;
+    const struct {
+        const char* place;
+        double expected;
+        std::function<Place(double, double)> move;
+    } pairs[] = {
+        {"Cut", -150, [](double x, double y) { return Place(x, y); }},
+        {"Cut", -195, [](double x, double y) { return Place(x + 3, y); }},
+        {"High Y", -195, [](double x, double y) { return Place(x + 3, y); }},
+        {"Both", -195, [](double x, double y) { return Place(x + 3, y); }},
+        {"Cut", UNDEFINED, [](double x, double y) { return Place(x + 30, y); }},
+        {"High Y", UNDEFINED, [](double x, double y) { return Place(x + 30, y); }},
+        {"High X", -105, [](double x, double y) { return Place(x / 2, y); }},
+        {"High Y", -150, [](double x, double y) { return Place(-y, x); }},
+    };
+    write("first", 100, -10, pairs[0].move);
+    for (const auto& [place, expected, move] : pairs) {
+        write("second", 300, -20, move);
+        run("> close\n> load filename=" + folder + "first.cgns\n> load filename=" + folder +
+            "second.cgns, multifile=append\nPLANE:Cut\n  Option = XY Plane\n  Z = 1 [m]\nEND\n"
+            "SURFACE GROUP:Both\n  Location List = High Y, Low Y\nEND\n"
+            "DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case first\n    Case Name 2 = Case second\n"
+            "    Mode Is Active = On\n  END\nEND\n");
+        const double found = evaluate(std::string("areaAve(Pressure)@CASE:Difference.") + place);
+        EXPECT_NEAR(found, expected, 0.01 * std::abs(expected)) << place << " at " << move(0, 0).first;
+    }
+}
+
 // Cells tell what is half a cell inside: a flow that gets faster on its way comes in slower than that.
 TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
     const struct {

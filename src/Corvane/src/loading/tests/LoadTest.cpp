@@ -930,6 +930,9 @@ TEST_F(Load, ShowsNothingOfACaseWithoutAMatchingTimestep) {
     load("pump.res", resultswriter::writePump, ", multifile=append", 8);
     run("PLANE:Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
         "DATA READER:\n  Timestep Sync Mode = By Index\nEND\n> load timestep=2\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Timestep"), "100") << "a steady case goes with each";
+    run("DATA READER:\n  Timestep Sync Mode = By Time Step\n  Timestep Match Criterion = Same Step\nEND\n"
+        "> load timestep=2\n");
     EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Timestep"), "-999");
     EXPECT_TRUE(scalar("Pressure", duct).empty());
     EXPECT_FLOAT_EQ(FunctionCalculator::instance()->evaluate("maxVal", "Cut", "X", "", "").getVal(), 1);
@@ -939,6 +942,16 @@ TEST_F(Load, ShowsNothingOfACaseWithoutAMatchingTimestep) {
     EXPECT_TRUE(errors.empty()) << errors.front();
     EXPECT_EQ(scalar("Pressure", duct).size(), 12u);
     EXPECT_FLOAT_EQ(Quantity(value("/SCALAR VARIABLE:X", "VarMax")).getVal(), 2);
+}
+
+TEST_F(Load, TellsWhichFileAnotherOneReplacesUnderItsName) {
+    load("duct.res", resultswriter::writeDuct, ", case=Design");
+    load("variant.res", resultswriter::writeDuctVariant, ", case=Variant, multifile=append");
+    EXPECT_EQ(warnings, Names());
+    load("other.res", resultswriter::writeDuct, ", case=Design, multifile=append");
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Design,Variant");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("duct.res"), std::string::npos) << warnings[0];
 }
 
 TEST_F(Load, SamplesThePeriodOfBladeRows) {

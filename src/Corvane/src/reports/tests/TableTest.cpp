@@ -100,6 +100,27 @@ TEST_F(TableTest, GoesOnSpeakingOfTheDesignThatItWasMadeFor) {
     EXPECT_EQ(value("/TABLE:T", "Default Case Name"), "") << "it is for other results now";
 }
 
+// The other cases that there were when it was made don't count.
+TEST_F(TableTest, FollowsTheActiveCaseWhileItsOwnIsClosed) {
+    load("duct.res", resultswriter::writeDuct);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("PLANE:Cut\n  Option = YZ Plane\n  X = 0.5 * maxVal(X)@Outlet\nEND\n");
+    setCells("A1 = \"=fileInfo(filename)\"\nA2 = \"=ave(X)@Cut\"");
+    const std::string own = saved("T");
+    EXPECT_TRUE(has(own, "variant.res"));
+    const std::string loadVariant = "> load filename=" + folder + "variant.res, multifile=append\n";
+    run("> unload case=Case variant\n");
+    EXPECT_TRUE(has(saved("T"), "duct.res"));
+    run(loadVariant);
+    EXPECT_EQ(saved("T"), own);
+    load("third.res", resultswriter::writeDuct, ", multifile=append", 16);
+    EXPECT_EQ(saved("T"), own);
+    run("> unload case=Case variant\n");
+    EXPECT_TRUE(has(saved("T"), "third.res"));
+    run(loadVariant);
+    EXPECT_EQ(saved("T"), own);
+}
+
 TEST_F(TableTest, WhatNoTableCanHoldIsRefused) {
     setCells("A1 = \"kept\"");
     for (const std::string& line :

@@ -1,0 +1,172 @@
+#include "Corvane/src/compare/CommonPlace.h"
+
+#include "Corvane/src/compare/TwinDomains.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/variables/GroupVariables.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/Geometry.h"
+
+#include <array>
+#include <functional>
+#include <optional>
+#include <set>
+
+namespace yol {
+
+namespace {
+
+using Parts = std::vector<const Geometry*>;
+
+std::set<std::string> findDomains(const std::vector<Geometry*>& parts) {
+    std::set<std::string> domains;
+    for (const Geometry* part : parts)
+        for (const std::string& domain :
+             part->getDomain().empty() ? part->getParentDomains() : std::vector{part->getDomain()})
+            domains.insert(domain);
+    return domains;
+}
+
+// Of the first domain that turns, else none.
+FrameMotion findMotion(const std::set<std::string>& domains) {
+    std::optional<FrameMotion> motion;
+    for (const std::string& domain : domains) {
+        const std::string moving =
+            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+        motion.emplace(*OpenCases::getDI(domain, ""), moving, true);
+        if (motion->getSpin() != Triplet())
+            break;
+    }
+    return *motion;
+}
+
+Parts getMeshes(const std::set<std::string>& domains) {
+    Parts meshes;
+    for (const std::string& domain : domains)
+        if (const Geometry* mesh = DataStorage::instance()->getGeometry(domain))
+            meshes.push_back(mesh);
+    return meshes;
+}
+
+Extents measureReach(const Parts& parts, const FrameMotion& motion) {
+    Extents all;
+    for (const Geometry* part : parts)
+        all.add(measureReach(*part, motion));
+    return all;
+}
+
+// The same meshes, each node as far from one of the axes and along it as before: a passage of a rotor whose results
+// know no speed.
+bool haveTurned(const Parts& meshes, const Parts& others) {
+    constexpr float rounding = 1e-5f; // of the size
+    const auto hasTurnedAbout = [&](size_t axis, const Geometry* mesh, const Geometry* other) {
+        const float most = rounding * mesh->getExtents().diagonal();
+        const auto isAsFar = [&](Triplet a, Triplet b) {
+            return std::abs(std::exchange(a[axis], 0) - std::exchange(b[axis], 0)) <= most &&
+                   std::abs(a.length() - b.length()) <= most;
+        };
+        return std::ranges::equal(mesh->getVertices(), other->getVertices(), isAsFar);
+    };
+    return std::ranges::any_of(std::array<size_t, 3>{0, 1, 2}, [&](size_t axis) {
+        return std::ranges::equal(meshes, others, std::bind_front(hasTurnedAbout, axis));
+    });
+}
+
+// The middle of its volume, or of its area.
+TripletD findMiddle(const Parts& parts) {
+    TripletD sum;
+    double size = 0;
+    const auto add = [&](const TripletYOLVector& places, const FloatYOLVector& shares) {
+        for (size_t i = 0; i < places.size(); ++i) {
+            sum += TripletD(places[i]) * double(shares[i]);
+            size += shares[i];
+        }
+    };
+    for (const Geometry* part : parts)
+        add(part->getVertices(), part->getNumElements() > 0 ? part->getVertexVolumes() : part->getVertexAreas());
+    return sum * (1 / size);
+}
+
+// `ofSize`: by how much of the length along an axis it may reach out.
+bool holds(const Extents& outer, const Extents& inner, float ofSize) {
+    constexpr float rounding = 1e-4f; // of the whole
+    for (size_t axis = 0; axis < 3; ++axis) {
+        const float slack = ofSize * std::max(outer.max[axis] - outer.min[axis], inner.max[axis] - inner.min[axis]) +
+                            rounding * outer.diagonal();
+        if (!(inner.min[axis] >= outer.min[axis] - slack && inner.max[axis] <= outer.max[axis] + slack))
+            return false;
+    }
+    return true;
+}
+
+// The faces of what is round are flat, and cut off another part of it in each mesh. Of cuts that differ by as much, the
+// part that both share tells more than the whole.
+constexpr float atFlatFaces = 0.01f, ofCuts = 0.001f;
+
+enum class Relation { alike, oneInOther, apart };
+
+// In boxes of the same size, a bend to the left and one to the right still lie apart.
+Relation compare(const Parts& one, const Parts& other, const FrameMotion& motion, float ofSize = atFlatFaces) {
+    constexpr double near = 0.1; // of the size: an obstacle in the flow may have moved
+    const Extents a = measureReach(one, motion), b = measureReach(other, motion);
+    const bool isIn = holds(a, b, ofSize), isAround = holds(b, a, ofSize);
+    if (!isIn || !isAround)
+        return isIn || isAround ? Relation::oneInOther : Relation::apart;
+    const bool isTurning = motion.getSpin() != Triplet();
+    return isTurning || (findMiddle(one) - findMiddle(other)).length() <= near * a.diagonal() ? Relation::alike
+                                                                                              : Relation::apart;
+}
+
+// Also of a group of such.
+bool isOfBoundaries(const Geometry* part) {
+    const std::vector<Geometry*> parts = findPartsOfGroup(*part);
+    return parts.empty() ? !comparedCaseAliasOfPath(part->getName()).empty()
+                         : std::ranges::all_of(parts, isOfBoundaries);
+}
+
+bool isTurning(const std::string& domain) {
+    return findMotion({domain}).getSpin() != Triplet();
+}
+
+// A joint of a rotor and a stator may have moved: what lies between turns with the rotor in one case alone.
+bool haveSameFrames(const std::set<std::string>& domains, const std::set<std::string>& others) {
+    std::set<std::string> turning, othersTurning;
+    std::ranges::copy_if(domains, std::inserter(turning, turning.end()), isTurning);
+    std::ranges::copy_if(others, std::inserter(othersTurning, othersTurning.end()), isTurning);
+    if (turning.empty() || othersTurning.empty())
+        return turning.empty() && othersTurning.empty();
+    return (turning == domains && othersTurning == others) ||
+           compare(getMeshes(turning), getMeshes(othersTurning), findMotion(turning)) == Relation::alike;
+}
+
+bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
+                 const std::set<std::string>& domains, const std::set<std::string>& others) {
+    if (areComparedCasesOfOneFile())
+        return true;
+    const FrameMotion motion = findMotion(domains);
+    const bool areBoundaries = std::ranges::all_of(inFirst, isOfBoundaries);
+    if (compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, motion,
+                areBoundaries ? atFlatFaces : ofCuts) == Relation::alike)
+        return true;
+    const Parts meshes = getMeshes(domains), otherMeshes = getMeshes(others);
+    return haveTurned(meshes, otherMeshes) ||
+           (areBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
+}
+
+} // namespace
+
+FunctionCalculator::Common findCommonPlace(const std::string& variable, const std::vector<Geometry*>& inFirst,
+                                           const std::vector<Geometry*>& inSecond) {
+    using enum FunctionCalculator::Common;
+    const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
+    if (domains.empty() || others.empty())
+        return whole;
+    if (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others))
+        return points;
+    return isSamePlace(inFirst, inSecond, domains, others) ? whole : part;
+}
+
+} // namespace yol
