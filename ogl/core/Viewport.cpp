@@ -390,7 +390,7 @@ void Viewport::DrawObjects(Graphics& g) {
     const auto drawAll = [&](jeqGraphicObj::Pass::Kind kind) {
         for (jeqGraphicObj* object : objects_)
             if (g.IsDrawing())
-                object->Draw(g, {kind, sparse_});
+                object->Draw(g, {kind, sparse_, objects_});
     };
     yol::parallelFor(objects_.size(), 1, [&](size_t i, size_t) {
         objects_[i]->Prepare(g, {jeqGraphicObj::Pass::opaque, sparse_});

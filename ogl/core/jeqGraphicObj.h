@@ -196,7 +196,8 @@ class jeqGraphicObj {
     struct Pass {
         enum Kind { opaque, transparent, clouds, texts };
         Kind kind = opaque;
-        bool sparse = false; // the user is turning the scene: the simplified copy will do
+        bool sparse = false;                        // the user is turning the scene: the simplified copy will do
+        std::span<jeqGraphicObj* const> scene = {}; // whose symbols hide no text at the place that they mark
     };
     bool IsDrawn(const Pass&) const;
     // Makes what Draw() needs; many objects may do so at once.
@@ -217,8 +218,8 @@ class jeqGraphicObj {
     const FaceMesh* surfaceMesh(const Graphics&, const Pass&);
     void drawFaces(Graphics&, const Pass&, int instance);
     void drawLines(Graphics&, const Pass&, int instance);
-    void drawTexts(Graphics&) const;
-    void drawText(Graphics&, size_t number) const;
+    void drawTexts(Graphics&, const Pass&) const;
+    void drawText(Graphics&, const Pass&, size_t number) const;
     TextStyle textStyle(const Graphics&, size_t number) const;
     std::vector<bool> findTextsWithRoom(Graphics&) const;
     SurfaceStyle styleFor(bool transparent, int instance) const;
