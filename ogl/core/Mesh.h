@@ -35,6 +35,7 @@ struct FaceMesh : Mesh {
     std::span<const Vec3f> faceNormals;        // per face
     std::span<const Rgba> faceColours;         // per face; one for all when it holds one
     std::span<const uint32_t> outlines;        // vertex pairs: the faces' own edges, for drawing them as lines
+    float bend = 0; // the farthest that a face leaves its plane: cut into other triangles, it lies that far away
 
     // Where colours stand for values it is weak: a flat face may shine all over, and must still look like the legend.
     float getShine() const { return colours.empty() && faceColours.size() == 1 ? 0.6f : 0.1f; }

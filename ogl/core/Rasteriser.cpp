@@ -24,6 +24,7 @@ constexpr size_t itemsPerBlock = 4096, blocksAtOnce = 32;
 // More layers than this over one pixel on average are merged from behind.
 constexpr size_t mostFragments = size_t{tilePixels} * 64;
 constexpr size_t layersKept = 12;
+constexpr float isLine = -1; // or anything else that is no opaque face
 
 using F8 [[gnu::vector_size(32)]] = float;
 using I8 [[gnu::vector_size(32)]] = int32_t;
@@ -58,6 +59,7 @@ struct Triangle {
     bool hasAttributes;             // when it has some
     std::array<uint8_t, 3> corners; // whose attributes belong to v
     uint16_t x0, x1, y0, y1;        // tiles, both ends included
+    float room;                     // for lines on it
 };
 
 Rgba blend(Rgba under, Rgba over) {
@@ -76,7 +78,8 @@ struct Rasteriser::Sink::Block {
     // Triangle numbers, tile after tile.
     std::vector<uint32_t> starts, items;
 
-    void add(const std::array<Corner, 3>& v, uint32_t item, bool hasAttributes, std::array<uint8_t, 3> corners) {
+    void add(const std::array<Corner, 3>& v, uint32_t item, bool hasAttributes, std::array<uint8_t, 3> corners,
+             float room) {
         const float left = std::min({v[0].x, v[1].x, v[2].x}), right = std::max({v[0].x, v[1].x, v[2].x});
         const float bottom = std::min({v[0].y, v[1].y, v[2].y}), top = std::max({v[0].y, v[1].y, v[2].y});
         const auto w = static_cast<float>(width), h = static_cast<float>(height);
@@ -91,7 +94,7 @@ struct Rasteriser::Sink::Block {
         };
         triangles.push_back({v, item, hasAttributes, corners, tile(std::max(left, 0.f), tilesAcross),
                              tile(std::min(right, w), tilesAcross), tile(std::max(bottom, 0.f), tilesDown),
-                             tile(std::min(top, h), tilesDown)});
+                             tile(std::min(top, h), tilesDown), room});
     }
 
     void sortIntoTiles() {
@@ -114,17 +117,18 @@ struct Rasteriser::Sink::Block {
     }
 };
 
-void Rasteriser::Sink::add(uint32_t item, const std::array<Corner, 3>& v, std::array<uint8_t, 3> corners) {
-    block_.add(v, item, false, corners);
+void Rasteriser::Sink::add(uint32_t item, const std::array<Corner, 3>& v, std::array<uint8_t, 3> corners, float room) {
+    block_.add(v, item, false, corners, room);
 }
 
-void Rasteriser::Sink::add(const std::array<Corner, 3>& v, const std::array<Attributes, 3>& attributes) {
-    block_.add(v, static_cast<uint32_t>(block_.attributes.size()), true, {0, 1, 2});
+void Rasteriser::Sink::add(const std::array<Corner, 3>& v, const std::array<Attributes, 3>& attributes, float room) {
+    block_.add(v, static_cast<uint32_t>(block_.attributes.size()), true, {0, 1, 2}, room);
     block_.attributes.push_back(attributes);
 }
 
 struct Rasteriser::Tile {
-    alignas(32) float depth[tilePixels][samples];
+    alignas(32) float depth[tilePixels][samples];     // before which others are seen
+    alignas(32) float faceDepth[tilePixels][samples]; // before which faces are seen; `isLine` where a line is
     alignas(32) uint32_t colour[tilePixels][samples];
     std::vector<Fragment> fragments;
     std::vector<int32_t> first; // fragment of each pixel, -1 for none
@@ -405,7 +409,11 @@ template <class Tile>
             F8 z = v[0].z + zy * (sy - v[0].y) + zx * (sx - v[0].x);
             z = z < zMin ? F8{} + zMin : z;
             z = z > zMax ? F8{} + zMax : z;
-            inside &= (I8)(z < depths) & (I8)(z >= 0);
+            F8& faceDepths = *reinterpret_cast<F8*>(tile.faceDepth[pixel]);
+            if (surface.leavesRoom)
+                inside &= (I8)(z < (faceDepths == isLine ? depths - triangle.room : faceDepths)) & (I8)(z >= 0);
+            else
+                inside &= (I8)(z < depths) & (I8)(z >= 0);
             if (isNone(inside))
                 continue;
 
@@ -436,7 +444,8 @@ template <class Tile>
             I8& colours = *reinterpret_cast<I8*>(tile.colour[pixel]);
             const auto packed = static_cast<int32_t>(pack({colour.r, colour.g, colour.b, 255}));
             colours = (colours & ~inside) | (packed & inside);
-            depths = inside ? z : depths;
+            depths = inside ? z + triangle.room : depths;
+            faceDepths = inside ? (surface.leavesRoom ? z : F8{} + isLine) : faceDepths;
         }
     }
 }
@@ -486,6 +495,7 @@ Rasteriser::Tile& Rasteriser::tileAt(size_t index) {
     if (!tile) {
         tile = std::make_unique_for_overwrite<Tile>();
         std::fill_n(&tile->depth[0][0], tilePixels * samples, 1.f);
+        std::fill_n(&tile->faceDepth[0][0], tilePixels * samples, 1.f);
         const int left = static_cast<int>(index) % tilesAcross_ * tileSize,
                   bottom = static_cast<int>(index) / tilesAcross_ * tileSize;
         for (int pixel = 0; pixel < tilePixels; ++pixel) {

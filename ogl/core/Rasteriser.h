@@ -31,6 +31,8 @@ class Rasteriser {
     struct Surface {
         bool perspective = false;
         bool transparent = false;
+        // Opaque faces: of these the nearest is seen, however much room each leaves for the lines on it.
+        bool leavesRoom = false;
         bool lit = false;
         float shine = 0;
         std::array<float, 9> normalMatrix{1, 0, 0, 0, 1, 0, 0, 0, 1}; // column after column, to eye coordinates
@@ -59,11 +61,12 @@ class Rasteriser {
     // Receives the triangles that a drawing's items consist of.
     class Sink {
       public:
-        // `corners` tells which of the item's attributes belong to which corner. Triangles outside the picture or the
-        // depths are left out.
-        void add(uint32_t item, const std::array<Corner, 3>&, std::array<uint8_t, 3> corners = {0, 1, 2});
+        // `corners` tells which of the item's attributes belong to which corner; what isn't a face is seen as far as
+        // `room` behind this one. Triangles outside the picture or the depths are left out.
+        void add(uint32_t item, const std::array<Corner, 3>&, std::array<uint8_t, 3> corners = {0, 1, 2},
+                 float room = 0);
         // A part of an item, with attributes of its own.
-        void add(const std::array<Corner, 3>&, const std::array<Attributes, 3>&);
+        void add(const std::array<Corner, 3>&, const std::array<Attributes, 3>&, float room = 0);
 
       private:
         friend class Rasteriser;

@@ -244,8 +244,21 @@ Box Viewport::GetSceneBounds(bool litOnly) const {
 void Viewport::SetupView(Graphics& g) const {
     g.settings.viewOffset = {eyePoint_[0], eyePoint_[1], eyePoint_[2]};
     g.SetViewport(rectangle_[0], rectangle_[1], rectangle_[2], rectangle_[3]);
-    g.SetProjection(orthographic_ ? Graphics::orthographic : Graphics::perspective);
+    g.SetProjection(orthographic_ ? Graphics::orthographic : Graphics::perspective, findReach());
     view_.Apply(g.matrices);
+}
+
+// As far as the scene may go before and behind the eye, with room for symbols, texts and whatever else stands out of
+// it.
+double Viewport::findReach() const {
+    const Box box = GetSceneBounds();
+    MatrixStack view;
+    view_.Apply(view);
+    double farthest = std::abs(double{eyePoint_[2]});
+    for (int i = 0; i < 8 && !box.isEmpty(); ++i)
+        farthest = std::max(farthest,
+                            std::abs(double{view.GetMatrix(MatrixStack::modelView).transformPoint(box.corner(i)).z}));
+    return box.isEmpty() ? Graphics::farthestReach : std::min(10 + 4 * farthest, Graphics::farthestReach);
 }
 
 void Viewport::SetView(const Transform& view) {

@@ -836,7 +836,8 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
                                Matrix4::translation(buffers.origin.x, buffers.origin.y, buffers.origin.z);
         const auto draw = [&](int culling, bool isBack) {
             d.cull(culling);
-            d.stepBack(FaceStep(style, isBack), PixelDepth());
+            const StepBack room = LineRoom(style), step = StepInPlace(mesh, style, isBack);
+            d.stepBack({room.slopes + step.slopes, room.pixels + step.pixels}, PixelDepth());
             if (plainly)
                 d.gl->glDisable(GL_MULTISAMPLE);
             d.drawChunks(buffers, program, toClip);

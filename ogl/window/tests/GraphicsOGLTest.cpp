@@ -466,6 +466,101 @@ TEST(GraphicsOGL, OfAWallWithoutThicknessOneSeesTheSideBeforeIt) {
     }
 }
 
+// A twisted square of quadrilaterals, 2 wide.
+struct Sheet {
+    float height = 0;
+    bool looksUp = true; // the normals of its faces
+    float colour = 0;    // of ObjectStream: 0.5 green, 1 red
+    int offset = 2;      // 1 for contours
+    int firstCorner = 0; // of the faces, which decides how they are cut into triangles
+    int cells = 10;
+};
+
+// The share of the sheets' pixels that shows red, seen from above and turned by an angle.
+float findRed(Offscreen& surface, const std::vector<Sheet>& sheets, float twist, float degrees, bool withOpenGL) {
+    SceneStream stream;
+    for (const Sheet& sheet : sheets) {
+        std::vector<float> vertices;
+        std::vector<int32_t> faces;
+        const float radians = degrees * std::numbers::pi_v<float> / 180;
+        for (int j = 0; j <= sheet.cells; ++j)
+            for (int i = 0; i <= sheet.cells; ++i) {
+                const float x = 2 * static_cast<float>(i) / static_cast<float>(sheet.cells) - 1,
+                            y = 2 * static_cast<float>(j) / static_cast<float>(sheet.cells) - 1,
+                            z = sheet.height + twist * x * y;
+                vertices.insert(vertices.end(), {x, y * std::cos(radians) + z * std::sin(radians),
+                                                 z * std::cos(radians) - y * std::sin(radians)});
+                const int k = i + j * (sheet.cells + 1);
+                std::array corners{k, k + 1, k + sheet.cells + 2, k + sheet.cells + 1};
+                if (!sheet.looksUp)
+                    std::ranges::reverse(corners);
+                std::ranges::rotate(corners, corners.begin() + sheet.firstCorner);
+                if (i < sheet.cells && j < sheet.cells) {
+                    faces.push_back(4);
+                    faces.insert(faces.end(), corners.begin(), corners.end());
+                }
+            }
+        ObjectStream object(stream, "sheet " + std::to_string(&sheet - sheets.data()));
+        object->WriteVertices(vertices);
+        object->WriteFaces(sheet.cells * sheet.cells, faces);
+        object->WriteSingleValue(ViewerToken::FACE_COLOR, sheet.colour);
+        object.show({}, {{ViewerToken::OBJECT_LIGHTING, 0}, {ViewerToken::OBJECT_POLYGON_OFFSET, sheet.offset}});
+    }
+    lookFromFront(stream);
+    jeqViewer viewer;
+    viewer.SetWindowSize(600, 400);
+    stream.replayInto(viewer);
+    for (const unsigned aid : {viewportParameter::axisVisible, viewportParameter::rulerVisible})
+        viewer.SetViewportParameter(aid, 0, false);
+    GraphicsOGL graphics(viewer.graphics().settings, surface);
+    graphics.SetSize(600, 400);
+    EXPECT_TRUE(viewer.DrawWith(graphics));
+    const QImage image = withOpenGL ? graphics.GetImage() : drawScene(viewer, 600, 400, false);
+    int red = 0, green = 0;
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x) {
+            const QColor colour = image.pixelColor(x, y);
+            red += colour.red() > 200 && colour.green() < 50;
+            green += colour.green() > 200 && colour.red() < 50;
+        }
+    EXPECT_GT(red + green, 10000);
+    return static_cast<float>(red) / static_cast<float>(std::max(red + green, 1));
+}
+
+// However thin it is; yet what lies in one place has an order of its own.
+TEST(GraphicsOGL, OfTheSidesOfAThinPartOneSeesTheNearer) {
+    constexpr float green = .5f, red = 1;
+    const Sheet above{.looksUp = true, .colour = red}, below{.height = -4e-4f, .looksUp = false, .colour = green};
+    Sheet contourBelow = below, contour = above, surface = above, fluid = above, solid = above, plane = above;
+    contourBelow.offset = contour.offset = 1;
+    surface.colour = solid.colour = green;
+    surface.firstCorner = 1;
+    fluid.looksUp = false;
+    plane.height = 4e-4f;
+    plane.cells = 7;
+    Sheet floor = solid;
+    floor.looksUp = false;
+    const std::pair<const char*, std::vector<Sheet>> scenes[] = {
+        {"a thin part", {above, below}},
+        {"contours on its far side", {above, contourBelow}},
+        {"a slice close before a floor", {floor, plane}},
+        {"contours on a surface", {surface, contour}},
+        {"a flow before a solid", {solid, fluid}},
+    };
+    Offscreen offscreen;
+    for (const auto& [name, sheets] : scenes)
+        for (const float twist : {0.f, .002f})
+            for (const float degrees : {0.f, 35.f, 80.f})
+                for (const bool withOpenGL : {false, true})
+                    for (const bool isReversed : {false, true}) {
+                        const std::vector<Sheet> order =
+                            isReversed ? std::vector(sheets.rbegin(), sheets.rend()) : sheets;
+                        EXPECT_GT(findRed(offscreen, order, twist, degrees, withOpenGL), .99f)
+                            << name << (withOpenGL ? " with OpenGL" : "") << " at " << degrees
+                            << " degrees, twisted by " << twist;
+                    }
+}
+
 TEST(GraphicsOGL, ShowsWhatPicturesWithoutADisplayShow) {
     for (const bool withScreen : {false, true}) {
         SceneStream stream;
