@@ -144,15 +144,23 @@ float Graphics::PixelDepth() const {
     return static_cast<float>(depthAt(-pixel) - depthAt(0));
 }
 
+float Graphics::pixelsPerUnit() const {
+    const Vec3f across = matrices.GetMatrix(MatrixStack::modelView).transformDirection({1, 0, 0});
+    return std::sqrt(dot(across, across)) * static_cast<float>(std::min(viewport_.width, viewport_.height)) / 2;
+}
+
 Graphics::StepBack Graphics::StepInPlace(const FaceMesh& mesh, const SurfaceStyle& style, bool isBack) const {
     constexpr float roundedPixel = 0.004f, roundedDepth = 1.f / (1 << 22), mostBent = 0.25f;
-    const Vec3f across = matrices.GetMatrix(MatrixStack::modelView).transformDirection({1, 0, 0});
-    const float pixelsPerUnit =
-        std::sqrt(dot(across, across)) * static_cast<float>(std::min(viewport_.width, viewport_.height)) / 2;
-    const float steps = 2 * style.polygonOffset + (isBack == style.isSymbol ? 1.f : 0.f);
+    const float steps = 2 * style.polygonOffset + (IsTurnedAway(style, isBack) ? 1.f : 0.f);
     // What is cut out of a bent face lies in other triangles.
-    const float bend = 2 * std::max(style.polygonOffset - 1, 0.f) * std::min(mesh.bend * pixelsPerUnit, mostBent);
+    const float bend = 2 * std::max(style.polygonOffset - 1, 0.f) * std::min(mesh.bend * pixelsPerUnit(), mostBent);
     return {steps * roundedPixel + bend, steps * (roundedPixel + roundedDepth / PixelDepth()) + bend};
+}
+
+Graphics::StepBack Graphics::StepFromOtherParts(const FaceMesh& mesh) const {
+    constexpr float most = 0.125f;
+    const float pixels = std::min(mesh.arc * pixelsPerUnit(), most);
+    return {pixels, pixels};
 }
 
 void Graphics::ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre,

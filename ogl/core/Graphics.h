@@ -145,8 +145,14 @@ class Graphics {
     // around a flow look out of it: of these, one sees the backs. The steps are no larger than rounding makes them, for
     // of the two sides of a thin part it is the nearer that is seen.
     StepBack StepInPlace(const FaceMesh&, const SurfaceStyle&, bool isBack) const;
+    // How far the mesh may lie from another one at a round wall that two parts of the model share. There, too, one sees
+    // the side that belongs to the part before the wall.
+    StepBack StepFromOtherParts(const FaceMesh&) const;
+    static bool IsTurnedAway(const SurfaceStyle& style, bool isBack) { return isBack == style.isSymbol; }
     float PixelWidth(float lineWidth) const { return std::max(lineWidth * settings.pixelScale, 1.f); }
     void SetWidestLine(float width) { widestLine_ = width; } // in pixels of the screen
+    void SetHasSeveralParts(bool has) { hasSeveralParts_ = has; }
+    bool HasSeveralParts() const { return hasSeveralParts_; }
 
     // Shifts, then scales about a centre, then turns by an angle (degrees) about the line through two points.
     void ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre = nullptr,
@@ -181,5 +187,7 @@ class Graphics {
     bool drawing_ = true;
     PixelRect viewport_;
     float widestLine_ = 1;
+    bool hasSeveralParts_ = false;
+    float pixelsPerUnit() const; // of the model, at the pivot's distance
     std::array<std::optional<std::array<double, 4>>, 2> clipPlanes_;
 };

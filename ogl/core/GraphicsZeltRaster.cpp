@@ -34,11 +34,11 @@ class FaceSides {
               bool areStepsEven)
         : culling_(style.culling), isFrontPositive_(isFrontPositive), areStepsEven_(areStepsEven),
           pixelDepth_(graphics.PixelDepth()), room_(graphics.LineRoom(style)),
-          front_(graphics.StepInPlace(mesh, style, false)), back_(graphics.StepInPlace(mesh, style, true)) {}
+          slack_(graphics.StepFromOtherParts(mesh)), front_(graphics.StepInPlace(mesh, style, false)),
+          back_(graphics.StepInPlace(mesh, style, true)), isFrontAway_(Graphics::IsTurnedAway(style, false)) {}
 
-    // Puts a triangle back from others in its place, and tells how much room it leaves for lines: none when it isn't
-    // seen.
-    std::optional<float> place(std::array<Rasteriser::Corner, 3>& v) const {
+    // Puts a triangle back from others in its place; none when it isn't seen.
+    std::optional<Rasteriser::Side> place(std::array<Rasteriser::Corner, 3>& v) const {
         const float bx = v[1].x - v[0].x, by = v[1].y - v[0].y, cx = v[2].x - v[0].x, cy = v[2].y - v[0].y;
         const float area = bx * cy - by * cx;
         const bool isFront = (area > 0) == isFrontPositive_;
@@ -53,7 +53,7 @@ class FaceSides {
             return step.slopes * slope + step.pixels * pixelDepth_;
         };
         stepBack(v, depthOf(isFront ? front_ : back_));
-        return depthOf(room_);
+        return Rasteriser::Side{depthOf(room_), depthOf(slack_), isFront == isFrontAway_};
     }
 
     static void stepBack(std::array<Rasteriser::Corner, 3>& v, float depth) {
@@ -65,7 +65,8 @@ class FaceSides {
     const int culling_;
     const bool isFrontPositive_, areStepsEven_;
     const float pixelDepth_;
-    const Graphics::StepBack room_, front_, back_;
+    const Graphics::StepBack room_, slack_, front_, back_;
+    const bool isFrontAway_;
 };
 
 } // namespace
@@ -196,6 +197,7 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     surface.perspective = projector.isPerspective();
     surface.transparent = style.transparent;
     surface.leavesRoom = !style.transparent && !evenSteps_;
+    surface.part = style.part;
     surface.lit = style.lit && settings.colourMode != GraphicsSettings::blackAndWhite;
     surface.shine = style.specular ? mesh.getShine() : 0;
     surface.normalMatrix = projector.modelView().normalMatrix();
@@ -208,10 +210,10 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     const Rasteriser::Fetch fetch = fetchAttributes(mesh, style, surface.lit || surface.texture.reflect);
     const FaceSides sides(mesh, style, !projector.modelView().isMirroring(), *this, evenSteps_);
     const auto place = [&](std::array<Rasteriser::Corner, 3>& v) {
-        std::optional<float> room = sides.place(v);
-        if (room && !surface.leavesRoom)
-            FaceSides::stepBack(v, *std::exchange(room, 0.f));
-        return room;
+        std::optional<Rasteriser::Side> side = sides.place(v);
+        if (side && !surface.leavesRoom)
+            FaceSides::stepBack(v, std::exchange(side->room, 0.f));
+        return side;
     };
     paintFaces(
         surface, mesh.triangles.size() / 3,
@@ -222,8 +224,8 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
                 if (!(a | b | d)) {
                     std::array<Rasteriser::Corner, 3> v{projector.points[c[0]], projector.points[c[1]],
                                                         projector.points[c[2]]};
-                    if (const std::optional<float> room = place(v))
-                        sink.add(triangle, v, {0, 1, 2}, *room);
+                    if (const auto side = place(v))
+                        sink.add(triangle, v, {0, 1, 2}, *side);
                 } else if (!(a & b & d)) {
                     std::array<Rasteriser::Attributes, 3> attributes;
                     fetch(triangle, attributes);
@@ -232,8 +234,8 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
                     const auto part = projector.clipped(positions, attributes);
                     for (size_t i = 2; i < part.corners.size(); ++i) {
                         std::array<Rasteriser::Corner, 3> v{part.corners[0], part.corners[i - 1], part.corners[i]};
-                        if (const std::optional<float> room = place(v))
-                            sink.add(v, {part.attributes[0], part.attributes[i - 1], part.attributes[i]}, *room);
+                        if (const auto side = place(v))
+                            sink.add(v, {part.attributes[0], part.attributes[i - 1], part.attributes[i]}, *side);
                     }
                 }
             }

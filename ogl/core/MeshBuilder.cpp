@@ -230,6 +230,25 @@ float findBend(std::span<const yol::Triplet> corners) {
     return most > 0 ? most / normal.length() : 0;
 }
 
+// How far a round surface with these normals at the corners rises above the faces' edges.
+float findArc(const FaceList& faces, std::span<const int32_t> corners, std::span<const Vec3f> positions,
+              std::span<const Vec3f> normals) {
+    std::vector<float> highest((faces.size() + grain - 1) / grain);
+    yol::parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+        float& most = highest[begin / grain];
+        for (size_t face = begin; face < end; ++face) {
+            const auto polygon = faces[face];
+            const size_t first = faces.start(face) + 1;
+            for (size_t i = 0; i < polygon.size(); ++i) {
+                const Vec3f edge = positions[static_cast<size_t>(polygon[(i + 1) % polygon.size()])] -
+                                   positions[static_cast<size_t>(polygon[i])];
+                most = std::max(most, std::abs(dot(edge, normals[static_cast<size_t>(corners[first + i])])) / 4);
+            }
+        }
+    });
+    return highest.empty() ? 0 : std::ranges::max(highest);
+}
+
 // A quadrilateral is cut along its shorter diagonal, wherever its corners begin and whichever way they go: where it
 // leaves its plane, the two sides of a wall would else pass through one another. Tells the corner to begin with.
 size_t findStart(std::span<const yol::Triplet> corners) {
@@ -328,12 +347,15 @@ std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& fac
     const Values transparencies{shapes.vertexTransparencies};
     const bool variesByValue =
         !source.hasFixedColour() && !shapes.vertexValues.empty() && shapes.vertexValue == unsetValue;
-    CreaseNormals smooth;
+    const bool areGiven = shapes.vertexNormals.size() == shapes.vertices.size();
+    CreaseNormals smooth =
+        creaseNormals(faces.list, faces.entries, out->faceNormals, positions.size(), options.creaseAngle,
+                      areGiven ? asPoints(std::span(shapes.vertexNormals)) : std::span<const Vec3f>());
+    mesh.arc = findArc(faces.list, smooth.corners.empty() ? faces.entries : smooth.corners, positions, smooth.normals);
     std::vector<float> addedValues; // of the vertices that were split
-    if (options.smooth) {
-        const bool areGiven = shapes.vertexNormals.size() == shapes.vertices.size();
-        smooth = creaseNormals(faces.list, faces.entries, out->faceNormals, positions.size(), options.creaseAngle,
-                               areGiven ? asPoints(std::span(shapes.vertexNormals)) : std::span<const Vec3f>());
+    if (!options.smooth) {
+        smooth = {};
+    } else {
         if (variesByValue)
             addedValues = separateSingleColours(faces.list, faces.entries, shapes.vertexValues, smooth);
         out->normals = std::move(smooth.normals);

@@ -9,6 +9,7 @@
 
 #include <QPainter>
 #include <ranges>
+#include <set>
 #include <variant>
 
 namespace {
@@ -396,10 +397,15 @@ void Viewport::DrawObjects(Graphics& g) {
     if (cuttingPlaneVisible_)
         g.SetClipPlane(0, cuttingPlane_.data(), GetSceneBounds());
     int widestLine = 1;
-    for (const jeqGraphicObj* object : objects_)
+    std::set<int> parts;
+    for (const jeqGraphicObj* object : objects_) {
         if (object->IsShown() && object->attributes().lines)
             widestLine = std::max(widestLine, object->attributes().lineWidth);
+        if (object->IsShown() && object->attributes().faces && object->part() != 0)
+            parts.insert(object->part());
+    }
     g.SetWidestLine(static_cast<float>(widestLine));
+    g.SetHasSeveralParts(parts.size() > 1);
     const auto drawAll = [&](jeqGraphicObj::Pass::Kind kind) {
         for (jeqGraphicObj* object : objects_)
             if (g.IsDrawing())

@@ -8,7 +8,9 @@
 #include "ogl/core/Overlays.h"
 #include "ogl/core/Sprite.h"
 #include "ogl/core/TextPainter.h"
+#include "yol/Utilities/ViewerName.h"
 
+#include <map>
 #include <QPainter>
 #include <variant>
 
@@ -132,10 +134,20 @@ int nextObjectId() {
     return next++;
 }
 
+// The engine names the domain first.
+int findPart(const std::string& name) {
+    std::string domain, sub, object, frame;
+    int instance = 0;
+    if (!yol::ViewerName::parseViewerName(name, domain, sub, object, instance, frame) || domain.empty())
+        return 0;
+    static std::map<std::string, int> parts;
+    return parts.try_emplace(domain, static_cast<int>(parts.size()) + 1).first->second;
+}
+
 } // namespace
 
 jeqGraphicObj::jeqGraphicObj(jeqViewer& viewer, std::string name)
-    : viewer_(viewer), name_(std::move(name)), objectId_(nextObjectId()) {}
+    : viewer_(viewer), name_(std::move(name)), objectId_(nextObjectId()), part_(findPart(name_)) {}
 
 jeqGraphicObj::~jeqGraphicObj() = default;
 
@@ -797,6 +809,7 @@ bool jeqGraphicObj::IsTransparent() const {
 SurfaceStyle jeqGraphicObj::styleFor(bool isTransparent, int instance) const {
     SurfaceStyle style;
     style.objectId = objectId_;
+    style.part = part_;
     style.instance = instance;
     style.pickable = attributes_.pickable;
     style.transparent = isTransparent;

@@ -155,6 +155,7 @@ class jeqGraphicObj {
     ~jeqGraphicObj();
 
     const std::string& name() const { return name_; }
+    int part() const { return part_; }         // of the model that the name tells, 0 for none
     int objectId() const { return objectId_; } // in order of creation, never given again
     const ObjectAttributes& attributes() const { return attributes_; }
     const ObjectGeometry* geometry() const { return geometry_.get(); } // null until data arrive
@@ -231,7 +232,7 @@ class jeqGraphicObj {
 
     jeqViewer& viewer_;
     std::string name_;
-    int objectId_;
+    int objectId_, part_;
     ObjectAttributes attributes_;
     std::optional<std::array<float, 3>> offsetCentre_;
     Vec3f dragShift_{};
