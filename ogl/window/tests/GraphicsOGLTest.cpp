@@ -466,7 +466,7 @@ TEST(GraphicsOGL, OfAWallWithoutThicknessOneSeesTheSideBeforeIt) {
     }
 }
 
-// A twisted square of quadrilaterals, 2 wide.
+// A bent square of quadrilaterals, 2 wide.
 struct Sheet {
     float height = 0;
     bool looksUp = true; // the normals of its faces
@@ -474,10 +474,15 @@ struct Sheet {
     int offset = 2;      // 1 for contours
     int firstCorner = 0; // of the faces, which decides how they are cut into triangles
     int cells = 10;
+    std::string domain = "Solid";
+};
+// How high the corners rise above the middle: twisted, or round as a pipe.
+struct Bend {
+    float twist = 0, arch = 0;
 };
 
 // The share of the sheets' pixels that shows red, seen from above and turned by an angle.
-float findRed(Offscreen& surface, const std::vector<Sheet>& sheets, float twist, float degrees, bool withOpenGL) {
+float findRed(Offscreen& surface, const std::vector<Sheet>& sheets, Bend bend, float degrees, bool withOpenGL) {
     SceneStream stream;
     for (const Sheet& sheet : sheets) {
         std::vector<float> vertices;
@@ -487,7 +492,7 @@ float findRed(Offscreen& surface, const std::vector<Sheet>& sheets, float twist,
             for (int i = 0; i <= sheet.cells; ++i) {
                 const float x = 2 * static_cast<float>(i) / static_cast<float>(sheet.cells) - 1,
                             y = 2 * static_cast<float>(j) / static_cast<float>(sheet.cells) - 1,
-                            z = sheet.height + twist * x * y;
+                            z = sheet.height + bend.twist * x * y - bend.arch * x * x;
                 vertices.insert(vertices.end(), {x, y * std::cos(radians) + z * std::sin(radians),
                                                  z * std::cos(radians) - y * std::sin(radians)});
                 const int k = i + j * (sheet.cells + 1);
@@ -500,7 +505,8 @@ float findRed(Offscreen& surface, const std::vector<Sheet>& sheets, float twist,
                     faces.insert(faces.end(), corners.begin(), corners.end());
                 }
             }
-        ObjectStream object(stream, "sheet " + std::to_string(&sheet - sheets.data()));
+        const std::string number = std::to_string(&sheet - sheets.data());
+        ObjectStream object(stream, "/CASE:a/DOMAIN:" + sheet.domain + ":/BOUNDARY:" + number + ":Global:0");
         object->WriteVertices(vertices);
         object->WriteFaces(sheet.cells * sheet.cells, faces);
         object->WriteSingleValue(ViewerToken::FACE_COLOR, sheet.colour);
@@ -530,34 +536,46 @@ float findRed(Offscreen& surface, const std::vector<Sheet>& sheets, float twist,
 // However thin it is; yet what lies in one place has an order of its own.
 TEST(GraphicsOGL, OfTheSidesOfAThinPartOneSeesTheNearer) {
     constexpr float green = .5f, red = 1;
-    const Sheet above{.looksUp = true, .colour = red}, below{.height = -4e-4f, .looksUp = false, .colour = green};
-    Sheet contourBelow = below, contour = above, surface = above, fluid = above, solid = above, plane = above;
-    contourBelow.offset = contour.offset = 1;
-    surface.colour = solid.colour = green;
-    surface.firstCorner = 1;
-    fluid.looksUp = false;
-    plane.height = 4e-4f;
-    plane.cells = 7;
-    Sheet floor = solid;
-    floor.looksUp = false;
-    const std::pair<const char*, std::vector<Sheet>> scenes[] = {
-        {"a thin part", {above, below}},
-        {"contours on its far side", {above, contourBelow}},
-        {"a slice close before a floor", {floor, plane}},
-        {"contours on a surface", {surface, contour}},
-        {"a flow before a solid", {solid, fluid}},
+    constexpr Bend flat, twisted{.twist = .002f}, round{.arch = .3f};
+    const Sheet above{.colour = red}, below{.height = -4e-4f, .looksUp = false, .colour = green};
+    const Sheet solid{.colour = green, .firstCorner = 1}, flow{.looksUp = false, .colour = red, .domain = "Air"};
+    const auto with = [](Sheet sheet, const auto& change) {
+        change(sheet);
+        return sheet;
+    };
+    const auto contour = [](Sheet& sheet) { sheet.offset = 1; };
+    const auto fine = [](Sheet& sheet) { sheet.cells = 40; };
+    const auto finer = [](Sheet& sheet) { sheet.cells = 53; };
+    struct Scene {
+        const char* name;
+        std::vector<Sheet> sheets;
+        std::vector<Bend> bends;
+    };
+    const Scene scenes[] = {
+        {"a thin part", {above, below}, {flat, twisted, round}},
+        {"contours on its far side", {above, with(below, contour)}, {flat, twisted}},
+        {"a slice close before a floor",
+         {with(solid, [](Sheet& floor) { floor.looksUp = false; }), with(above,
+                                                                         [](Sheet& slice) {
+                                                                             slice.height = 4e-4f;
+                                                                             slice.cells = 7;
+                                                                         })},
+         {flat, twisted}},
+        {"contours on a surface", {solid, with(above, contour)}, {flat, twisted, round}},
+        {"a flow before a solid", {solid, flow}, {flat, twisted, round}},
+        {"a flow before a solid with another mesh", {with(solid, fine), with(flow, finer)}, {flat, round}},
     };
     Offscreen offscreen;
-    for (const auto& [name, sheets] : scenes)
-        for (const float twist : {0.f, .002f})
+    for (const auto& [name, sheets, bends] : scenes)
+        for (const Bend& bend : bends)
             for (const float degrees : {0.f, 35.f, 80.f})
                 for (const bool withOpenGL : {false, true})
                     for (const bool isReversed : {false, true}) {
                         const std::vector<Sheet> order =
                             isReversed ? std::vector(sheets.rbegin(), sheets.rend()) : sheets;
-                        EXPECT_GT(findRed(offscreen, order, twist, degrees, withOpenGL), .99f)
+                        EXPECT_GT(findRed(offscreen, order, bend, degrees, withOpenGL), .99f)
                             << name << (withOpenGL ? " with OpenGL" : "") << " at " << degrees
-                            << " degrees, twisted by " << twist;
+                            << " degrees, twisted by " << bend.twist << ", arch " << bend.arch;
                     }
 }
 
