@@ -150,11 +150,11 @@ float Graphics::pixelsPerUnit() const {
 }
 
 Graphics::StepBack Graphics::StepInPlace(const FaceMesh& mesh, const SurfaceStyle& style, bool isBack) const {
-    constexpr float roundedPixel = 0.004f, roundedDepth = 1.f / (1 << 22), mostBent = 0.25f;
-    const float steps = 2 * style.polygonOffset + (IsTurnedAway(style, isBack) ? 1.f : 0.f);
+    constexpr float roundedDepth = 1.f / (1 << 22), mostBent = 0.25f;
+    const float steps = 2 * (style.polygonOffset - 2) + (IsTurnedAway(style, isBack) ? 1.f : 0.f);
     // What is cut out of a bent face lies in other triangles.
     const float bend = 2 * std::max(style.polygonOffset - 1, 0.f) * std::min(mesh.bend * pixelsPerUnit(), mostBent);
-    return {steps * roundedPixel + bend, steps * (roundedPixel + roundedDepth / PixelDepth()) + bend};
+    return {steps * finestStep_ + bend, steps * (finestStep_ + roundedDepth / PixelDepth()) + bend};
 }
 
 Graphics::StepBack Graphics::StepFromOtherParts(const FaceMesh& mesh) const {

@@ -140,10 +140,10 @@ class Graphics {
     StepBack LineRoom(const SurfaceStyle& style) const {
         return style.polygonOffset > 0 ? StepBack{PixelWidth(widestLine_) / 2 + 0.5f, 1} : StepBack{};
     }
-    // How far faces step back from others in the same place: surfaces from the contours on them, and the side that is
-    // turned away from whoever looks at a wall without thickness from the other. Symbols look outwards, but the faces
-    // around a flow look out of it: of these, one sees the backs. The steps are no larger than rounding makes them, for
-    // of the two sides of a thin part it is the nearer that is seen.
+    // How far faces step back from others in the same place, or forward: contours from the surface that they are on,
+    // and the side that is turned away from whoever looks at a wall without thickness from the other. Symbols look
+    // outwards, but the faces around a flow look out of it: of these, one sees the backs. The steps are no larger than
+    // rounding makes them, for of the two sides of a thin part it is the nearer that is seen.
     StepBack StepInPlace(const FaceMesh&, const SurfaceStyle&, bool isBack) const;
     // How far the mesh may lie from another one at a round wall that two parts of the model share. There, too, one sees
     // the side that belongs to the part before the wall.
@@ -182,6 +182,9 @@ class Graphics {
     // For texts: the colour, or that of the furniture where it would vanish in a background of one colour.
     Rgba ReadableColour(Rgba colour) const;
     Rgba TextColour(Rgba colour) const { return ReadableColour(ConvertColor(colour)); }
+
+  protected:
+    float finestStep_ = 0.004f; // pixels between two depths that the back end tells apart
 
   private:
     bool drawing_ = true;
