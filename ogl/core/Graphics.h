@@ -151,6 +151,7 @@ class Graphics {
     static bool IsTurnedAway(const SurfaceStyle& style, bool isBack) { return isBack == style.isSymbol; }
     float PixelWidth(float lineWidth) const { return std::max(lineWidth * settings.pixelScale, 1.f); }
     void SetWidestLine(float width) { widestLine_ = width; } // in pixels of the screen
+    // Whether faces of several parts of the model are in sight: only then some may lie at a common wall.
     void SetHasSeveralParts(bool has) { hasSeveralParts_ = has; }
     bool HasSeveralParts() const { return hasSeveralParts_; }
 
