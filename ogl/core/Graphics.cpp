@@ -85,14 +85,14 @@ double Graphics::Widening() const {
         {1.0, std::max(there, 1.0) / std::max(aspect, 1.0), std::max(1 / there, 1.0) / std::max(1 / aspect, 1.0)});
 }
 
-void Graphics::SetProjection(Projection projection) {
+void Graphics::SetProjection(Projection projection, double reach) {
     if (viewport_.width < 1 || viewport_.height < 1)
         return;
     matrices.MatrixMode(MatrixStack::projection);
     matrices.LoadIdentity();
     if (projection == overlay) {
-        matrices.Ortho(-1, 1, -1, 1, -1000, 1000);
-        matrices.Translate(0, 0, 998); // before everything in the scene
+        matrices.Ortho(-1, 1, -1, 1, -farthestReach, farthestReach);
+        matrices.Translate(0, 0, farthestReach - 2); // before everything in the scene
     } else {
         const double aspect = static_cast<double>(viewport_.width) / viewport_.height;
         const double widening = Widening();
@@ -106,7 +106,7 @@ void Graphics::SetProjection(Projection projection) {
             bottom += (ey - bottom) * k, top += (ey - top) * k;
             matrices.Frustum(left - ex, right - ex, bottom - ey, top - ey, near, 100000);
         } else {
-            matrices.Ortho(left - ex, right - ex, bottom - ey, top - ey, -1000, 1000);
+            matrices.Ortho(left - ex, right - ex, bottom - ey, top - ey, -reach, reach);
         }
         matrices.Translate(-ex, -ey, ez);
     }
@@ -142,6 +142,25 @@ float Graphics::PixelDepth() const {
     const double pixel = 2.0 / std::max(1, std::min(viewport_.width, viewport_.height));
     // The projection holds the eye's distance already.
     return static_cast<float>(depthAt(-pixel) - depthAt(0));
+}
+
+float Graphics::pixelsPerUnit() const {
+    const Vec3f across = matrices.GetMatrix(MatrixStack::modelView).transformDirection({1, 0, 0});
+    return std::sqrt(dot(across, across)) * static_cast<float>(std::min(viewport_.width, viewport_.height)) / 2;
+}
+
+Graphics::StepBack Graphics::StepInPlace(const FaceMesh& mesh, const SurfaceStyle& style, bool isBack) const {
+    constexpr float roundedDepth = 1.f / (1 << 22), mostBent = 0.25f;
+    const float steps = 2 * (style.polygonOffset - 2) + (IsTurnedAway(style, isBack) ? 1.f : 0.f);
+    // What is cut out of a bent face lies in other triangles.
+    const float bend = 2 * std::max(style.polygonOffset - 1, 0.f) * std::min(mesh.bend * pixelsPerUnit(), mostBent);
+    return {steps * finestStep_ + bend, steps * (finestStep_ + roundedDepth / PixelDepth()) + bend};
+}
+
+Graphics::StepBack Graphics::StepFromOtherParts(const FaceMesh& mesh) const {
+    constexpr float most = 0.125f;
+    const float pixels = std::min(mesh.arc * pixelsPerUnit(), most);
+    return {pixels, pixels};
 }
 
 void Graphics::ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre,
@@ -199,10 +218,12 @@ std::array<float, 2> Graphics::LineSlack(const SurfaceStyle& line) const {
         return {};
     SurfaceStyle slice;
     slice.polygonOffset = 2;
-    const StepBack step = FaceStep(slice, false);
+    const StepBack room = LineRoom(slice);
+    constexpr float inPlace = 0.25f; // more than it steps back from others in its place
     // Right for any slope of the slice, and where a driver goes twice as far back.
     const float pixels =
-        std::hypot(step.slopes * std::numbers::sqrt2_v<float> + PixelWidth(line.lineWidth) / 2, 2 * step.pixels);
+        std::hypot((room.slopes + inPlace) * std::numbers::sqrt2_v<float> + PixelWidth(line.lineWidth) / 2,
+                   2 * (room.pixels + inPlace));
     const double pixel = 2 / (matrices.GetMatrix(MatrixStack::projection).m[5] * std::max(viewport_.height, 1));
     std::array<float, 2> slack{};
     for (size_t i = 0; i < slack.size(); ++i)

@@ -114,8 +114,10 @@ class Graphics {
         int x = 0, y = 0, width = 0, height = 0; // from the lower left corner
     };
     const PixelRect& viewport() const { return viewport_; }
-    // The volume that the viewport shows: 2 units across its shorter side at the pivot's distance.
-    void SetProjection(Projection);
+    // The volume that the viewport shows: 2 units across its shorter side at the pivot's distance. Depths are the
+    // finer, the fewer units an orthographic view reaches before and behind the eye.
+    void SetProjection(Projection, double reach = farthestReach);
+    static constexpr double farthestReach = 1000;
 
     // How much more than 2 units it shows, so that nothing of what the view's own window shows is cut off.
     double Widening() const;
@@ -127,22 +129,31 @@ class Graphics {
 
     // How much the depth grows where the scene goes back by the width of a pixel, at the pivot's distance.
     float PixelDepth() const;
-    // How far faces step back, so that lines on them are seen and those behind them aren't. A line has one depth across
-    // its width: half of it would lie within a steep face.
     struct StepBack {
-        float slopes; // by how much the face itself goes back over so many pixels, at most `steepest` for each
-        float pixels; // and by the depth of so many pixels
+        float slopes = 0; // by how much a face itself goes back over so many pixels, at most `steepest` for each
+        float pixels = 0; // and by the depth of so many pixels
     };
     static constexpr float steepest = 6;
-    // The side that is turned away from whoever looks at it steps a little further, or it would shine through along the
-    // outline, where both sides meet, and through walls without thickness. Symbols look outwards, but the faces around
-    // a flow look out of it: of these, one sees the backs.
-    StepBack FaceStep(const SurfaceStyle& style, bool isBack) const {
-        const float steps = style.polygonOffset + (isBack == style.isSymbol ? 0.5f : 0.f);
-        return {(style.polygonOffset > 0 ? PixelWidth(widestLine_) / 2 : 0) + steps / 4, steps / 2};
+    // How far faces step back from lines, so that those on them are seen and those behind them aren't. A line has one
+    // depth across its width: half of it would lie within a steep face. It is the same for all faces, of which the
+    // nearest stays the nearest.
+    StepBack LineRoom(const SurfaceStyle& style) const {
+        return style.polygonOffset > 0 ? StepBack{PixelWidth(widestLine_) / 2 + 0.5f, 1} : StepBack{};
     }
+    // How far faces step back from others in the same place, or forward: contours from the surface that they are on,
+    // and the side that is turned away from whoever looks at a wall without thickness from the other. Symbols look
+    // outwards, but the faces around a flow look out of it: of these, one sees the backs. The steps are no larger than
+    // rounding makes them, for of the two sides of a thin part it is the nearer that is seen.
+    StepBack StepInPlace(const FaceMesh&, const SurfaceStyle&, bool isBack) const;
+    // How far the mesh may lie from another one at a round wall that two parts of the model share. There, too, one sees
+    // the side that belongs to the part before the wall.
+    StepBack StepFromOtherParts(const FaceMesh&) const;
+    static bool IsTurnedAway(const SurfaceStyle& style, bool isBack) { return isBack == style.isSymbol; }
     float PixelWidth(float lineWidth) const { return std::max(lineWidth * settings.pixelScale, 1.f); }
     void SetWidestLine(float width) { widestLine_ = width; } // in pixels of the screen
+    // Whether faces of several parts of the model are in sight: only then some may lie at a common wall.
+    void SetHasSeveralParts(bool has) { hasSeveralParts_ = has; }
+    bool HasSeveralParts() const { return hasSeveralParts_; }
 
     // Shifts, then scales about a centre, then turns by an angle (degrees) about the line through two points.
     void ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre = nullptr,
@@ -173,9 +184,14 @@ class Graphics {
     Rgba ReadableColour(Rgba colour) const;
     Rgba TextColour(Rgba colour) const { return ReadableColour(ConvertColor(colour)); }
 
+  protected:
+    float finestStep_ = 0.004f; // pixels between two depths that the back end tells apart
+
   private:
     bool drawing_ = true;
     PixelRect viewport_;
     float widestLine_ = 1;
+    bool hasSeveralParts_ = false;
+    float pixelsPerUnit() const; // of the model, at the pivot's distance
     std::array<std::optional<std::array<double, 4>>, 2> clipPlanes_;
 };

@@ -262,6 +262,7 @@ class GraphicsZeltPS::TileWriter {
 GraphicsZeltPS::GraphicsZeltPS(const GraphicsSettings& settings, std::string path, const PostScriptPage& page)
     : GraphicsZeltRaster(settings, false), path_(std::move(path)), page_(page), scale_(72. / std::max(page.dpi, 1)) {
     evenSteps_ = true;
+    finestStep_ = 0.1875f; // together with that for the slope, more than what paintBackToFront takes for one plane
 }
 
 GraphicsZeltPS::~GraphicsZeltPS() = default;

@@ -7,6 +7,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <numbers>
+#include <optional>
 #include <QPainter>
 
 namespace {
@@ -26,38 +27,46 @@ Rasteriser::Surface::Texture textureOf(const SurfaceStyle& style, QImage& conver
     return texture;
 }
 
-// Which sides of faces are seen, and how far back they lie, so that lines on them are seen whole.
+// Which sides of faces are seen, and how far back they lie.
 class FaceSides {
   public:
-    FaceSides(const SurfaceStyle& style, bool isFrontPositive, const Graphics& graphics, bool areStepsEven)
+    FaceSides(const FaceMesh& mesh, const SurfaceStyle& style, bool isFrontPositive, const Graphics& graphics,
+              bool areStepsEven)
         : culling_(style.culling), isFrontPositive_(isFrontPositive), areStepsEven_(areStepsEven),
-          pixelDepth_(graphics.PixelDepth()), front_(graphics.FaceStep(style, false)),
-          back_(graphics.FaceStep(style, true)) {}
+          pixelDepth_(graphics.PixelDepth()), room_(graphics.LineRoom(style)),
+          slack_(graphics.StepFromOtherParts(mesh)), front_(graphics.StepInPlace(mesh, style, false)),
+          back_(graphics.StepInPlace(mesh, style, true)), isFrontAway_(Graphics::IsTurnedAway(style, false)) {}
 
-    // Puts a triangle back; false when it isn't seen.
-    bool take(std::array<Rasteriser::Corner, 3>& v) const {
+    // Puts a triangle back from others in its place; none when it isn't seen.
+    std::optional<Rasteriser::Side> place(std::array<Rasteriser::Corner, 3>& v) const {
         const float bx = v[1].x - v[0].x, by = v[1].y - v[0].y, cx = v[2].x - v[0].x, cy = v[2].y - v[0].y;
         const float area = bx * cy - by * cx;
         const bool isFront = (area > 0) == isFrontPositive_;
         if (area == 0 || (culling_ != SurfaceStyle::noCulling && (culling_ == SurfaceStyle::backFaces) != isFront))
-            return false;
-        const Graphics::StepBack& step = isFront ? front_ : back_;
+            return std::nullopt;
         const float bz = v[1].z - v[0].z, cz = v[2].z - v[0].z;
         const float zx = bz * cy - cz * by, zy = cz * bx - bz * cx;
         const float slope =
             areStepsEven_ ? pixelDepth_
                           : std::min(std::sqrt(zx * zx + zy * zy) / std::abs(area), Graphics::steepest * pixelDepth_);
-        const float back = step.slopes * slope + step.pixels * pixelDepth_;
+        const auto depthOf = [&](const Graphics::StepBack& step) {
+            return step.slopes * slope + step.pixels * pixelDepth_;
+        };
+        stepBack(v, depthOf(isFront ? front_ : back_));
+        return Rasteriser::Side{depthOf(room_), depthOf(slack_), isFront == isFrontAway_};
+    }
+
+    static void stepBack(std::array<Rasteriser::Corner, 3>& v, float depth) {
         for (Rasteriser::Corner& corner : v)
-            corner.z += back;
-        return true;
+            corner.z += depth;
     }
 
   private:
     const int culling_;
     const bool isFrontPositive_, areStepsEven_;
     const float pixelDepth_;
-    const Graphics::StepBack front_, back_;
+    const Graphics::StepBack room_, slack_, front_, back_;
+    const bool isFrontAway_;
 };
 
 } // namespace
@@ -187,6 +196,8 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     surface.texture = textureOf(style, picture);
     surface.perspective = projector.isPerspective();
     surface.transparent = style.transparent;
+    surface.leavesRoom = !style.transparent && !evenSteps_;
+    surface.part = style.part;
     surface.lit = style.lit && settings.colourMode != GraphicsSettings::blackAndWhite;
     surface.shine = style.specular ? mesh.getShine() : 0;
     surface.normalMatrix = projector.modelView().normalMatrix();
@@ -197,7 +208,13 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
         colour = convert ? ConvertColor(colour) : colour;
     surface.colourTable = colourTable;
     const Rasteriser::Fetch fetch = fetchAttributes(mesh, style, surface.lit || surface.texture.reflect);
-    const FaceSides sides(style, !projector.modelView().isMirroring(), *this, evenSteps_);
+    const FaceSides sides(mesh, style, !projector.modelView().isMirroring(), *this, evenSteps_);
+    const auto place = [&](std::array<Rasteriser::Corner, 3>& v) {
+        std::optional<Rasteriser::Side> side = sides.place(v);
+        if (side && !surface.leavesRoom)
+            FaceSides::stepBack(v, std::exchange(side->room, 0.f));
+        return side;
+    };
     paintFaces(
         surface, mesh.triangles.size() / 3,
         [&](uint32_t begin, uint32_t end, Rasteriser::Sink& sink) {
@@ -207,8 +224,8 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
                 if (!(a | b | d)) {
                     std::array<Rasteriser::Corner, 3> v{projector.points[c[0]], projector.points[c[1]],
                                                         projector.points[c[2]]};
-                    if (sides.take(v))
-                        sink.add(triangle, v);
+                    if (const auto side = place(v))
+                        sink.add(triangle, v, {0, 1, 2}, *side);
                 } else if (!(a & b & d)) {
                     std::array<Rasteriser::Attributes, 3> attributes;
                     fetch(triangle, attributes);
@@ -217,8 +234,8 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
                     const auto part = projector.clipped(positions, attributes);
                     for (size_t i = 2; i < part.corners.size(); ++i) {
                         std::array<Rasteriser::Corner, 3> v{part.corners[0], part.corners[i - 1], part.corners[i]};
-                        if (sides.take(v))
-                            sink.add(v, {part.attributes[0], part.attributes[i - 1], part.attributes[i]});
+                        if (const auto side = place(v))
+                            sink.add(v, {part.attributes[0], part.attributes[i - 1], part.attributes[i]}, *side);
                     }
                 }
             }

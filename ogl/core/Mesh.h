@@ -35,6 +35,8 @@ struct FaceMesh : Mesh {
     std::span<const Vec3f> faceNormals;        // per face
     std::span<const Rgba> faceColours;         // per face; one for all when it holds one
     std::span<const uint32_t> outlines;        // vertex pairs: the faces' own edges, for drawing them as lines
+    float arc = 0;  // the farthest that a face lies from the round surface that it stands for
+    float bend = 0; // the farthest that a face leaves its plane: cut into other triangles, it lies that far away
 
     // Where colours stand for values it is weak: a flat face may shine all over, and must still look like the legend.
     float getShine() const { return colours.empty() && faceColours.size() == 1 ? 0.6f : 0.1f; }
@@ -67,6 +69,7 @@ struct SurfaceStyle {
 
     int objectId = -1; // the graphic object, for picking
     int instance = -1; // its copy or symbol, -1 for the only one
+    int part = 0;      // of the model that a surface belongs to, such as a flow or a solid; 0 for none
     bool pickable = true;
     bool lit = false;
     bool specular = false;

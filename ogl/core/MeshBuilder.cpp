@@ -219,6 +219,46 @@ std::vector<float> separateSingleColours(const FaceList& faces, std::span<const 
     return added;
 }
 
+// How far the corners lie from a plane through the first.
+float findBend(std::span<const yol::Triplet> corners) {
+    yol::Triplet normal;
+    for (size_t i = 2; i < corners.size(); ++i)
+        normal += (corners[i - 1] - corners[0]).cross(corners[i] - corners[0]);
+    float most = 0;
+    for (const yol::Triplet& corner : corners)
+        most = std::max(most, std::fabs((corner - corners[0]).dot(normal)));
+    return most > 0 ? most / normal.length() : 0;
+}
+
+// How far a round surface with these normals at the corners rises above the faces' edges.
+float findArc(const FaceList& faces, std::span<const int32_t> corners, std::span<const Vec3f> positions,
+              std::span<const Vec3f> normals) {
+    std::vector<float> highest((faces.size() + grain - 1) / grain);
+    yol::parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+        float& most = highest[begin / grain];
+        for (size_t face = begin; face < end; ++face) {
+            const auto polygon = faces[face];
+            const size_t first = faces.start(face) + 1;
+            for (size_t i = 0; i < polygon.size(); ++i) {
+                const Vec3f edge = positions[static_cast<size_t>(polygon[(i + 1) % polygon.size()])] -
+                                   positions[static_cast<size_t>(polygon[i])];
+                most = std::max(most, std::abs(dot(edge, normals[static_cast<size_t>(corners[first + i])])) / 4);
+            }
+        }
+    });
+    return highest.empty() ? 0 : std::ranges::max(highest);
+}
+
+// A quadrilateral is cut along its shorter diagonal, wherever its corners begin and whichever way they go: where it
+// leaves its plane, the two sides of a wall would else pass through one another. Tells the corner to begin with.
+size_t findStart(std::span<const yol::Triplet> corners) {
+    const auto getSquare = [&](size_t from, size_t to) {
+        const yol::Triplet way = corners[to] - corners[from];
+        return way.dot(way);
+    };
+    return corners.size() == 4 && getSquare(1, 3) < getSquare(0, 2) ? 1 : 0;
+}
+
 // Triangles of all faces, with the vertices that `corners` names (laid out as the face list).
 void cutIntoTriangles(const FaceList& faces, std::span<const int32_t> corners, std::span<const Vec3f> positions,
                       OwnedFaceMesh& out) {
@@ -240,6 +280,7 @@ void cutIntoTriangles(const FaceList& faces, std::span<const int32_t> corners, s
     std::partial_sum(offsets.begin(), offsets.end(), offsets.begin());
     out.triangles.resize(3 * offsets.back());
     out.triangleFaces.resize(offsets.back());
+    std::vector<float> bends(blocks);
     yol::parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
         size_t at = offsets[begin / grain];
         std::vector<yol::Triplet> points;
@@ -252,14 +293,20 @@ void cutIntoTriangles(const FaceList& faces, std::span<const int32_t> corners, s
                 const Vec3f p = positions[static_cast<size_t>(v)];
                 points.emplace_back(p.x, p.y, p.z);
             }
+            const size_t start = findStart(points);
+            std::ranges::rotate(points, points.begin() + static_cast<std::ptrdiff_t>(start));
             yol::triangulate(points, cut);
+            bends[begin / grain] = std::max(bends[begin / grain], findBend(points));
             for (const auto& triangle : cut) {
                 for (size_t i = 0; i < 3; ++i)
-                    out.triangles[3 * at + i] = static_cast<uint32_t>(corners[first + triangle[i]]);
+                    out.triangles[3 * at + i] =
+                        static_cast<uint32_t>(corners[first + (triangle[i] + start) % polygon.size()]);
                 out.triangleFaces[at++] = static_cast<uint32_t>(face);
             }
         }
     });
+    for (const float bend : bends)
+        out.mesh.bend = std::max(out.mesh.bend, bend);
 }
 
 } // namespace
@@ -300,12 +347,15 @@ std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& fac
     const Values transparencies{shapes.vertexTransparencies};
     const bool variesByValue =
         !source.hasFixedColour() && !shapes.vertexValues.empty() && shapes.vertexValue == unsetValue;
-    CreaseNormals smooth;
+    const bool areGiven = shapes.vertexNormals.size() == shapes.vertices.size();
+    CreaseNormals smooth =
+        creaseNormals(faces.list, faces.entries, out->faceNormals, positions.size(), options.creaseAngle,
+                      areGiven ? asPoints(std::span(shapes.vertexNormals)) : std::span<const Vec3f>());
+    mesh.arc = findArc(faces.list, smooth.corners.empty() ? faces.entries : smooth.corners, positions, smooth.normals);
     std::vector<float> addedValues; // of the vertices that were split
-    if (options.smooth) {
-        const bool areGiven = shapes.vertexNormals.size() == shapes.vertices.size();
-        smooth = creaseNormals(faces.list, faces.entries, out->faceNormals, positions.size(), options.creaseAngle,
-                               areGiven ? asPoints(std::span(shapes.vertexNormals)) : std::span<const Vec3f>());
+    if (!options.smooth) {
+        smooth = {};
+    } else {
         if (variesByValue)
             addedValues = separateSingleColours(faces.list, faces.entries, shapes.vertexValues, smooth);
         out->normals = std::move(smooth.normals);

@@ -201,6 +201,7 @@ bool ObjectGeometry::readData(ViewerIF& link, ViewerToken token) {
         } else {
             replaceShapes(placeSymbols(record));
             areSymbols = true;
+            findMarks(record);
         }
         return true;
     }
@@ -240,12 +241,38 @@ bool ObjectGeometry::readData(ViewerIF& link, ViewerToken token) {
 void ObjectGeometry::replaceShapes(Shapes shapes) {
     static_cast<Shapes&>(*this) = std::move(shapes);
     areSymbols = false;
+    marks_.clear();
     streakLines.reset();
     pending_ = {};
     points.reset();
     faceSets.reset();
     stacks_.clear();
     sliceStarts_.clear();
+}
+
+void ObjectGeometry::findMarks(const SymbolInstancesRecord& record) {
+    const size_t shown = record.scales.size() - static_cast<size_t>(std::ranges::count(record.scales, 0.f));
+    const size_t verticesOfEach = vertices.size() / 3 / std::max<size_t>(shown, 1);
+    size_t vertex = 0;
+    for (size_t i = 0; i < record.scales.size(); ++i)
+        if (record.scales[i] != 0) {
+            const Vec3f place = asPoints(std::span(record.positions))[i];
+            if (std::isfinite(place.x))
+                marks_.push_back({place, vertex, vertex + verticesOfEach});
+            vertex += verticesOfEach;
+        }
+    std::ranges::sort(marks_, {}, [](const Mark& mark) { return mark.place.x; });
+}
+
+float ObjectGeometry::reachOfSymbolsAt(Vec3f place, Vec3f direction) const {
+    const float near = 1e-4f * bounds.largestExtent();
+    float reach = 0;
+    for (auto mark = std::ranges::lower_bound(marks_, place.x - near, {}, [](const Mark& m) { return m.place.x; });
+         mark != marks_.end() && mark->place.x <= place.x + near; ++mark)
+        if (std::max(std::abs(mark->place.y - place.y), std::abs(mark->place.z - place.z)) <= near)
+            for (size_t i = mark->firstVertex; i < mark->endVertex; ++i)
+                reach = std::max(reach, dot(asPoints(std::span(vertices))[i] - place, direction));
+    return reach;
 }
 
 void ObjectGeometry::FinishLoad() {

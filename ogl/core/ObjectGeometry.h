@@ -72,6 +72,9 @@ class ObjectGeometry : public Shapes {
     Box bounds;              // of the vertices
     bool areSymbols = false; // the shapes were made of symbols or tubes
 
+    // How far the symbols that mark this place stand out of it in a direction; 0 without any.
+    float reachOfSymbolsAt(Vec3f place, Vec3f direction) const;
+
     bool Has2DTexts() const { return texts && texts->kind == 0 && !texts->strings.empty(); }
     bool Has3DTexts() const { return texts && texts->kind != 0 && !texts->strings.empty(); }
     bool HasFaceSets() const { return faceSets && !faceSets->faceCounts.empty(); }
@@ -125,11 +128,18 @@ class ObjectGeometry : public Shapes {
         size_t first = 0, end = 0;
     };
 
+    struct Mark {
+        Vec3f place;
+        size_t firstVertex, endVertex; // of the symbol that stands there
+    };
+
     bool readData(ViewerIF&, ViewerToken);
+    void findMarks(const SymbolInstancesRecord&);
     void replaceShapes(Shapes);
     bool findSliceStacks();
 
-    StreakLines pending_; // what has arrived of streak lines so far
+    std::vector<Mark> marks_; // of the symbols, in the order of x
+    StreakLines pending_;     // what has arrived of streak lines so far
     Shapes pulses_, streakSymbols_;
     std::vector<size_t> sliceStarts_; // where each slice begins in the sets' list of faces
     std::vector<SliceStack> stacks_;

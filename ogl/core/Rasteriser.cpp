@@ -24,6 +24,7 @@ constexpr size_t itemsPerBlock = 4096, blocksAtOnce = 32;
 // More layers than this over one pixel on average are merged from behind.
 constexpr size_t mostFragments = size_t{tilePixels} * 64;
 constexpr size_t layersKept = 12;
+constexpr float isLine = -1; // or anything else that is no opaque face
 
 using F8 [[gnu::vector_size(32)]] = float;
 using I8 [[gnu::vector_size(32)]] = int32_t;
@@ -58,6 +59,7 @@ struct Triangle {
     bool hasAttributes;             // when it has some
     std::array<uint8_t, 3> corners; // whose attributes belong to v
     uint16_t x0, x1, y0, y1;        // tiles, both ends included
+    Rasteriser::Side side;
 };
 
 Rgba blend(Rgba under, Rgba over) {
@@ -76,7 +78,8 @@ struct Rasteriser::Sink::Block {
     // Triangle numbers, tile after tile.
     std::vector<uint32_t> starts, items;
 
-    void add(const std::array<Corner, 3>& v, uint32_t item, bool hasAttributes, std::array<uint8_t, 3> corners) {
+    void add(const std::array<Corner, 3>& v, uint32_t item, bool hasAttributes, std::array<uint8_t, 3> corners,
+             const Side& side) {
         const float left = std::min({v[0].x, v[1].x, v[2].x}), right = std::max({v[0].x, v[1].x, v[2].x});
         const float bottom = std::min({v[0].y, v[1].y, v[2].y}), top = std::max({v[0].y, v[1].y, v[2].y});
         const auto w = static_cast<float>(width), h = static_cast<float>(height);
@@ -91,7 +94,7 @@ struct Rasteriser::Sink::Block {
         };
         triangles.push_back({v, item, hasAttributes, corners, tile(std::max(left, 0.f), tilesAcross),
                              tile(std::min(right, w), tilesAcross), tile(std::max(bottom, 0.f), tilesDown),
-                             tile(std::min(top, h), tilesDown)});
+                             tile(std::min(top, h), tilesDown), side});
     }
 
     void sortIntoTiles() {
@@ -114,18 +117,26 @@ struct Rasteriser::Sink::Block {
     }
 };
 
-void Rasteriser::Sink::add(uint32_t item, const std::array<Corner, 3>& v, std::array<uint8_t, 3> corners) {
-    block_.add(v, item, false, corners);
+void Rasteriser::Sink::add(uint32_t item, const std::array<Corner, 3>& v, std::array<uint8_t, 3> corners,
+                           const Side& side) {
+    block_.add(v, item, false, corners, side);
 }
 
-void Rasteriser::Sink::add(const std::array<Corner, 3>& v, const std::array<Attributes, 3>& attributes) {
-    block_.add(v, static_cast<uint32_t>(block_.attributes.size()), true, {0, 1, 2});
+void Rasteriser::Sink::add(const std::array<Corner, 3>& v, const std::array<Attributes, 3>& attributes,
+                           const Side& side) {
+    block_.add(v, static_cast<uint32_t>(block_.attributes.size()), true, {0, 1, 2}, side);
     block_.attributes.push_back(attributes);
 }
 
 struct Rasteriser::Tile {
-    alignas(32) float depth[tilePixels][samples];
+    alignas(32) float depth[tilePixels][samples];     // before which others are seen
+    alignas(32) float faceDepth[tilePixels][samples]; // before which faces are seen; `isLine` where a line is
     alignas(32) uint32_t colour[tilePixels][samples];
+    struct Wall {
+        int part;
+        float slack; // below 0 where it is turned away
+    };
+    Wall walls[tilePixels]; // the last face that was seen in each pixel
     std::vector<Fragment> fragments;
     std::vector<int32_t> first; // fragment of each pixel, -1 for none
 
@@ -350,6 +361,15 @@ inline void rowExtent(const std::array<Corner, 3>& v, float y, float& left, floa
     return (parts[0] | parts[1] | parts[2] | parts[3]) == 0;
 }
 
+// How much farther than the one that is seen another face may lie and be seen instead, for it is the side of a common
+// wall that belongs to the part before it. Below 0 where it has to be nearer.
+template <class Wall>
+[[gnu::always_inline]] inline float slackBefore(const Wall& seen, const Wall& other) {
+    const bool areOfOneWall = seen.part != other.part && seen.part != 0 && other.part != 0 &&
+                              std::signbit(seen.slack) != std::signbit(other.slack);
+    return areOfOneWall ? other.slack - seen.slack : 0;
+}
+
 template <class Tile>
 [[gnu::always_inline]] inline void paintTriangle(Tile& tile, int originX, int originY, const Triangle& triangle,
                                                  const Surface& surface, const F8& offsetX, const F8& offsetY,
@@ -378,6 +398,8 @@ template <class Tile>
     const int y1 = std::min(in(highest(v[0].y, v[1].y, v[2].y), originY), tileSize - 1);
     const int x0 = std::max(in(lowest(v[0].x, v[1].x, v[2].x), originX), 0);
     const int x1 = std::min(in(highest(v[0].x, v[1].x, v[2].x), originX), tileSize - 1);
+    const typename Tile::Wall wall{surface.part,
+                                   triangle.side.isTurnedAway ? -triangle.side.slack : triangle.side.slack};
     std::optional<Shader> shader; // most triangles of a fine mesh fall between the samples
 
     for (int y = y0; y <= y1; ++y) {
@@ -405,7 +427,13 @@ template <class Tile>
             F8 z = v[0].z + zy * (sy - v[0].y) + zx * (sx - v[0].x);
             z = z < zMin ? F8{} + zMin : z;
             z = z > zMax ? F8{} + zMax : z;
-            inside &= (I8)(z < depths) & (I8)(z >= 0);
+            F8& faceDepths = *reinterpret_cast<F8*>(tile.faceDepth[pixel]);
+            if (surface.leavesRoom)
+                inside &= (I8)(z < (faceDepths == isLine ? depths - triangle.side.room
+                                                         : faceDepths + slackBefore(tile.walls[pixel], wall))) &
+                          (I8)(z >= 0);
+            else
+                inside &= (I8)(z < depths) & (I8)(z >= 0);
             if (isNone(inside))
                 continue;
 
@@ -436,7 +464,10 @@ template <class Tile>
             I8& colours = *reinterpret_cast<I8*>(tile.colour[pixel]);
             const auto packed = static_cast<int32_t>(pack({colour.r, colour.g, colour.b, 255}));
             colours = (colours & ~inside) | (packed & inside);
-            depths = inside ? z : depths;
+            depths = inside ? z + triangle.side.room : depths;
+            if (surface.leavesRoom)
+                tile.walls[pixel] = wall;
+            faceDepths = inside ? (surface.leavesRoom ? z : F8{} + isLine) : faceDepths;
         }
     }
 }
@@ -486,6 +517,8 @@ Rasteriser::Tile& Rasteriser::tileAt(size_t index) {
     if (!tile) {
         tile = std::make_unique_for_overwrite<Tile>();
         std::fill_n(&tile->depth[0][0], tilePixels * samples, 1.f);
+        std::fill_n(&tile->faceDepth[0][0], tilePixels * samples, 1.f);
+        std::fill_n(tile->walls, tilePixels, Tile::Wall{});
         const int left = static_cast<int>(index) % tilesAcross_ * tileSize,
                   bottom = static_cast<int>(index) / tilesAcross_ * tileSize;
         for (int pixel = 0; pixel < tilePixels; ++pixel) {

@@ -31,6 +31,9 @@ class Rasteriser {
     struct Surface {
         bool perspective = false;
         bool transparent = false;
+        // Opaque faces: of these the nearest is seen, however much room each leaves for the lines on it.
+        bool leavesRoom = false;
+        int part = 0; // of the model, see SurfaceStyle
         bool lit = false;
         float shine = 0;
         std::array<float, 9> normalMatrix{1, 0, 0, 0, 1, 0, 0, 0, 1}; // column after column, to eye coordinates
@@ -56,14 +59,22 @@ class Rasteriser {
     void Clear(Rgba colour);
     void Clear(std::vector<Rgba> backdrop);
 
+    // How a face gets on with others. All lengths are depths.
+    struct Side {
+        float room;        // what isn't a face is seen so far behind it
+        float slack;       // it may lie so far from the face of another part that ends at the same wall
+        bool isTurnedAway; // from whoever looks at it: of such a wall, the other side is seen
+    };
+
     // Receives the triangles that a drawing's items consist of.
     class Sink {
       public:
         // `corners` tells which of the item's attributes belong to which corner. Triangles outside the picture or the
         // depths are left out.
-        void add(uint32_t item, const std::array<Corner, 3>&, std::array<uint8_t, 3> corners = {0, 1, 2});
+        void add(uint32_t item, const std::array<Corner, 3>&, std::array<uint8_t, 3> corners = {0, 1, 2},
+                 const Side& = {});
         // A part of an item, with attributes of its own.
-        void add(const std::array<Corner, 3>&, const std::array<Attributes, 3>&);
+        void add(const std::array<Corner, 3>&, const std::array<Attributes, 3>&, const Side& = {});
 
       private:
         friend class Rasteriser;

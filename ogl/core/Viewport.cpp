@@ -9,6 +9,7 @@
 
 #include <QPainter>
 #include <ranges>
+#include <set>
 #include <variant>
 
 namespace {
@@ -244,8 +245,21 @@ Box Viewport::GetSceneBounds(bool litOnly) const {
 void Viewport::SetupView(Graphics& g) const {
     g.settings.viewOffset = {eyePoint_[0], eyePoint_[1], eyePoint_[2]};
     g.SetViewport(rectangle_[0], rectangle_[1], rectangle_[2], rectangle_[3]);
-    g.SetProjection(orthographic_ ? Graphics::orthographic : Graphics::perspective);
+    g.SetProjection(orthographic_ ? Graphics::orthographic : Graphics::perspective, findReach());
     view_.Apply(g.matrices);
+}
+
+// As far as the scene may go before and behind the eye, with room for symbols, texts and whatever else stands out of
+// it.
+double Viewport::findReach() const {
+    const Box box = GetSceneBounds();
+    MatrixStack view;
+    view_.Apply(view);
+    double farthest = std::abs(double{eyePoint_[2]});
+    for (int i = 0; i < 8 && !box.isEmpty(); ++i)
+        farthest = std::max(farthest,
+                            std::abs(double{view.GetMatrix(MatrixStack::modelView).transformPoint(box.corner(i)).z}));
+    return box.isEmpty() ? Graphics::farthestReach : std::min(10 + 4 * farthest, Graphics::farthestReach);
 }
 
 void Viewport::SetView(const Transform& view) {
@@ -383,14 +397,19 @@ void Viewport::DrawObjects(Graphics& g) {
     if (cuttingPlaneVisible_)
         g.SetClipPlane(0, cuttingPlane_.data(), GetSceneBounds());
     int widestLine = 1;
-    for (const jeqGraphicObj* object : objects_)
+    std::set<int> parts;
+    for (const jeqGraphicObj* object : objects_) {
         if (object->IsShown() && object->attributes().lines)
             widestLine = std::max(widestLine, object->attributes().lineWidth);
+        if (object->IsShown() && object->attributes().faces && object->part() != 0)
+            parts.insert(object->part());
+    }
     g.SetWidestLine(static_cast<float>(widestLine));
+    g.SetHasSeveralParts(parts.size() > 1);
     const auto drawAll = [&](jeqGraphicObj::Pass::Kind kind) {
         for (jeqGraphicObj* object : objects_)
             if (g.IsDrawing())
-                object->Draw(g, {kind, sparse_});
+                object->Draw(g, {kind, sparse_, objects_});
     };
     yol::parallelFor(objects_.size(), 1, [&](size_t i, size_t) {
         objects_[i]->Prepare(g, {jeqGraphicObj::Pass::opaque, sparse_});

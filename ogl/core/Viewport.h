@@ -109,6 +109,7 @@ class Viewport {
     struct Setting;
     static const Setting settings[]; // each with its number, its name in files and its member
     static const Setting* findSetting(unsigned id);
+    double findReach() const;
     void makeRoom(Overlays&, const Graphics&) const;
     void draw2D(Graphics&);
     void drawBoxes(Graphics&) const;

@@ -8,7 +8,9 @@
 #include "ogl/core/Overlays.h"
 #include "ogl/core/Sprite.h"
 #include "ogl/core/TextPainter.h"
+#include "yol/Utilities/ViewerName.h"
 
+#include <map>
 #include <QPainter>
 #include <variant>
 
@@ -132,10 +134,20 @@ int nextObjectId() {
     return next++;
 }
 
+// The engine names the domain first.
+int findPart(const std::string& name) {
+    std::string domain, sub, object, frame;
+    int instance = 0;
+    if (!yol::ViewerName::parseViewerName(name, domain, sub, object, instance, frame) || domain.empty())
+        return 0;
+    static std::map<std::string, int> parts;
+    return parts.try_emplace(domain, static_cast<int>(parts.size()) + 1).first->second;
+}
+
 } // namespace
 
 jeqGraphicObj::jeqGraphicObj(jeqViewer& viewer, std::string name)
-    : viewer_(viewer), name_(std::move(name)), objectId_(nextObjectId()) {}
+    : viewer_(viewer), name_(std::move(name)), objectId_(nextObjectId()), part_(findPart(name_)) {}
 
 jeqGraphicObj::~jeqGraphicObj() = default;
 
@@ -689,6 +701,20 @@ void drawSeenLines(Graphics& g, const LineMesh& mesh, const SurfaceStyle& style)
     g.DrawLines(seen, style);
 }
 
+// The depth of a place, or that of the symbols that mark it, where they come before it.
+float depthBeforeSymbols(const Graphics& g, const jeqGraphicObj::Pass& pass, Vec3f place, float depth) {
+    Matrix4 toModel;
+    if (!g.matrices.GetMatrix(MatrixStack::modelView).invert(toModel))
+        return depth;
+    const Vec3f toEye = normalised(toModel.transformDirection({0, 0, 1}));
+    float reach = 0;
+    for (const jeqGraphicObj* object : pass.scene)
+        if (object->IsDrawn(pass))
+            reach = std::max(reach, object->geometry()->reachOfSymbolsAt(place, toEye));
+    Vec3f before;
+    return reach > 0 && g.Project(place + reach * toEye, before) ? before.z : depth;
+}
+
 // A text as a picture, with the point of it that lies at the text's place. Null when there is nothing to see.
 std::pair<QImage, QPoint> paintText(const std::string& text, const TextStyle& style) {
     const QSizeF size = measureText(text, style);
@@ -783,6 +809,7 @@ bool jeqGraphicObj::IsTransparent() const {
 SurfaceStyle jeqGraphicObj::styleFor(bool isTransparent, int instance) const {
     SurfaceStyle style;
     style.objectId = objectId_;
+    style.part = part_;
     style.instance = instance;
     style.pickable = attributes_.pickable;
     style.transparent = isTransparent;
@@ -834,7 +861,7 @@ void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
                 drawLines(g, pass, instance);
         });
     else if (attributes_.overlay && geometry_->Has3DTexts())
-        drawTexts(g);
+        drawTexts(g, pass);
     g.DisableClipPlane(1);
 }
 
@@ -906,13 +933,13 @@ void jeqGraphicObj::drawLines(Graphics& g, const Pass& pass, int instance) {
             g.DrawPoints(*mesh, styleFor(false, instance));
 }
 
-void jeqGraphicObj::drawTexts(Graphics& g) const {
+void jeqGraphicObj::drawTexts(Graphics& g, const Pass& pass) const {
     const std::vector<bool> haveRoom = g.KeepsTexts() ? findTextsWithRoom(g) : std::vector<bool>();
     size_t place = 0;
     forEachCopy(g, [&](int) {
         for (size_t i = 0; i < geometry_->texts->strings.size(); ++i, ++place)
             if (haveRoom.empty() || haveRoom[place])
-                drawText(g, i);
+                drawText(g, pass, i);
     });
 }
 
@@ -961,7 +988,7 @@ TextStyle jeqGraphicObj::textStyle(const Graphics& g, size_t number) const {
     return style;
 }
 
-void jeqGraphicObj::drawText(Graphics& g, size_t number) const {
+void jeqGraphicObj::drawText(Graphics& g, const Pass& pass, size_t number) const {
     const std::string& text = geometry_->texts->strings[number];
     const Vec3f anchor = asPoints(std::span(geometry_->texts->positions))[number];
     if (!g.IsWithinClipPlanes(anchor))
@@ -977,8 +1004,8 @@ void jeqGraphicObj::drawText(Graphics& g, size_t number) const {
     Vec3f window;
     if (!g.Project(anchor, window) || !(window.x > -side && window.y > -side && window.x < 3e4f && window.y < 3e4f))
         return;
-    // What lies on a surface or a line lies before it.
-    window.z = std::max(window.z - 2 * g.PixelDepth(), 0.f);
+    // What lies on a surface or a line lies before it, and so does the name of a marked place before its mark.
+    window.z = std::max(depthBeforeSymbols(g, pass, anchor, window.z) - 2 * g.PixelDepth(), 0.f);
     const auto [picture, origin] = paintText(text, style);
     if (!picture.isNull())
         g.DrawSprite({picture, origin, window, static_cast<int>(style.height / 3), objectId_});

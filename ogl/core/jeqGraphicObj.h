@@ -155,6 +155,7 @@ class jeqGraphicObj {
     ~jeqGraphicObj();
 
     const std::string& name() const { return name_; }
+    int part() const { return part_; }         // of the model that the name tells, 0 for none
     int objectId() const { return objectId_; } // in order of creation, never given again
     const ObjectAttributes& attributes() const { return attributes_; }
     const ObjectGeometry* geometry() const { return geometry_.get(); } // null until data arrive
@@ -196,7 +197,8 @@ class jeqGraphicObj {
     struct Pass {
         enum Kind { opaque, transparent, clouds, texts };
         Kind kind = opaque;
-        bool sparse = false; // the user is turning the scene: the simplified copy will do
+        bool sparse = false;                        // the user is turning the scene: the simplified copy will do
+        std::span<jeqGraphicObj* const> scene = {}; // whose symbols hide no text at the place that they mark
     };
     bool IsDrawn(const Pass&) const;
     // Makes what Draw() needs; many objects may do so at once.
@@ -217,8 +219,8 @@ class jeqGraphicObj {
     const FaceMesh* surfaceMesh(const Graphics&, const Pass&);
     void drawFaces(Graphics&, const Pass&, int instance);
     void drawLines(Graphics&, const Pass&, int instance);
-    void drawTexts(Graphics&) const;
-    void drawText(Graphics&, size_t number) const;
+    void drawTexts(Graphics&, const Pass&) const;
+    void drawText(Graphics&, const Pass&, size_t number) const;
     TextStyle textStyle(const Graphics&, size_t number) const;
     std::vector<bool> findTextsWithRoom(Graphics&) const;
     SurfaceStyle styleFor(bool transparent, int instance) const;
@@ -230,7 +232,7 @@ class jeqGraphicObj {
 
     jeqViewer& viewer_;
     std::string name_;
-    int objectId_;
+    int objectId_, part_;
     ObjectAttributes attributes_;
     std::optional<std::array<float, 3>> offsetCentre_;
     Vec3f dragShift_{};

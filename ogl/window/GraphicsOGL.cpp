@@ -836,7 +836,17 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
                                Matrix4::translation(buffers.origin.x, buffers.origin.y, buffers.origin.z);
         const auto draw = [&](int culling, bool isBack) {
             d.cull(culling);
-            d.stepBack(FaceStep(style, isBack), PixelDepth());
+            StepBack step = LineRoom(style);
+            const auto add = [&](const StepBack& further) {
+                step.slopes += further.slopes;
+                step.pixels += further.pixels;
+            };
+            add(StepInPlace(mesh, style, isBack));
+            // The card doesn't know whose face it is that it has already.
+            if (HasSeveralParts() && IsTurnedAway(style, isBack))
+                for (int side = 0; side < 2; ++side)
+                    add(StepFromOtherParts(mesh));
+            d.stepBack(step, PixelDepth());
             if (plainly)
                 d.gl->glDisable(GL_MULTISAMPLE);
             d.drawChunks(buffers, program, toClip);

@@ -54,6 +54,18 @@ TEST_F(PostScript, FarThingsArePaintedBeforeNearOnesHoweverTheyCross) {
     EXPECT_TRUE((red < blue && blue < last[0]) || (blue < red && red < last[1]));
 }
 
+TEST_F(PostScript, ContoursArePaintedOverTheirSurface) {
+    viewer.SetWindowSize(700, 700);
+    for (const auto& [colour, offset] : {std::pair(0.f, 2), {1.f, 1}, {.5f, 2}}) // red lies on blue and green
+        ObjectStream(stream, "with " + std::to_string(colour))
+            .rectangle(-1, -1, 1, 1, 0, colour)
+            .show({}, {{ViewerToken::OBJECT_LIGHTING, 0}, {ViewerToken::OBJECT_POLYGON_OFFSET, offset}});
+    const auto last = lastPlaces(write(eps), {"1.00 0.00 0.00 tc", "0.00 1.00 0.00 tc", "0.00 0.00 1.00 tc"});
+    ASSERT_NE(last[0], std::string::npos);
+    for (const size_t surface : {last[1], last[2]})
+        EXPECT_TRUE(surface == std::string::npos || surface < last[0]);
+}
+
 TEST_F(PostScript, PagesAndPicturesStandWhereTheyShould) {
     const struct {
         int type, width, height;

@@ -332,6 +332,43 @@ TEST(Scene, WhiteTextsArePrintedLikeBlackOnes) {
     EXPECT_LT(darkestIn({0, 0, 299, 100}), 50) << "the word";
 }
 
+// A ball hides what lies behind it, but not its own name.
+TEST(Scene, APlaceIsNamedBeforeItsMark) {
+    const auto countWhite = [](float textAt, bool withWall) {
+        SceneStream stream;
+        ObjectStream ball(stream, "ball");
+        ball->Write(SymbolInstancesRecord{{1}, {0}, {0}, {1}, {0, 0, 0}, {0, 0, 1, 0, 1, 0}});
+        ball.show();
+        ObjectStream name(stream, "name");
+        name->Write(TextsRecord{.family = 1,
+                                .colourValue = 2,
+                                .kind = 1,
+                                .positions = {0, 0, textAt},
+                                .justifications = {1},
+                                .wrapWidths = {0},
+                                .sizes = {0.1f},
+                                .angles = {0},
+                                .strings = {"HERE"}});
+        name.show({}, {{ViewerToken::OBJECT_OVERLAY, 1}});
+        ObjectStream(stream, "frame").rectangle(-2, -2, 2, 2, withWall ? 1 : -1, 1).show();
+        lookFromFront(stream);
+        jeqViewer viewer;
+        viewer.SetWindowSize(300, 300);
+        stream.replayInto(viewer);
+        for (const unsigned aid : {viewportParameter::axisVisible, viewportParameter::rulerVisible})
+            viewer.SetViewportParameter(aid, 0, false);
+        const QImage image = drawScene(viewer, 300, 300);
+        int white = 0;
+        for (int y = 100; y < 200; ++y)
+            for (int x = 0; x < 300; ++x)
+                white += image.pixelColor(x, y).green() > 200 && image.pixelColor(x, y).blue() > 200;
+        return white;
+    };
+    EXPECT_GT(countWhite(0, false), 50);
+    EXPECT_EQ(countWhite(-0.9f, false), 0) << "behind the ball";
+    EXPECT_EQ(countWhite(0, true), 0) << "behind a wall";
+}
+
 static LabelRecord makeLegend() {
     ColorMap colours;
     colours.SetEntries(std::array{0.f, 0.f, 0.f, 1.f, 1.f, 1.f, 0.f, 0.f});

@@ -466,6 +466,119 @@ TEST(GraphicsOGL, OfAWallWithoutThicknessOneSeesTheSideBeforeIt) {
     }
 }
 
+// A bent square of quadrilaterals, 2 wide.
+struct Sheet {
+    float height = 0;
+    bool looksUp = true; // the normals of its faces
+    float colour = 0;    // of ObjectStream: 0.5 green, 1 red
+    int offset = 2;      // 1 for contours
+    int firstCorner = 0; // of the faces, which decides how they are cut into triangles
+    int cells = 10;
+    std::string domain = "Solid";
+};
+// How high the corners rise above the middle: twisted, or round as a pipe.
+struct Bend {
+    float twist = 0, arch = 0;
+};
+
+// The share of the sheets' pixels that shows red, seen from above and turned by an angle.
+float findRed(Offscreen& surface, const std::vector<Sheet>& sheets, Bend bend, float degrees, bool withOpenGL) {
+    SceneStream stream;
+    for (const Sheet& sheet : sheets) {
+        std::vector<float> vertices;
+        std::vector<int32_t> faces;
+        const float radians = degrees * std::numbers::pi_v<float> / 180;
+        for (int j = 0; j <= sheet.cells; ++j)
+            for (int i = 0; i <= sheet.cells; ++i) {
+                const float x = 2 * static_cast<float>(i) / static_cast<float>(sheet.cells) - 1,
+                            y = 2 * static_cast<float>(j) / static_cast<float>(sheet.cells) - 1,
+                            z = sheet.height + bend.twist * x * y - bend.arch * x * x;
+                vertices.insert(vertices.end(), {x, y * std::cos(radians) + z * std::sin(radians),
+                                                 z * std::cos(radians) - y * std::sin(radians)});
+                const int k = i + j * (sheet.cells + 1);
+                std::array corners{k, k + 1, k + sheet.cells + 2, k + sheet.cells + 1};
+                if (!sheet.looksUp)
+                    std::ranges::reverse(corners);
+                std::ranges::rotate(corners, corners.begin() + sheet.firstCorner);
+                if (i < sheet.cells && j < sheet.cells) {
+                    faces.push_back(4);
+                    faces.insert(faces.end(), corners.begin(), corners.end());
+                }
+            }
+        const std::string number = std::to_string(&sheet - sheets.data());
+        ObjectStream object(stream, "/CASE:a/DOMAIN:" + sheet.domain + ":/BOUNDARY:" + number + ":Global:0");
+        object->WriteVertices(vertices);
+        object->WriteFaces(sheet.cells * sheet.cells, faces);
+        object->WriteSingleValue(ViewerToken::FACE_COLOR, sheet.colour);
+        object.show({}, {{ViewerToken::OBJECT_LIGHTING, 0}, {ViewerToken::OBJECT_POLYGON_OFFSET, sheet.offset}});
+    }
+    lookFromFront(stream);
+    jeqViewer viewer;
+    viewer.SetWindowSize(600, 400);
+    stream.replayInto(viewer);
+    for (const unsigned aid : {viewportParameter::axisVisible, viewportParameter::rulerVisible})
+        viewer.SetViewportParameter(aid, 0, false);
+    GraphicsOGL graphics(viewer.graphics().settings, surface);
+    graphics.SetSize(600, 400);
+    EXPECT_TRUE(viewer.DrawWith(graphics));
+    const QImage image = withOpenGL ? graphics.GetImage() : drawScene(viewer, 600, 400, false);
+    int red = 0, green = 0;
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x) {
+            const QColor colour = image.pixelColor(x, y);
+            red += colour.red() > 200 && colour.green() < 50;
+            green += colour.green() > 200 && colour.red() < 50;
+        }
+    EXPECT_GT(red + green, 10000);
+    return static_cast<float>(red) / static_cast<float>(std::max(red + green, 1));
+}
+
+// However thin it is; yet what lies in one place has an order of its own.
+TEST(GraphicsOGL, OfTheSidesOfAThinPartOneSeesTheNearer) {
+    constexpr float green = .5f, red = 1;
+    constexpr Bend flat, twisted{.twist = .002f}, round{.arch = .3f};
+    const Sheet above{.colour = red}, below{.height = -4e-4f, .looksUp = false, .colour = green};
+    const Sheet solid{.colour = green, .firstCorner = 1}, flow{.looksUp = false, .colour = red, .domain = "Air"};
+    const auto with = [](Sheet sheet, const auto& change) {
+        change(sheet);
+        return sheet;
+    };
+    const auto contour = [](Sheet& sheet) { sheet.offset = 1; };
+    const auto fine = [](Sheet& sheet) { sheet.cells = 40; };
+    const auto finer = [](Sheet& sheet) { sheet.cells = 53; };
+    struct Scene {
+        const char* name;
+        std::vector<Sheet> sheets;
+        std::vector<Bend> bends;
+    };
+    const Scene scenes[] = {
+        {"a thin part", {above, below}, {flat, twisted, round}},
+        {"contours on its far side", {above, with(below, contour)}, {flat, twisted}},
+        {"a slice close before a floor",
+         {with(solid, [](Sheet& floor) { floor.looksUp = false; }), with(above,
+                                                                         [](Sheet& slice) {
+                                                                             slice.height = 4e-4f;
+                                                                             slice.cells = 7;
+                                                                         })},
+         {flat, twisted}},
+        {"contours on a surface", {solid, with(above, contour)}, {flat, twisted, round}},
+        {"a flow before a solid", {solid, flow}, {flat, twisted, round}},
+        {"a flow before a solid with another mesh", {with(solid, fine), with(flow, finer)}, {flat, round}},
+    };
+    Offscreen offscreen;
+    for (const auto& [name, sheets, bends] : scenes)
+        for (const Bend& bend : bends)
+            for (const float degrees : {0.f, 35.f, 80.f})
+                for (const bool withOpenGL : {false, true})
+                    for (const bool isReversed : {false, true}) {
+                        const std::vector<Sheet> order =
+                            isReversed ? std::vector(sheets.rbegin(), sheets.rend()) : sheets;
+                        EXPECT_GT(findRed(offscreen, order, bend, degrees, withOpenGL), .99f)
+                            << name << (withOpenGL ? " with OpenGL" : "") << " at " << degrees
+                            << " degrees, twisted by " << bend.twist << ", arch " << bend.arch;
+                    }
+}
+
 TEST(GraphicsOGL, ShowsWhatPicturesWithoutADisplayShow) {
     for (const bool withScreen : {false, true}) {
         SceneStream stream;

@@ -32,6 +32,13 @@ double getReach(const Geometry& surface) {
     return 0.01 * std::sqrt(area / std::max(surface.getNumFaces(), 1));
 }
 
+// From where a line on one side of a wall is seen. The flow is on the side that the faces look away from; where a part
+// has some thickness, however little, the line lies before the other side.
+Triplet getSeenSide(const Triplet& normal, const Triplet& fromOtherSide, double rounding) {
+    const float height = fromOtherSide.dot(normal);
+    return height > rounding ? normal : -normal;
+}
+
 } // namespace
 
 SeenSides::SeenSides(std::vector<const Geometry*> surfaces, const std::vector<const Geometry*>& underLines) {
@@ -53,22 +60,30 @@ TripletYOLVector SeenSides::find(const Geometry& lines) const {
         return {};
     const TripletYOLVector middles = getMiddlesOfLines(lines);
     const IntYOLVector& ends = lines.getLines();
-    std::vector<char> haveBacks(normals.size());
+    // Of one domain, the sides of a thin part are told apart from those of a wall without thickness.
+    constexpr double thin = 5e-3, rounded = 1e-6;
+    std::vector<Triplet> sidesOfLines(normals.size());
     parallelFor(normals.size(), 1 << 8, [&](size_t begin, size_t end) {
         std::vector<float> weights;
         Triplet place;
         for (size_t i = begin; i < end; ++i) {
-            for (size_t k = 0; k < surfaces_.size() && !haveBacks[i] && !normals[i].isUndefined(); ++k)
-                haveBacks[i] =
-                    surfaces_[k]->findNearestFaceAgainst(normals[i], reaches_[k], middles[i], place, weights).isValid();
+            for (size_t k = 0; k < surfaces_.size() && sidesOfLines[i] == Triplet() && !normals[i].isUndefined(); ++k) {
+                const Geometry& surface = *surfaces_[k];
+                const bool isOfOneDomain = !lines.getDomain().empty() && surface.getDomain() == lines.getDomain();
+                const double size = surface.getExtents().diagonal(),
+                             reach = isOfOneDomain ? std::max(reaches_[k], thin * size) : reaches_[k];
+                if (surface.findNearestFaceAgainst(normals[i], reach, middles[i], place, weights).isValid())
+                    sidesOfLines[i] =
+                        getSeenSide(normals[i], middles[i] - place, isOfOneDomain ? rounded * size : reach);
+            }
         }
     });
     TripletYOLVector sides;
-    for (size_t i = 0; i < haveBacks.size(); ++i)
-        if (haveBacks[i]) {
+    for (size_t i = 0; i < sidesOfLines.size(); ++i)
+        if (sidesOfLines[i] != Triplet()) {
             sides.resize(lines.getVertices().size());
             for (const int vertex : {ends[2 * i], ends[2 * i + 1]})
-                sides[size_t(vertex)] -= normals[i]; // faces look out of the flow
+                sides[size_t(vertex)] += sidesOfLines[i];
         }
     return sides;
 }

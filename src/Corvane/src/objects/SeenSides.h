@@ -8,7 +8,8 @@ namespace yol {
 
 class Geometry;
 
-// Where the surfaces hold both sides of a wall without thickness, each line on them is seen from its own side alone.
+// Where the surfaces hold both sides of a thin part or of a wall without thickness, each line on them is seen from its
+// own side alone.
 class SeenSides {
   public:
     explicit SeenSides(std::vector<const Geometry*> surfaces) : SeenSides(surfaces, surfaces) {}

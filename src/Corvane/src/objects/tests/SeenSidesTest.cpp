@@ -24,7 +24,10 @@ std::unique_ptr<Geometry> cut(const MixedBox& box, const Triplet& normal, double
 TEST(SeenSides, AreToldOnlyWhereBothSidesOfAWallAreShown) {
     const MixedBox fine(7, 0), coarse(5, 0);
     const auto front = cut(fine, {0, 0, 1}, 0.5), back = cut(coarse, {0, 0, -1}, -0.5),
-               sameWay = cut(coarse, {0, 0, 1}, 0.5), far = cut(coarse, {0, 0, -1}, -0.6);
+               sameWay = cut(coarse, {0, 0, 1}, 0.5), far = cut(coarse, {0, 0, -1}, -0.6),
+               below = cut(coarse, {0, 0, -1}, -0.498), above = cut(coarse, {0, 0, -1}, -0.502);
+    for (const auto* surface : {&front, &below, &above})
+        (*surface)->setDomain("/DOMAIN:Sheet");
     ASSERT_LT(front->getFaceNormals()[0].dot(back->getFaceNormals()[0]), -0.99f);
     Geometry hull(fine.geometry);
     hull.calculateFaces();
@@ -33,12 +36,16 @@ TEST(SeenSides, AreToldOnlyWhereBothSidesOfAWallAreShown) {
         const Geometry* surface;
         std::vector<const Geometry*> shown;
         bool haveSides;
+        bool isSolid = false; // between the faces: they look at who sees them
     };
     for (const Case& c : {Case{"one side", front.get(), {front.get()}, false},
                           {"both sides", front.get(), {front.get(), back.get()}, true},
                           {"the other one", back.get(), {front.get(), back.get()}, true},
                           {"two surfaces that look the same way", front.get(), {front.get(), sameWay.get()}, false},
                           {"the sides of a thick wall", front.get(), {front.get(), far.get()}, false},
+                          {"the sides of a thin part", front.get(), {front.get(), below.get()}, true, true},
+                          {"its other side", below.get(), {front.get(), below.get()}, true, true},
+                          {"the sides of a thin gap", front.get(), {front.get(), above.get()}, true},
                           {"a closed body", &hull, {&hull}, false}}) {
         FloatYOLVectorConcrete values(c.surface->getVertices().size());
         for (size_t i = 0; i < values.size(); ++i)
@@ -47,8 +54,8 @@ TEST(SeenSides, AreToldOnlyWhereBothSidesOfAWallAreShown) {
         const auto lines = SurfaceOps::levelLines(*c.surface, values, {0.3f}, levels);
         const TripletYOLVector sides = SeenSides(c.shown).find(*lines);
         EXPECT_EQ(sides.size(), c.haveSides ? lines->getVertices().size() : 0) << c.name;
-        for (const Triplet& side : sides) // out of which the faces look
-            EXPECT_LT(side.dot(c.surface->getFaceNormals()[0]), 0) << c.name;
+        for (const Triplet& side : sides) // out of which the faces of a flow look
+            EXPECT_EQ(side.dot(c.surface->getFaceNormals()[0]) > 0, c.isSolid) << c.name;
     }
 }
 
