@@ -113,6 +113,53 @@ TEST_F(CellsInPlanes, CompareCasesAtAnIsosurface) {
     EXPECT_NEAR(evaluate("areaAve(Velocity u)@CASE:Difference.Iso"), -1, 1e-3);
 }
 
+// A cell tells one value, and those around it how that changes within.
+TEST_F(CellsInPlanes, HaveTheMeansOfTheirParts) {
+    const auto clip = [](const std::string& place, const std::string& variable, double from, double to) {
+        const auto limiter = [&](const char* name, const char* operation, double value) {
+            return std::string("  ISO CLIP LIMITER:") + name + "\n    Variable = " + variable +
+                   "\n    Limiter Operation = " + operation + " Or Equal To\n    Value = " + std::to_string(value) +
+                   "\n  END\n";
+        };
+        run("> delete Strip\n");
+        run("ISO CLIP:Strip\n  Location List = " + place + "\n" + limiter("Low", "Greater", from) +
+            limiter("High", "Less", to) + "END\n");
+    };
+    const auto openWith = [&](double (*pressure)(double, double, double)) {
+        open({base("Base", 3,
+                   BlockGrid{.blocks = {2, 1, 1}, .cells = {2, 3, 5}, .pressure = pressure, .hasVelocity = true}
+                       .makeZones())});
+        run("PLANE:Across\n  Option = YZ Plane\n  X = 1.2 [m]\nEND\n"
+            "PLANE:Leaning\n  Option = Point and Normal\n  Point = 1, 1, 2.5\n  Normal = 1, 0.3, 0\nEND\n"
+            "ISOSURFACE:Iso\n  Variable = X\n  Value = 1.2 [m]\nEND\n"
+            "PLANE:Bounded\n  Option = YZ Plane\n  X = 1.2 [m]\n  Plane Bound = Rectangular\n"
+            "  Direction 1 Bound = 0.5 [m]\n  Direction 2 Bound = 100 [m]\nEND\n");
+    };
+    const char* const places[] = {"Across", "Leaning", "Iso", "Bounded", "Low X", "High X", "Low Y"};
+
+    openWith([](double, double, double z) { return 100 + 10 * z; });
+    for (const std::string place : places)
+        for (const auto& [from, to] : {std::pair(2.1, 2.3), {0.1, 0.4}, {4.55, 4.85}, {0.7, 3.2}}) {
+            clip(place, "Z", from, to);
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Strip"), 100 + 5 * (from + to), 1e-3) << place << from;
+            clip(place, "Pressure", 100 + 10 * from, 100 + 10 * to);
+            EXPECT_NEAR(evaluate("areaAve(Z)@Strip"), (from + to) / 2, 1e-4) << place << from;
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Strip"), 100 + 5 * (from + to), 1e-3) << place << from;
+        }
+
+    // However the field bends or jumps, all parts have what the whole has.
+    openWith([](double x, double y, double z) { return (z < 2 ? 1 : 40) + z * z + x * y; });
+    for (const std::string place : places) {
+        double sum = 0;
+        for (const auto& [from, to] : {std::pair(0., 0.3), {0.3, 1.6}, {1.6, 1.9}, {1.9, 4.8}, {4.8, 5.}}) {
+            clip(place, "Z", from, to);
+            sum += evaluate("areaInt(Velocity u)@Strip");
+        }
+        const double whole = evaluate("areaInt(Velocity u)@" + place);
+        EXPECT_NEAR(sum, whole, 1e-5 * whole) << place;
+    }
+}
+
 // Cells tell what is half a cell inside: a flow that gets faster on its way comes in slower than that.
 TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
     const struct {
