@@ -361,9 +361,6 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return location;
     const bool isOverArea =
         result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean;
-    if (!(isOverArea ? hasValuesOfFacesOrElements(geometry, variables) : hasValuesOfBoundaryFaces(geometry)) &&
-        (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
-        return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
     const auto isOnFaces = [&](const std::string& name) {
         if (WeightedPoints::isAreaVector(name))
@@ -376,6 +373,13 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
                isDefined(variable->getMin(VarType::Current, VarLocation::Face));
     };
+    // To a case that has its values in elements: this one needn't.
+    const bool isAnyDifferenceOnFaces = isOverArea && std::ranges::any_of(variables, [&](const std::string& name) {
+                                            return name.find(differenceMark) != std::string::npos && isOnFaces(name);
+                                        });
+    if (!(isOverArea ? hasValuesOfFacesOrElements(geometry, variables) : hasValuesOfBoundaryFaces(geometry)) &&
+        !isAnyDifferenceOnFaces && (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
+        return location;
     if (std::ranges::all_of(variables, isOnFaces))
         return VarLocation::Face;
     // Beside values of cells, those at the vertices count by their means.
@@ -383,7 +387,7 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return name.size() > 1 && !isWrittenForFaces(name) && !isShareOfPlace(name) && isOnFaces(name);
     };
     const auto canBeOnFaces = [&](const std::string& name) { return !isShareOfPlace(name) || isOnFaces(name); };
-    return isInCellsOfDomain(geometry) && std::ranges::any_of(variables, isOfCell) &&
+    return (isInCellsOfDomain(geometry) || isAnyDifferenceOnFaces) && std::ranges::any_of(variables, isOfCell) &&
                    std::ranges::all_of(variables, canBeOnFaces)
                ? VarLocation::Face
                : VarLocation::Vertex;
@@ -566,8 +570,8 @@ Quantity FunctionCalculator::subtractCases(LocatorCall call) {
         .setMayBeTemperatureDifference(true);
 }
 
-// A cut has what its elements have, but its difference to another mesh lies at the vertices, where fields that bend
-// lose a part. Each mesh loses another one, and the rest would count as a difference.
+// A place has what its faces have in each case. Another mesh has other faces, and where a field bends, its values at
+// the middles of these lose a part: that would count as a difference.
 bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const StandIns& differences,
                                             const std::vector<Geometry*>& geometries) {
     const std::string argument(StringUtilities::trimmed(call.variable));
@@ -575,13 +579,13 @@ bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const Stand
     if (domainLimiter_->areDifferencesAbsolute() || !differences.contains(argument) ||
         !(result == Result::weightedSum || result == Result::weightedMean))
         return false;
-    const bool isAnyOnVertices = std::ranges::any_of(geometries, [&](Geometry* part) {
-        return hasValuesOfFacesOrElements(*part, findSources({argument})) &&
-               chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face &&
-               findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Vertex;
+    const bool isAnyOnFaces = std::ranges::any_of(geometries, [&](Geometry* part) {
+        return findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Face ||
+               (hasValuesOfFacesOrElements(*part, findSources({argument})) &&
+                chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face);
     });
     const auto isOfIsosurface = [](const Geometry* part) { return !findVariablesKeptAtCorners(*part).empty(); };
-    if (!isAnyOnVertices || std::ranges::any_of(geometries, isOfIsosurface)) // which each case has elsewhere
+    if (!isAnyOnFaces || std::ranges::any_of(geometries, isOfIsosurface)) // which each case has elsewhere
         return false;
     constexpr double rounding = 1e-4; // else only what both cases cover is to be compared
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);

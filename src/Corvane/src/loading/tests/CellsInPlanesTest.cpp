@@ -160,6 +160,51 @@ TEST_F(CellsInPlanes, HaveTheMeansOfTheirParts) {
     }
 }
 
+// Cells tell nothing of an opening itself, and vertices do. Each case knows what it has there.
+TEST_F(CellsInPlanes, CompareWhatCasesHaveInOpenings) {
+    const struct {
+        const char* name;
+        int cells;
+        bool isAtVertices;
+    } cases[] = {{"cells", 6, false}, {"others", 4, false}, {"vertices", 6, true}};
+    for (const auto& [name, cells, isAtVertices] : cases) {
+        const double length = 12. / cells, rise = 5. + cells;
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                                .cells = {cells, 2, 2},
+                                .pressure = [&](double x, double, double) { return 100 + rise * length * x; },
+                                .finished = isAtVertices ? std::set{1} : std::set<int>()}
+                          .makeZones();
+        for (Node& part : zones[0].children) {
+            if (part.label == "GridCoordinates_t")
+                for (double& x : std::get<Reals>(part.children[0].data))
+                    x *= length;
+            if (part.label == "ZoneBC_t")
+                for (Node& condition : part.children)
+                    if (condition.name.ends_with(" X"))
+                        condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    run("PLANE:Last\n  Option = YZ Plane\n  X = 11.8 [m]\nEND\n"
+        "USER SCALAR VARIABLE:More\n  Expression = 2 * Pressure.Difference\nEND\n");
+    for (const auto& first : cases)
+        for (const auto& second : cases) {
+            if (first.name == second.name)
+                continue;
+            run(std::string("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case ") + first.name +
+                "\n    Case Name 2 = Case " + second.name + "\n    Mode Is Active = On\n  END\nEND\n");
+            for (const auto& [place, x] : {std::pair("Low X", 0.), {"Last", 11.8}, {"High X", 12.}}) {
+                const double difference = x * (first.cells - second.cells);
+                for (const auto& [question, times] : {std::pair("areaAve(Pressure)@CASE:Difference.", 1),
+                                                      {"areaAve(Pressure.Difference)@CASE:1.", 1},
+                                                      {"areaAve(More)@CASE:1.", 2}})
+                    EXPECT_NEAR(evaluate(std::string(question) + place), times * difference, 1e-3)
+                        << first.name << " less " << second.name;
+            }
+        }
+}
+
 // Cells tell what is half a cell inside: a flow that gets faster on its way comes in slower than that.
 TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
     const struct {
