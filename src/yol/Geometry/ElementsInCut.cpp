@@ -277,6 +277,32 @@ void ElementsInCut::findAround() const {
                                     : Geometry::getGeometryInfo()->findWays(places.domains[d], elements[d], ways[d]));
 }
 
+std::unique_ptr<Interpolant> ElementsInCut::select(const std::vector<int>& faces) const {
+    const Places& own = *places_;
+    if (isOfSampled() || own.surface)
+        return nullptr;
+    auto selected = std::make_unique<ElementsInCut>(*this);
+    selected->count_ = faces.size();
+    selected->faceSets_.clear(); // told where the elements are
+    selected->places_ = std::make_shared<Places>();
+    Places& places = *selected->places_;
+    places.domains = own.domains;
+    std::map<size_t, const InSide*> inSides;
+    for (const InSide& each : own.inSides)
+        inSides[each.face] = &each;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const auto face = static_cast<size_t>(faces[i]);
+        places.elements.push_back(own.elements[face]);
+        places.ways.push_back(own.ways[face]);
+        places.ofFaces.push_back(i + 1);
+        if (const auto mean = own.means.find(face); mean != own.means.end())
+            places.means[i] = mean->second;
+        if (const auto inSide = inSides.find(face); inSide != inSides.end())
+            places.inSides.push_back({i, inSide->second->side, inSide->second->mean});
+    }
+    return selected;
+}
+
 int ElementsInCut::getDomainNumber(size_t face) const {
     const Places& places = getPlaces();
     return places.domainsOfFaces.empty() ? 0 : places.domainsOfFaces[face];

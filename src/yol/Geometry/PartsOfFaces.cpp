@@ -1,6 +1,7 @@
 #include "yol/Geometry/PartsOfFaces.h"
 
 #include "yol/Geometry/CyclicVariable.h"
+#include "yol/Geometry/ElementsInCut.h"
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
@@ -52,8 +53,37 @@ std::unique_ptr<Interpolant> PartsOfFaces::take(const Interpolant& toFaces, cons
         return known->takePartsOfParts(std::move(parts));
     if (const auto* several = dynamic_cast<const FacesOfParts*>(&toFaces))
         return takeFromSeveral(*several, vertices, faces, parts);
+    if (const auto* cut = dynamic_cast<const ElementsInCut*>(&toFaces))
+        if (std::unique_ptr<Interpolant> taken = takeFromCut(*cut, vertices, faces, parts))
+            return taken;
     auto surface = std::make_shared<const FacesOfSurface>(vertices, faces);
     return std::unique_ptr<Interpolant>(new PartsOfFaces(toFaces, std::move(surface), std::move(parts)));
+}
+
+// A small part of a large plane needs no more than its own faces and those around them. Null where it has most of them.
+std::unique_ptr<Interpolant> PartsOfFaces::takeFromCut(const ElementsInCut& toFaces, const Vertices& vertices,
+                                                       const FaceNodes& faces, const Parts& parts) {
+    std::vector<char> areNear(vertices->size());
+    for (const int whole : parts.wholes)
+        if (whole >= 0)
+            for (const int node : faces[size_t(whole)])
+                areNear[size_t(node)] = 1;
+    std::vector<int> needed, numbers(faces.size(), -1);
+    FaceNodes nodes;
+    for (size_t face = 0; face < faces.size(); ++face)
+        if (std::ranges::any_of(faces[face], [&](int node) { return areNear[size_t(node)]; })) {
+            numbers[face] = int(needed.size());
+            needed.push_back(int(face));
+            nodes.push_back(faces[face]);
+        }
+    std::unique_ptr<Interpolant> toNeeded = 2 * needed.size() < faces.size() ? toFaces.select(needed) : nullptr;
+    if (!toNeeded)
+        return nullptr;
+    Parts ofNeeded = parts;
+    for (int& whole : ofNeeded.wholes)
+        whole = whole < 0 ? whole : numbers[size_t(whole)];
+    return std::unique_ptr<Interpolant>(
+        new PartsOfFaces(*toNeeded, std::make_shared<const FacesOfSurface>(vertices, nodes), std::move(ofNeeded)));
 }
 
 // A narrow strip may have no faces beside it that would tell anything, and the whole faces have.

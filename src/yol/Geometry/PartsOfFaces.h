@@ -5,6 +5,8 @@
 
 namespace yol {
 
+class ElementsInCut;
+
 // The values of faces that were cut from those of a surface. Each has what the whole face has, brought to its own
 // middle as the faces around tell: so a strip has the mean of the strip, and all parts together have that of the whole.
 class PartsOfFaces : public FacesOfParts {
@@ -47,6 +49,8 @@ class PartsOfFaces : public FacesOfParts {
                                              const FaceNodes& faces, Parts parts);
     static std::unique_ptr<Interpolant> takeFromSeveral(const FacesOfParts& toFaces, const Vertices& vertices,
                                                         const FaceNodes& faces, const Parts& parts);
+    static std::unique_ptr<Interpolant> takeFromCut(const ElementsInCut& toFaces, const Vertices& vertices,
+                                                    const FaceNodes& faces, const Parts& parts);
     std::unique_ptr<Interpolant> takePartsOfParts(Parts parts) const;
     const Slopes& getSlopes() const;
     void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const override;

@@ -41,7 +41,7 @@ class SlopesOnFaces {
   private:
     struct Around { // a face with a common corner, and the face itself
         int face;
-        Along way; // from middle to middle
+        std::array<float, 2> way; // from middle to middle
     };
     std::span<const Around> getThoseAround(size_t i) const {
         return {around_.data() + firsts_[i], firsts_[i + 1] - firsts_[i]};
@@ -51,6 +51,8 @@ class SlopesOnFaces {
     std::vector<FaceUnits> units_;
     std::vector<size_t> firsts_{0};
     std::vector<Around> around_;
+    std::vector<size_t> firstCorners_{0};
+    std::vector<Along> corners_; // from the middle
 };
 
 } // namespace yol
