@@ -570,8 +570,8 @@ Quantity FunctionCalculator::subtractCases(LocatorCall call) {
         .setMayBeTemperatureDifference(true);
 }
 
-// A place has what its faces have in each case. Another mesh has other faces, and where a field bends, its values at
-// the middles of these lose a part: that would count as a difference.
+// A place has what its elements have. In another mesh their values are looked up for each face, and where a field bends
+// that loses a part, which would count as a difference.
 bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const StandIns& differences,
                                             const std::vector<Geometry*>& geometries) {
     const std::string argument(StringUtilities::trimmed(call.variable));
@@ -579,13 +579,15 @@ bool FunctionCalculator::isBetterInEachCase(const LocatorCall& call, const Stand
     if (domainLimiter_->areDifferencesAbsolute() || !differences.contains(argument) ||
         !(result == Result::weightedSum || result == Result::weightedMean))
         return false;
-    const bool isAnyOnFaces = std::ranges::any_of(geometries, [&](Geometry* part) {
-        return findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Face ||
-               (hasValuesOfFacesOrElements(*part, findSources({argument})) &&
-                chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face);
+    const bool isAnyLookedUp = std::ranges::any_of(geometries, [&](Geometry* part) {
+        if (findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Face)
+            return part->getVariable(differences.at(argument), false, VarLocation::Face)->getGlobalType() ==
+                   VarType::Local;
+        return hasValuesOfFacesOrElements(*part, findSources({argument})) &&
+               chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face;
     });
     const auto isOfIsosurface = [](const Geometry* part) { return !findVariablesKeptAtCorners(*part).empty(); };
-    if (!isAnyOnFaces || std::ranges::any_of(geometries, isOfIsosurface)) // which each case has elsewhere
+    if (!isAnyLookedUp || std::ranges::any_of(geometries, isOfIsosurface)) // which each case has elsewhere
         return false;
     constexpr double rounding = 1e-4; // else only what both cases cover is to be compared
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);

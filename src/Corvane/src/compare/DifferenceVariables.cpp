@@ -30,6 +30,7 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -667,7 +668,9 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
         if (location == VarLocation::Vertex)
             continue;
         const std::set<VarLocation> alike = isSameMesh ? findAlike(transfer, *mesh) : std::set<VarLocation>();
-        if (!alike.contains(VarLocation::Element) || !alike.contains(location))
+        if (!alike.contains(VarLocation::Element) || !alike.contains(location) ||
+            DataStorage::instance()->getGeometry(transfer.sources.front())->getVariableSearchLocation() !=
+                mesh->getVariableSearchLocation()) // one has its values at vertices
             return nullptr;
     }
     if (!isSameMesh)
@@ -845,11 +848,12 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
     return true;
 }
 
-// Then the difference of the domains has values there, too, and so have the faces of all parts.
+// Then the difference of the domains has values there, too, and so have the faces of all parts. That of a formula has
+// none.
 bool DifferenceVariables::isKnownInElements(const std::string& variable, const Interpolant& toPart) {
     const auto isInElements = [&](const std::string& domain) {
         const Variable* const values = DataStorage::instance()->getVariable(variable, domain);
-        return isFormula(variable) || (values && !values->getElementSetNames().empty());
+        return values && !isFormula(variable) && !values->getElementSetNames().empty();
     };
     return std::ranges::all_of(toPart.getDomains(), [&](const std::string& domain) {
         const Geometry& mesh = *DataStorage::instance()->getGeometry(domain);
@@ -901,6 +905,26 @@ bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::st
     return true;
 }
 
+// On a boundary, or a part of one.
+bool DifferenceVariables::subtractFacesAtVertices(const std::string& name, const std::string& variable,
+                                                  Geometry& part) {
+    const Geometry* const mesh = DataStorage::instance()->getGeometry(part.getDomain());
+    const std::string alias = comparedCaseAliasOfPath(part.getDomain());
+    if (!mesh || alias.empty() || part.getNumFaces() == 0)
+        return false;
+    Geometry* const shown = findShownTwin(part, getTransfer(part.getDomain(), *mesh).getTwin());
+    if (!shown || !hasValuesOfBoundaryFaces(*shown))
+        return false;
+    const MovedBoundary* const there = findMoved(part);
+    std::unique_ptr<Variable> difference =
+        subtractAtVertices(variable, part, there ? there->places : part.getVertices(), *shown, alias == "Case:1");
+    if (!difference)
+        return false;
+    difference->setName(name);
+    part.addVariable(std::move(difference), VarLocation::Vertex);
+    return true;
+}
+
 bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, VarLocation location) {
     if (part.hasVariable(name, location))
         return true;
@@ -913,6 +937,8 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, Var
     if (isOfPlaces || part.hasFaceData() || location == VarLocation::Vertex)
         if (const std::vector<Geometry*> parts = findPartsOfGroup(part); !parts.empty())
             return joinVariables(part, parts, name, location);
+    if (location == VarLocation::Vertex && subtractFacesAtVertices(name, variable, part))
+        return true;
     if (subtractTwin(name, variable, part, location))
         return true;
     if (location == VarLocation::Face)

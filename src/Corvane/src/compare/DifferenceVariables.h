@@ -86,6 +86,7 @@ class DifferenceVariables {
                                                    const std::vector<Transfer*>& transfers);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     bool subtractOnFaces(const std::string& name, const std::string& variable, Geometry& part);
+    bool subtractFacesAtVertices(const std::string& name, const std::string& variable, Geometry& part);
     bool isKnownInElements(const std::string& variable, const Interpolant& toPart);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);

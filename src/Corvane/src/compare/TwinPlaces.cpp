@@ -318,7 +318,7 @@ Geometry* findTwinPart(const Geometry& part) {
     return nullptr;
 }
 
-const Geometry* findShownTwin(const Geometry& part, const std::string& domain) {
+Geometry* findShownTwin(const Geometry& part, const std::string& domain) {
     const std::vector<Geometry*> parts = findPartsOfTwin(part);
     if (const auto found = std::ranges::find(parts, domain, &Geometry::getDomain); found != parts.end())
         return *found;

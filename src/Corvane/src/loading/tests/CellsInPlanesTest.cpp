@@ -201,6 +201,10 @@ TEST_F(CellsInPlanes, CompareWhatCasesHaveInOpenings) {
                                                       {"areaAve(More)@CASE:1.", 2}})
                     EXPECT_NEAR(evaluate(std::string(question) + place), times * difference, 1e-3)
                         << first.name << " less " << second.name;
+                if (place == std::string("Last")) // whose points have other values, between the cells
+                    continue;
+                EXPECT_NEAR(evaluate(std::string("maxVal(Pressure.Difference)@CASE:1.") + place), difference, 1e-3)
+                    << first.name << " less " << second.name;
             }
         }
 }
