@@ -362,9 +362,6 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return location;
     const bool isOverArea =
         result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean;
-    if (!(isOverArea ? hasValuesOfFacesOrElements(geometry, variables) : hasValuesOfBoundaryFaces(geometry)) &&
-        (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
-        return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
     const auto isOnFaces = [&](const std::string& name) {
         if (WeightedPoints::isAreaVector(name))
@@ -377,6 +374,13 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
                isDefined(variable->getMin(VarType::Current, VarLocation::Face));
     };
+    // To a case that has its values in elements: this one needn't.
+    const bool isAnyDifferenceOnFaces = isOverArea && std::ranges::any_of(variables, [&](const std::string& name) {
+                                            return name.find(differenceMark) != std::string::npos && isOnFaces(name);
+                                        });
+    if (!(isOverArea ? hasValuesOfFacesOrElements(geometry, variables) : hasValuesOfBoundaryFaces(geometry)) &&
+        !isAnyDifferenceOnFaces && (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
+        return location;
     if (std::ranges::all_of(variables, isOnFaces))
         return VarLocation::Face;
     // Beside values of cells, those at the vertices count by their means.
@@ -384,7 +388,7 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return name.size() > 1 && !isWrittenForFaces(name) && !isShareOfPlace(name) && isOnFaces(name);
     };
     const auto canBeOnFaces = [&](const std::string& name) { return !isShareOfPlace(name) || isOnFaces(name); };
-    return isInCellsOfDomain(geometry) && std::ranges::any_of(variables, isOfCell) &&
+    return (isInCellsOfDomain(geometry) || isAnyDifferenceOnFaces) && std::ranges::any_of(variables, isOfCell) &&
                    std::ranges::all_of(variables, canBeOnFaces)
                ? VarLocation::Face
                : VarLocation::Vertex;
@@ -576,9 +580,8 @@ Quantity FunctionCalculator::subtract(const Quantity& first, const Quantity& sec
         .setMayBeTemperatureDifference(true);
 }
 
-// A cut has what its elements have, but its difference to another mesh lies at the vertices, where fields that bend
-// lose a part. Each mesh loses another one, and the rest would count as a difference. So it is taken from the means of
-// both cases where that can be.
+// A place has what its elements have. In another mesh their values are looked up for each face, and where a field bends
+// that loses a part, which would count as a difference. So it is taken from the means of both cases where that can be.
 std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call, const StandIns& differences,
                                                          const std::vector<Geometry*>& geometries) {
     const std::string argument(StringUtilities::trimmed(call.variable));
@@ -586,13 +589,15 @@ std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call
     if (domainLimiter_->areDifferencesAbsolute() || !differences.contains(argument) ||
         !(result == Result::weightedSum || result == Result::weightedMean))
         return std::nullopt;
-    const bool isAnyOnVertices = std::ranges::any_of(geometries, [&](Geometry* part) {
+    const bool isAnyLookedUp = std::ranges::any_of(geometries, [&](Geometry* part) {
+        if (findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Face)
+            return part->getVariable(differences.at(argument), false, VarLocation::Face)->getGlobalType() ==
+                   VarType::Local;
         return hasValuesOfFacesOrElements(*part, findSources({argument})) &&
-               chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face &&
-               findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Vertex;
+               chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face;
     });
     const auto isOfIsosurface = [](const Geometry* part) { return !findVariablesKeptAtCorners(*part).empty(); };
-    if (!isAnyOnVertices || std::ranges::any_of(geometries, isOfIsosurface)) // which each case has elsewhere
+    if (!isAnyLookedUp || std::ranges::any_of(geometries, isOfIsosurface)) // which each case has elsewhere
         return std::nullopt;
     LocatorCall ofSecond = call;
     ofSecond.location = domainLimiter_->getInComparedCases(call.location).second;

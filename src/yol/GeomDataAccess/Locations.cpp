@@ -8,6 +8,7 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/FrameOfJoint.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
@@ -18,7 +19,10 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
+#include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/FacesOfParts.h"
+#include "yol/Geometry/goOnToRim.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -384,8 +388,35 @@ FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& na
     return std::move(*values);
 }
 
+// Also a formula of such. One of places is known at the nodes.
+static bool isInElements(const std::string& variable, const Geometry& part) {
+    return std::ranges::any_of(FunctionCalculator::findSources({variable}), [&](const std::string& source) {
+        std::vector<Variable*> found;
+        Geometry::getGeometryInfo()->getDomainVariables(source, part.getParentDomains(), found);
+        return std::ranges::any_of(found,
+                                   [](const Variable* one) { return one && !one->getElementSetNames().empty(); });
+    });
+}
+
+static void goOnToRim(Geometry& part, const std::string& name, VarType type, FloatYOLVectorConcrete& values) {
+    const Variable* const variable =
+        hasValuesOfFacesOrElements(part) && isInElements(name, part) && !findCycle(part.getVariable(name))
+            ? part.getVariable(name, false, VarLocation::Face)
+            : nullptr;
+    const Variable::Description onFaces{type, VarLocation::Face};
+    if (!variable || variable->getSize(type, VarLocation::Face) != size_t(part.getNumFaces()))
+        return;
+    const auto* const vector = dynamic_cast<const VectorVariable*>(variable);
+    goOnToRim(part,
+              vector ? getLengths(vector->getTripletValues(onFaces))
+                     : FloatYOLVectorConcrete(static_cast<const ScalarVariable*>(variable)->getFloatValues(onFaces)),
+              findQuantityKind(name, false), values);
+}
+
 FloatYOLVectorConcrete VertexValues::at(Geometry& part) {
     std::optional<FloatYOLVectorConcrete> values = findVertexValues(part, variable_, type_);
+    if (values && rim_ == Rim::OfFaces)
+        goOnToRim(part, variable_, type_, *values);
     (values ? isAnywhere_ : isLacking_) = true;
     return values ? std::move(*values) : FloatYOLVectorConcrete(part.getVertices().size(), UNDEFINED);
 }

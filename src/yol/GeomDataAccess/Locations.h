@@ -74,7 +74,11 @@ FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& va
 //     values.requireSome();
 class VertexValues {
   public:
-    VertexValues(std::string variable, VarType type) : variable_(std::move(variable)), type_(type) {}
+    // Between the last cells of a surface and its rim, nodes may have no more than these cells. Then they take what its
+    // faces go on to, where the parts of these are wanted.
+    enum class Rim { OfNodes, OfFaces };
+    VertexValues(std::string variable, VarType type, Rim rim = Rim::OfNodes)
+        : variable_(std::move(variable)), type_(type), rim_(rim) {}
     FloatYOLVectorConcrete at(Geometry& part);
     // Values that differ from a level by their rounding only lie on it, as they do for an isosurface.
     FloatYOLVectorConcrete at(Geometry& part, const std::vector<float>& levels);
@@ -85,6 +89,7 @@ class VertexValues {
   private:
     std::string variable_;
     VarType type_;
+    Rim rim_;
     bool isAnywhere_ = false, isLacking_ = false;
 };
 

@@ -1,8 +1,8 @@
 #include "DerivedGeometry.h"
 
 #include "ElementsInCut.h"
-#include "FacesOfParts.h"
 #include "LineNormals.h"
+#include "PartsOfFaces.h"
 #include "ValueOwners.h"
 #include "yol/Utilities/stoppableFor.h"
 
@@ -160,13 +160,10 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
             std::vector<int> sourceOfFace;
             for (const int face : addedFaces)
                 sourceOfFace.push_back(faces_[static_cast<size_t>(face)].source);
-            if (const auto* cut = dynamic_cast<const ElementsInCut*>(toFaces)) {
-                result->addInterpolant(cut->takeParts(source_, *result, sourceOfFace));
-                continue;
-            }
-            std::vector<std::unique_ptr<Interpolant>> whole;
-            whole.push_back(toFaces->clone());
-            result->addInterpolant(std::make_unique<FacesOfParts>(std::move(whole), std::move(sourceOfFace)));
+            const auto* elements = dynamic_cast<const ElementsInCut*>(toFaces);
+            result->addInterpolant(elements && elements->isOfSampled()
+                                       ? elements->lookUpAgain(*result)
+                                       : PartsOfFaces::make(*toFaces, source_, *result, sourceOfFace));
         }
     carryVariables(*result);
     if (order)

@@ -45,11 +45,6 @@ Triplet findWay(const Shape& element, const TripletYOLVector& vertices, const Co
     return Triplet(face.centreOfArea() - element.findWayToCentreOfVolume(vertices, from));
 }
 
-TripletD findMiddle(const Geometry& surface, std::span<const int> face) {
-    return FacePolygon(face.size(), [&](size_t i) { return surface.getVertices()[static_cast<size_t>(face[i])]; })
-        .centreOfArea();
-}
-
 // What the corners of its face have at a place. None where these lie in several domains or in none.
 struct MeanOfCorners {
     HybridInterpolantData nodes{};
@@ -282,44 +277,30 @@ void ElementsInCut::findAround() const {
                                     : Geometry::getGeometryInfo()->findWays(places.domains[d], elements[d], ways[d]));
 }
 
-std::unique_ptr<Interpolant> ElementsInCut::takeParts(const Geometry& cut, const Geometry& parts,
-                                                      const std::vector<int>& origins) const {
-    if (isOfSampled())
-        return lookUpAgain(parts);
-    findWaysLeft();
-    auto taken = std::make_unique<ElementsInCut>(*this);
-    taken->count_ = origins.size();
-    taken->places_ = std::make_shared<Places>();
+std::unique_ptr<Interpolant> ElementsInCut::select(const std::vector<int>& faces) const {
     const Places& own = *places_;
-    Places& places = *taken->places_;
+    if (isOfSampled() || own.surface)
+        return nullptr;
+    auto selected = std::make_unique<ElementsInCut>(*this);
+    selected->count_ = faces.size();
+    selected->faceSets_.clear(); // told where the elements are
+    selected->places_ = std::make_shared<Places>();
+    Places& places = *selected->places_;
     places.domains = own.domains;
-    std::vector<Entry> entries;
-    for (const auto& [name, ofSet] : faceSets_)
-        entries.insert(entries.end(), ofSet.begin(), ofSet.end());
-    taken->faceSets_.clear();
-    for (size_t face = 0; const std::string& name : parts.getFaceSetNames())
-        for (size_t i = 0; i < parts.getFaceSet(name)->size(); ++i) {
-            const Entry& entry = entries[static_cast<size_t>(origins[face++])];
-            taken->pushFace(name, entry.set, entry.element);
-        }
-
-    const std::vector<std::span<const int>> faces = listFaces(cut), newFaces = listFaces(parts);
     std::map<size_t, const InSide*> inSides;
     for (const InSide& each : own.inSides)
         inSides[each.face] = &each;
-    for (size_t i = 0; i < origins.size(); ++i) {
-        const auto whole = static_cast<size_t>(origins[i]);
-        places.elements.push_back(own.elements[whole]);
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const auto face = static_cast<size_t>(faces[i]);
+        places.elements.push_back(own.elements[face]);
+        places.ways.push_back(own.ways[face]);
         places.ofFaces.push_back(i + 1);
-        places.ways.push_back(own.ways[whole] +
-                              Triplet(findMiddle(parts, newFaces[i]) - findMiddle(cut, faces[whole])));
-        const auto getMean = [&] { return averageCorners(parts, newFaces[i], {.face = i}).nodes; };
-        if (own.means.contains(whole))
-            places.means[i] = getMean();
-        else if (const auto inSide = inSides.find(whole); inSide != inSides.end())
-            places.inSides.push_back({i, inSide->second->side, getMean()});
+        if (const auto mean = own.means.find(face); mean != own.means.end())
+            places.means[i] = mean->second;
+        if (const auto inSide = inSides.find(face); inSide != inSides.end())
+            places.inSides.push_back({i, inSide->second->side, inSide->second->mean});
     }
-    return taken;
+    return selected;
 }
 
 int ElementsInCut::getDomainNumber(size_t face) const {

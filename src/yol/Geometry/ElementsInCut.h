@@ -58,9 +58,8 @@ class ElementsInCut : public ElementToFaceInterpolant {
     // A sampled surface that bends along a wall may lie a little beside it.
     bool areAnyOnWalls() const { return !isOfSampled() && !getPlaces().means.empty(); }
 
-    // For parts of the cut's faces: which one each comes from.
-    std::unique_ptr<Interpolant> takeParts(const Geometry& cut, const Geometry& parts,
-                                           const std::vector<int>& origins) const;
+    // For some of its faces. Null where the elements of none are known yet.
+    std::unique_ptr<Interpolant> select(const std::vector<int>& faces) const;
     bool isOfSampled() const { return !areFluids_.empty(); }
     // For another surface, made from this one and others in the same domains.
     std::unique_ptr<Interpolant> lookUpAgain(const Geometry& sampled) const;

@@ -44,7 +44,8 @@ int FacesOfParts::getDomainNumber(size_t face) const {
     return (*part)->getDomainNumber(origin);
 }
 
-void FacesOfParts::fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const {
+std::vector<float> FacesOfParts::readParts(const std::vector<const Variable*>& perDomain, VarType type,
+                                           int components) const {
     std::vector<float> ofParts;
     for (const auto& part : parts_)
         if (components == 3) {
@@ -57,6 +58,11 @@ void FacesOfParts::fill(const std::vector<const Variable*>& perDomain, VarType t
             part->interpolate(perDomain, type, values);
             ofParts.insert(ofParts.end(), values.begin(), values.end());
         }
+    return ofParts;
+}
+
+void FacesOfParts::fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const {
+    const std::vector<float> ofParts = readParts(perDomain, type, components);
     const auto step = static_cast<size_t>(components);
     gather({{ofParts.data(), step, ofParts.size() / step}}, components, out);
 }

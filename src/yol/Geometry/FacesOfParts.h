@@ -8,8 +8,7 @@ namespace yol {
 
 class Geometry;
 
-// The values of faces that were taken from other surfaces, whole or cut: each face has the value of the one that it
-// comes from.
+// The values of faces that were taken from other surfaces: each face has the value of the one that it comes from.
 class FacesOfParts : public Interpolant {
   public:
     // How the values come onto the faces of each part, all from the same domains; and for each face here the one it
@@ -27,8 +26,12 @@ class FacesOfParts : public Interpolant {
     const std::vector<int>& getFaces() const { return faces_; }
     bool hasAllFaces() const { return std::ranges::count(faces_, -1) == 0; }
 
-  private:
+  protected:
     void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const override;
+    // The values of all faces of the parts.
+    std::vector<float> readParts(const std::vector<const Variable*>& perDomain, VarType type, int components) const;
+
+  private:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
 
     std::vector<std::unique_ptr<Interpolant>> parts_;

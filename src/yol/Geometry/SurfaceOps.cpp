@@ -13,6 +13,8 @@
 
 #include <bit>
 #include <map>
+#include <ranges>
+#include <set>
 
 namespace yol {
 namespace {
@@ -323,17 +325,23 @@ std::unique_ptr<ShapeSet> pick(const ShapeSet& set, const std::vector<size_t>& c
 
 std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatYOLVector& values, float limit,
                                            Side side) {
-    const std::vector<float> levels{limit};
     if (side == Side::Equal)
-        return LevelLines(surface, values, levels).finish();
+        return LevelLines(surface, values, std::vector<float>{limit}).finish();
+    return clip(surface, values, side == Side::AtLeast ? Range{.low = limit} : Range{.high = limit});
+}
+
+std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatYOLVector& values, const Range& range) {
+    const auto [low, high] = range;
+    std::vector<float> levels;
+    for (const float limit : std::set{low, high})
+        if (isDefined(limit))
+            levels.push_back(limit);
     LevelCutter cutter(surface, values, levels);
-    const float low = side == Side::AtLeast ? limit : -FLT_MAX, high = side == Side::AtMost ? limit : FLT_MAX;
     cutter.forFaces([&](std::span<const int> corners, int face, int element) {
-        const auto isOutside = [&](int v) { return cutter.valueAt(v) < low || cutter.valueAt(v) > high; };
-        // A face that only touches the limit from outside has no part inside.
-        if (!std::all_of(corners.begin(), corners.end(),
-                         [&](int v) { return isOutside(v) || cutter.valueAt(v) == limit; }) ||
-            std::none_of(corners.begin(), corners.end(), isOutside))
+        const auto [least, most] =
+            std::ranges::minmax(corners | std::views::transform([&](int v) { return cutter.valueAt(v); }));
+        // A face that only touches a limit from outside has no part inside.
+        if ((least < high && most > low) || (least >= low && most <= high))
             cutter.result().addFace(cutter.within(cutter.walkAround(corners), low, high), face, element);
     });
     const IntYOLVector& lines = surface.getLines();

@@ -15,6 +15,10 @@ enum class Side { AtLeast, AtMost, Equal };
 // The faces and lines where a value, given at the vertices, is on the wanted side of a limit. Equal gives lines on
 // faces. Points with an undefined value are left out.
 std::unique_ptr<Geometry> clip(const Geometry& surface, const FloatYOLVector& values, float limit, Side side);
+struct Range { // both limits belong to it
+    float low = -FLT_MAX, high = FLT_MAX;
+};
+std::unique_ptr<Geometry> clip(const Geometry& surface, const FloatYOLVector& values, const Range& range);
 
 // The faces inside, or outside, of a convex polygon that lies in the plane of a flat surface.
 std::unique_ptr<Geometry> clipByPolygon(const Geometry& surface, const std::vector<Triplet>& polygon, bool keepInside);

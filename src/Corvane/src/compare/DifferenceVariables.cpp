@@ -5,6 +5,7 @@
 #include "Corvane/src/compare/SolidsInPlace.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinDomains.h"
+#include "Corvane/src/compare/TwinFaces.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/compare/UnmovedBoundaries.h"
 #include "Corvane/src/regions/RegionUtilities.h"
@@ -26,8 +27,10 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -665,7 +668,9 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
         if (location == VarLocation::Vertex)
             continue;
         const std::set<VarLocation> alike = isSameMesh ? findAlike(transfer, *mesh) : std::set<VarLocation>();
-        if (!alike.contains(VarLocation::Element) || !alike.contains(location))
+        if (!alike.contains(VarLocation::Element) || !alike.contains(location) ||
+            DataStorage::instance()->getGeometry(transfer.sources.front())->getVariableSearchLocation() !=
+                mesh->getVariableSearchLocation()) // one has its values at vertices
             return nullptr;
     }
     if (!isSameMesh)
@@ -843,6 +848,83 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
     return true;
 }
 
+// Then the difference of the domains has values there, too, and so have the faces of all parts. That of a formula has
+// none.
+bool DifferenceVariables::isKnownInElements(const std::string& variable, const Interpolant& toPart) {
+    const auto isInElements = [&](const std::string& domain) {
+        const Variable* const values = DataStorage::instance()->getVariable(variable, domain);
+        return values && !isFormula(variable) && !values->getElementSetNames().empty();
+    };
+    return std::ranges::all_of(toPart.getDomains(), [&](const std::string& domain) {
+        const Geometry& mesh = *DataStorage::instance()->getGeometry(domain);
+        Transfer& transfer = getTransfer(domain, mesh);
+        return transfer.isSameMesh && findAlike(transfer, mesh).contains(VarLocation::Element) &&
+               isInElements(domain) && isInElements(transfer.sources.front());
+    });
+}
+
+// Where the meshes differ, or one case has its values at vertices, each shows on faces what it has there itself.
+bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::string& variable, Geometry& part) {
+    const Interpolant* const toPart = part.getInterpolant();
+    const auto isCompared = [](const std::string& domain) {
+        return DataStorage::instance()->getGeometry(domain) && !comparedCaseAliasOfPath(domain).empty();
+    };
+    if (!toPart || part.getNumFaces() == 0 || !std::ranges::all_of(toPart->getDomains(), isCompared) ||
+        isKnownInElements(variable, *toPart))
+        return false;
+    Geometry* twin = findTwinPart(part);
+    std::unique_ptr<Geometry> made;
+    if (!twin) {
+        std::vector<Transfer*> transfers;
+        for (const std::string& domain : toPart->getDomains())
+            transfers.push_back(&getTransfer(domain, *DataStorage::instance()->getGeometry(domain)));
+        constexpr double atWall = 1, inFlow = 1e-3;
+        const MovedBoundary* const there = findMoved(part);
+        const bool isOnBoundary = there != nullptr;
+        if (!isOnBoundary && part.hasFaceData())
+            return false;
+        made =
+            isOnBoundary ? makeTwinOfMoved(part, *there) : makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
+        twin = made.get();
+        if (twin->getInterpolant()->getDomains().size() > 1 && StationaryFrame::isSeenFromDomain(variable))
+            return false;
+        const Geometry* const shown = findShownTwin(part, transfers.front()->getTwin());
+        const bool isShown = shown && takeValuesOfFaces(*twin, *shown, isOnBoundary ? atWall : inFlow);
+        if (!isShown && isOnBoundary)
+            return false;
+        if (!isShown)
+            addValuesOfElements(*twin);
+        takeShape(part, *twin, variable);
+    }
+    std::unique_ptr<Variable> difference = yol::subtractOnFaces(
+        variable, part, *twin, comparedCaseAliasOfPath(PointsOfGeometry::findHomeDomain(part)) == "Case:1");
+    if (!difference)
+        return false;
+    difference->setName(name);
+    part.addVariable(std::move(difference), VarLocation::Face);
+    return true;
+}
+
+// On a boundary, or a part of one.
+bool DifferenceVariables::subtractFacesAtVertices(const std::string& name, const std::string& variable,
+                                                  Geometry& part) {
+    const Geometry* const mesh = DataStorage::instance()->getGeometry(part.getDomain());
+    const std::string alias = comparedCaseAliasOfPath(part.getDomain());
+    if (!mesh || alias.empty() || part.getNumFaces() == 0)
+        return false;
+    Geometry* const shown = findShownTwin(part, getTransfer(part.getDomain(), *mesh).getTwin());
+    if (!shown || !hasValuesOfBoundaryFaces(*shown))
+        return false;
+    const MovedBoundary* const there = findMoved(part);
+    std::unique_ptr<Variable> difference =
+        subtractAtVertices(variable, part, there ? there->places : part.getVertices(), *shown, alias == "Case:1");
+    if (!difference)
+        return false;
+    difference->setName(name);
+    part.addVariable(std::move(difference), VarLocation::Vertex);
+    return true;
+}
+
 bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, VarLocation location) {
     if (part.hasVariable(name, location))
         return true;
@@ -855,8 +937,12 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, Var
     if (isOfPlaces || part.hasFaceData() || location == VarLocation::Vertex)
         if (const std::vector<Geometry*> parts = findPartsOfGroup(part); !parts.empty())
             return joinVariables(part, parts, name, location);
+    if (location == VarLocation::Vertex && subtractFacesAtVertices(name, variable, part))
+        return true;
     if (subtractTwin(name, variable, part, location))
         return true;
+    if (location == VarLocation::Face)
+        return subtractOnFaces(name, variable, part);
     if (location != VarLocation::Vertex)
         return false;
     if (computeOnBoundary(name, part))

@@ -85,6 +85,9 @@ class DifferenceVariables {
     static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
                                                    const std::vector<Transfer*>& transfers);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
+    bool subtractOnFaces(const std::string& name, const std::string& variable, Geometry& part);
+    bool subtractFacesAtVertices(const std::string& name, const std::string& variable, Geometry& part);
+    bool isKnownInElements(const std::string& variable, const Interpolant& toPart);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);
     bool computeOnBoundary(const std::string& name, Geometry& part);

@@ -318,6 +318,14 @@ Geometry* findTwinPart(const Geometry& part) {
     return nullptr;
 }
 
+Geometry* findShownTwin(const Geometry& part, const std::string& domain) {
+    const std::vector<Geometry*> parts = findPartsOfTwin(part);
+    if (const auto found = std::ranges::find(parts, domain, &Geometry::getDomain); found != parts.end())
+        return *found;
+    const GeometricZAQObject* const object = GeometricZAQObject::find(part.getName());
+    return object && !domain.empty() ? object->getGeometryInStorage(domain) : nullptr;
+}
+
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename) {
     auto twin = std::make_unique<Geometry>(part);
     twin->setName(""); // no object answers for it

@@ -19,6 +19,8 @@ bool isFormula(const std::string& variable); // of the user
 
 // The boundary or region of the same name there, when it has the same nodes and faces in the same order. Else null.
 Geometry* findTwinPart(const Geometry& part);
+// What the boundary of the same name has in a domain there, or the same plane. Null for nothing.
+Geometry* findShownTwin(const Geometry& part, const std::string& domain);
 // The same points, faces and elements of other meshes that number their nodes as these do.
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename);
 // The same points and faces in other meshes. `toOthers` tells how the points take their values from there.

@@ -18,27 +18,58 @@ namespace {
 
 const BoolFromEnvironment leavesFaceValuesOut("TROVPOST_SKIP_ELEMENTINTERPOLANT_FOR_ISOCLIP");
 
-SurfaceOps::Side getSide(const std::string& operation) {
-    if (operation == "Equal To")
-        return SurfaceOps::Side::Equal;
-    return operation == "Less Or Equal To" ? SurfaceOps::Side::AtMost : SurfaceOps::Side::AtLeast;
+// Of one variable.
+struct Limits {
+    std::string variable;
+    VarType type;
+    bool areEqual; // the place where it has the one value
+    SurfaceOps::Range range;
+};
+
+// Those of one variable together: what is cut in two steps has lost the faces that told of its values. For the same
+// reason places, which need none, come last.
+std::vector<Limits> findLimits(const GeometricZAQObject& clip) {
+    std::vector<Limits> all;
+    for (const ZAQObject* limiter : clip.getChildObjectsByType("ISO CLIP LIMITER")) {
+        const std::string variable = limiter->getValue("Variable"), operation = limiter->getValue("Limiter Operation");
+        const VarType type = Variable::getVarType(limiter->getValue("Variable Boundary Values"));
+        const float value = GeometricZAQObject::getFloatValueOf(variable, *limiter, "Value");
+        const bool isEqual = operation == "Equal To";
+        auto own = std::ranges::find_if(all, [&](const Limits& one) {
+            return !isEqual && !one.areEqual && one.variable == variable && one.type == type;
+        });
+        if (own == all.end())
+            own = all.insert(own, {variable, type, isEqual, {}});
+        if (operation != "Less Or Equal To")
+            own->range.low = std::max(own->range.low, value);
+        if (isEqual || operation == "Less Or Equal To")
+            own->range.high = std::min(own->range.high, value);
+    }
+    std::ranges::stable_partition(all, [](const Limits& one) { return !findAxis(one.variable); });
+    return all;
+}
+
+std::vector<float> getLevels(const SurfaceOps::Range& range) {
+    std::vector<float> levels{range.low, range.high};
+    std::erase_if(levels, [](float level) { return !isDefined(level); });
+    return levels;
 }
 
 } // namespace
 
 void keepWithinLimits(const GeometricZAQObject& clip, std::map<std::string, GeometryAutoPtr>& parts, bool areAll) {
-    for (const ZAQObject* limiter : clip.getChildObjectsByType("ISO CLIP LIMITER")) {
-        const std::string variable = limiter->getValue("Variable");
-        VertexValues values(variable, Variable::getVarType(limiter->getValue("Variable Boundary Values")));
-        const SurfaceOps::Side side = getSide(limiter->getValue("Limiter Operation"));
-        const float limit = GeometricZAQObject::getFloatValueOf(variable, *limiter, "Value");
+    for (const auto& [variable, type, areEqual, range] : findLimits(clip)) {
+        VertexValues values(variable, type, VertexValues::Rim::OfFaces);
         for (auto& [domain, part] : parts)
             if (GeometryAutoPtr opened = cutAtJump(*part, variable))
                 part = std::move(opened);
         for (auto& [domain, part] : parts)
-            if (part->getNumVertices() > 0)
-                part = SurfaceOps::clip(*part, values.at(*part, {limit}), limit, side);
-        if (side == SurfaceOps::Side::Equal)
+            if (part->getNumVertices() > 0) {
+                const FloatYOLVectorConcrete atVertices = values.at(*part, getLevels(range));
+                part = areEqual ? SurfaceOps::clip(*part, atVertices, range.low, SurfaceOps::Side::Equal)
+                                : SurfaceOps::clip(*part, atVertices, range);
+            }
+        if (areEqual)
             for (auto& [domain, part] : parts)
                 measureAcrossLevels(variable, *part);
         if (areAll)

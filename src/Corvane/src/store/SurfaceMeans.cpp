@@ -1,6 +1,5 @@
 #include "Corvane/src/store/SurfaceMeans.h"
 
-#include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/parallel_sort.h>
@@ -10,28 +9,9 @@
 
 namespace yol {
 
-SurfaceMeans::Face::Face(const FacePolygon& polygon) : middle(polygon.centreOfArea()) {
-    const std::optional<TripletD> upright = polygon.normal();
-    if (!upright)
-        return;
-    normal = Triplet(*upright);
-    TripletD first = polygon[0] - polygon.mean();
-    first -= *upright * first.dot(*upright);
-    first.normalize();
-    const TripletD second = upright->cross(first);
-    double xx = 0, xy = 0, yy = 0;
-    for (size_t i = 0; i < polygon.size(); ++i) {
-        const TripletD corner = polygon[i] - polygon.mean();
-        const double x = corner.dot(first), y = corner.dot(second);
-        xx += x * x;
-        xy += x * y;
-        yy += y * y;
-    }
-    const double rest = xx > 0 ? yy - xy * xy / xx : 0;
-    if (rest > 0) {
-        units[0] = Triplet(first * (1 / std::sqrt(xx)));
-        units[1] = Triplet((second - first * (xy / xx)) * (1 / std::sqrt(rest)));
-    }
+SurfaceMeans::Face::Face(const FacePolygon& polygon) : middle(polygon.centreOfArea()), units(findUnits(polygon)) {
+    if (const std::optional<TripletD> upright = polygon.normal())
+        normal = Triplet(*upright);
 }
 
 SurfaceMeans::SurfaceMeans(std::vector<Face> faces, std::vector<Corner> corners)

@@ -1,13 +1,11 @@
 #pragma once
 
-#include "yol/DataHandling/Triplet.h"
+#include "yol/Geometry/FaceUnits.h"
 
 #include <span>
 #include <vector>
 
 namespace yol {
-
-class FacePolygon;
 
 // The values of the cells on one side of a surface, or their means on both sides, at its faces. Where the cells lean,
 // such a value belongs to a place beside the middle of its face.
@@ -23,11 +21,11 @@ class SurfaceMeans {
 
         TripletD middle;
         Triplet normal;
-        Triplet units[2]; // the products with these tell a way along the face in parts of its size
-        Triplet offset;   // along the face, from its middle to where its mean belongs
-        Triplet lean;     // from there to the foot of a cell whose values go on along the mesh and not straight up
-        Triplet turn;     // of the surface on the way back
-        int part = 0;     // of the surface: values jump between them
+        FaceUnits units;
+        Triplet offset; // along the face, from its middle to where its mean belongs
+        Triplet lean;   // from there to the foot of a cell whose values go on along the mesh and not straight up
+        Triplet turn;   // of the surface on the way back
+        int part = 0;   // of the surface: values jump between them
     };
     struct Corner {
         int64_t node;

@@ -14,7 +14,7 @@
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/ElementsInCut.h"
-#include "yol/Geometry/FacesOfParts.h"
+#include "yol/Geometry/PartsOfFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -426,6 +426,50 @@ struct FlowValues {
     }
 };
 
+// The same on the faces of a surface, from the variables of its domains.
+class FlowOnFaces {
+  public:
+    FlowOnFaces(const Interpolant& toFaces, const std::vector<Sources>& ofDomains) {
+        std::vector<const Variable*> densities, velocities, volumeFractions;
+        for (const Sources& sources : ofDomains) {
+            densities.push_back(sources.density);
+            velocities.push_back(sources.velocity);
+            volumeFractions.push_back(sources.volumeFraction);
+        }
+        toFaces.interpolate(densities, VarType::Current, density_);
+        toFaces.interpolate(velocities, VarType::Current, velocity_);
+        product_.density = &density_;
+        product_.velocity = &velocity_;
+        if (std::ranges::any_of(volumeFractions, [](const Variable* one) { return one != nullptr; })) {
+            toFaces.interpolate(volumeFractions, VarType::Current, volumeFraction_);
+            product_.volumeFraction = &volumeFraction_;
+        }
+    }
+    FlowOnFaces(const FlowOnFaces&) = delete;
+    FlowOnFaces& operator=(const FlowOnFaces&) = delete;
+    TripletD at(size_t face) const { return product_.at(face); }
+
+  private:
+    FloatYOLVectorConcrete density_, volumeFraction_;
+    TripletYOLVector velocity_;
+    FlowValues product_;
+};
+
+// As followMasters tells. Null: it sees them as they are.
+Triplet turn(const TripletD& flow, const std::vector<const GeomTransformer*>& turns, int domain) {
+    const bool hasTurned = !turns.empty() && turns[size_t(domain)];
+    return hasTurned ? turns[size_t(domain)]->transformDirection(Triplet(flow)) : Triplet(flow);
+}
+
+std::vector<Sources> findSources(const FlowVariables& names, const std::vector<std::string>& domains) {
+    for (const std::string& domain : domains)
+        Sources(names, domain); // making the values of one may replace those of another
+    std::vector<Sources> found;
+    for (const std::string& domain : domains)
+        found.emplace_back(names, domain);
+    return found;
+}
+
 } // namespace
 
 // The flow in each element changes up to the cut as one quantity, not as its factors do.
@@ -433,17 +477,11 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     std::vector<std::string> domains = cut.getDomains();
     const std::vector<const GeomTransformer*> turns =
         Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
-    for (const std::string& domain : domains)
-        Sources(names, domain); // making the values of one may replace those of another
-    std::vector<const Variable*> densities, velocities, volumeFractions;
+    const std::vector<Sources> ofDomains = findSources(names, domains);
     std::vector<FlowValues> inElements, atNodes;
     const bool areAnyOnWalls = cut.areAnyOnWalls();
     bool isAnyChange = areAnyOnWalls;
-    for (const std::string& domain : domains) {
-        const Sources sources(names, domain);
-        densities.push_back(sources.density);
-        velocities.push_back(sources.velocity);
-        volumeFractions.push_back(sources.volumeFraction);
+    for (const Sources& sources : ofDomains) {
         inElements.emplace_back();
         atNodes.emplace_back();
         if (!sources.density || !sources.velocity || !sources.areInElements())
@@ -454,17 +492,7 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
     }
     if (!isAnyChange)
         return {};
-    FloatYOLVectorConcrete density, volumeFraction;
-    TripletYOLVector velocity;
-    cut.interpolate(densities, VarType::Current, density);
-    cut.interpolate(velocities, VarType::Current, velocity);
-    const bool hasFraction = std::ranges::any_of(volumeFractions, [](const Variable* one) { return one != nullptr; });
-    if (hasFraction)
-        cut.interpolate(volumeFractions, VarType::Current, volumeFraction);
-    FlowValues onFaces;
-    onFaces.density = &density;
-    onFaces.velocity = &velocity;
-    onFaces.volumeFraction = hasFraction ? &volumeFraction : nullptr;
+    const FlowOnFaces onFaces(cut, ofDomains);
     TripletYOLVector more(cut.size());
     parallelFor(more.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t face = begin; face < end; ++face) {
@@ -478,15 +506,55 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
             if (!flow && !areAnyOnWalls)
                 continue;
             const TripletD change = (flow ? *flow : TripletD()) - onFaces.at(face); // nothing flows through a wall
-            if (std::isnan(change.length()))
-                continue;
-            more[face] = turns.empty() || !turns[d] ? Triplet(change) : turns[d]->transformDirection(Triplet(change));
+            if (!std::isnan(change.length()))
+                more[face] = turn(change, turns, domain);
         }
     });
     return more;
 }
 
+static TripletYOLVector getFlowThroughFaces(const Interpolant& toFaces, const FlowVariables& names);
+
+// On a face that was cut, the flow changes as one quantity, too: so its parts have all of it.
+static TripletYOLVector getFlowThroughParts(const PartsOfFaces& parts, const FlowVariables& names) {
+    const Interpolant& toWholes = *parts.getParts().front();
+    const TripletYOLVector moreOfWholes = getFlowThroughFaces(toWholes, names);
+    std::vector<std::string> domains = parts.getDomains();
+    const std::vector<const GeomTransformer*> turns =
+        Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
+    const std::vector<Sources> ofDomains = findSources(names, domains);
+    if (moreOfWholes.empty() && std::ranges::all_of(ofDomains, &Sources::areConstant))
+        return {};
+    const auto getProducts = [&](const Interpolant& toFaces) {
+        const FlowOnFaces flow(toFaces, ofDomains);
+        TripletYOLVector products(toFaces.size());
+        for (size_t face = 0; face < products.size(); ++face) {
+            const int domain = toFaces.getDomainNumber(face);
+            const TripletD product = domain < 0 ? TripletD() : flow.at(face);
+            products[face] =
+                domain < 0 || std::isnan(product.length()) ? Triplet::undefined() : turn(product, turns, domain);
+        }
+        return products;
+    };
+    const TripletYOLVector ofWholes = getProducts(toWholes), ofParts = getProducts(parts);
+    std::vector<float> flow;
+    for (size_t face = 0; face < ofWholes.size(); ++face)
+        for (size_t c = 0; c < 3; ++c)
+            flow.push_back(ofWholes[face].isUndefined() || moreOfWholes.empty()
+                               ? ofWholes[face][c]
+                               : ofWholes[face][c] + moreOfWholes[face][c]);
+    const std::vector<float> brought = parts.bringToParts(flow, 3, {.isFlow = true});
+    TripletYOLVector more(parts.size());
+    for (size_t i = 0; i < more.size(); ++i)
+        if (const Triplet all(brought[3 * i], brought[3 * i + 1], brought[3 * i + 2]);
+            !all.isUndefined() && !ofParts[i].isUndefined())
+            more[i] = all - ofParts[i];
+    return more;
+}
+
 static TripletYOLVector getFlowThroughFaces(const Interpolant& toFaces, const FlowVariables& names) {
+    if (const auto* parts = dynamic_cast<const PartsOfFaces*>(&toFaces))
+        return getFlowThroughParts(*parts, names);
     if (const auto* whole = dynamic_cast<const FacesOfParts*>(&toFaces)) {
         std::vector<Triplet> ofParts;
         bool isAny = false;

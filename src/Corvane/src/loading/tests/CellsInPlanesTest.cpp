@@ -159,6 +159,102 @@ TEST_F(CellsInPlanes, CompareCasesWhereBothLie) {
     }
 }
 
+// A cell tells one value, and those around it how that changes within.
+TEST_F(CellsInPlanes, HaveTheMeansOfTheirParts) {
+    const auto clip = [](const std::string& place, const std::string& variable, double from, double to) {
+        const auto limiter = [&](const char* name, const char* operation, double value) {
+            return std::string("  ISO CLIP LIMITER:") + name + "\n    Variable = " + variable +
+                   "\n    Limiter Operation = " + operation + " Or Equal To\n    Value = " + std::to_string(value) +
+                   "\n  END\n";
+        };
+        run("> delete Strip\n");
+        run("ISO CLIP:Strip\n  Location List = " + place + "\n" + limiter("Low", "Greater", from) +
+            limiter("High", "Less", to) + "END\n");
+    };
+    const auto openWith = [&](double (*pressure)(double, double, double)) {
+        open({base("Base", 3,
+                   BlockGrid{.blocks = {2, 1, 1}, .cells = {2, 3, 5}, .pressure = pressure, .hasVelocity = true}
+                       .makeZones())});
+        run("PLANE:Across\n  Option = YZ Plane\n  X = 1.2 [m]\nEND\n"
+            "PLANE:Leaning\n  Option = Point and Normal\n  Point = 1, 1, 2.5\n  Normal = 1, 0.3, 0\nEND\n"
+            "ISOSURFACE:Iso\n  Variable = X\n  Value = 1.2 [m]\nEND\n"
+            "PLANE:Bounded\n  Option = YZ Plane\n  X = 1.2 [m]\n  Plane Bound = Rectangular\n"
+            "  Direction 1 Bound = 0.5 [m]\n  Direction 2 Bound = 100 [m]\nEND\n");
+    };
+    const char* const places[] = {"Across", "Leaning", "Iso", "Bounded", "Low X", "High X", "Low Y"};
+
+    openWith([](double, double, double z) { return 100 + 10 * z; });
+    for (const std::string place : places)
+        for (const auto& [from, to] : {std::pair(2.1, 2.3), {0.1, 0.4}, {4.55, 4.85}, {0.7, 3.2}}) {
+            clip(place, "Z", from, to);
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Strip"), 100 + 5 * (from + to), 1e-3) << place << from;
+            clip(place, "Pressure", 100 + 10 * from, 100 + 10 * to);
+            EXPECT_NEAR(evaluate("areaAve(Z)@Strip"), (from + to) / 2, 1e-4) << place << from;
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Strip"), 100 + 5 * (from + to), 1e-3) << place << from;
+        }
+
+    // However the field bends or jumps, all parts have what the whole has.
+    openWith([](double x, double y, double z) { return (z < 2 ? 1 : 40) + z * z + x * y; });
+    for (const std::string place : places) {
+        double sum = 0;
+        for (const auto& [from, to] : {std::pair(0., 0.3), {0.3, 1.6}, {1.6, 1.9}, {1.9, 4.8}, {4.8, 5.}}) {
+            clip(place, "Z", from, to);
+            sum += evaluate("areaInt(Velocity u)@Strip");
+        }
+        const double whole = evaluate("areaInt(Velocity u)@" + place);
+        EXPECT_NEAR(sum, whole, 1e-5 * whole) << place;
+    }
+}
+
+// Cells tell nothing of an opening itself, and vertices do. Each case knows what it has there.
+TEST_F(CellsInPlanes, CompareWhatCasesHaveInOpenings) {
+    const struct {
+        const char* name;
+        int cells;
+        bool isAtVertices;
+    } cases[] = {{"cells", 6, false}, {"others", 4, false}, {"vertices", 6, true}};
+    for (const auto& [name, cells, isAtVertices] : cases) {
+        const double length = 12. / cells, rise = 5. + cells;
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                                .cells = {cells, 2, 2},
+                                .pressure = [&](double x, double, double) { return 100 + rise * length * x; },
+                                .finished = isAtVertices ? std::set{1} : std::set<int>()}
+                          .makeZones();
+        for (Node& part : zones[0].children) {
+            if (part.label == "GridCoordinates_t")
+                for (double& x : std::get<Reals>(part.children[0].data))
+                    x *= length;
+            if (part.label == "ZoneBC_t")
+                for (Node& condition : part.children)
+                    if (condition.name.ends_with(" X"))
+                        condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    run("PLANE:Last\n  Option = YZ Plane\n  X = 11.8 [m]\nEND\n"
+        "USER SCALAR VARIABLE:More\n  Expression = 2 * Pressure.Difference\nEND\n");
+    for (const auto& first : cases)
+        for (const auto& second : cases) {
+            if (first.name == second.name)
+                continue;
+            run(std::string("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case ") + first.name +
+                "\n    Case Name 2 = Case " + second.name + "\n    Mode Is Active = On\n  END\nEND\n");
+            for (const auto& [place, x] : {std::pair("Low X", 0.), {"Last", 11.8}, {"High X", 12.}}) {
+                const double difference = x * (first.cells - second.cells);
+                for (const auto& [question, times] : {std::pair("areaAve(Pressure)@CASE:Difference.", 1),
+                                                      {"areaAve(Pressure.Difference)@CASE:1.", 1},
+                                                      {"areaAve(More)@CASE:1.", 2}})
+                    EXPECT_NEAR(evaluate(std::string(question) + place), times * difference, 1e-3)
+                        << first.name << " less " << second.name;
+                if (place == std::string("Last")) // whose points have other values, between the cells
+                    continue;
+                EXPECT_NEAR(evaluate(std::string("maxVal(Pressure.Difference)@CASE:1.") + place), difference, 1e-3)
+                    << first.name << " less " << second.name;
+            }
+        }
+}
+
 // Cells tell what is half a cell inside: a flow that gets faster on its way comes in slower than that.
 TEST_F(CgnsWriters, TellWhatIsAtAnInletItself) {
     const struct {

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+namespace yol {
+
+class Geometry;
+class TripletYOLVector;
+class Variable;
+
+// A part of meshes has its own values on faces where the results have them in elements, and others at its vertices.
+// These are for a comparison of the two, and of meshes that number their faces otherwise.
+
+// `twin` has the faces of a part where they are in the other case. Gives them what that case shows there itself: the
+// values of the faces on which their middles lie. These may be `beside` them by a part of their size, as flat faces of
+// round walls are. False where there is none for one of them.
+bool takeValuesOfFaces(Geometry& twin, const Geometry& shown, double beside);
+
+// What lies at the vertices alone counts on a face by its mean there. The values are Local: no domain has them. Null
+// when both have nothing on faces.
+std::unique_ptr<Variable> subtractOnFaces(const std::string& variable, Geometry& part, Geometry& twin, bool isOwnFirst);
+
+// The same at the vertices of a boundary, which lie at `places` in the other case. Where only that has its values on
+// faces, they count as they go on to the vertices: what its own nodes have comes from half a cell inside. Null
+// elsewhere.
+std::unique_ptr<Variable> subtractAtVertices(const std::string& variable, Geometry& part,
+                                             const TripletYOLVector& places, Geometry& shown, bool isOwnFirst);
+
+} // namespace yol
