@@ -920,6 +920,8 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
             slope += normal * (told.slopes[i] - slope.dot(normal));
     }
     for (size_t m = 0; m < sides_.domains.size(); ++m)
+        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.unevenness[m] < 1;
+    for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (sides_.domains[m].isSolid)
             all[m].inCells = findMeansInCells(*sides_.domains[m].mesh, *fields[m].slopes);
     const std::vector<char> areBesideEdges = markBesideEdges();

@@ -28,6 +28,7 @@ class CellBalances {
     struct Slopes {               // in one domain
         TripletYOLVector onFaces; // outer ones; empty where nothing is corrected
         TripletYOLVector inCells; // of a solid
+        bool areKnown = true;     // else no balance of the cells comes out even, nor do the slopes at the nodes
     };
 
     // Corrects the slopes at the nodes on sides, and gives those on faces and in cells. In a solid whose conductivity
