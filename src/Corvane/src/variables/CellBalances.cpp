@@ -4,10 +4,9 @@
 #include "Corvane/src/variables/Settling.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <Eigen/QR>
-
 #include <algorithm>
 #include <cmath>
+#include <Eigen/QR>
 #include <limits>
 #include <numeric>
 
@@ -346,8 +345,7 @@ CellBalances::Matrix CellBalances::findRemedy(const Inside& inside, size_t cell,
     return remedy;
 }
 
-std::vector<CellBalances::Matrix> CellBalances::findRemedies(const Inside& inside,
-                                                             const Sharing& sharing) const {
+std::vector<CellBalances::Matrix> CellBalances::findRemedies(const Inside& inside, const Sharing& sharing) const {
     std::vector<Matrix> remedies(sides_.balanced);
     parallelFor(remedies.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
@@ -724,7 +722,8 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss}) {
         const Told told = findSlopesBy(scheme, fields, inside, expected);
         for (size_t i = 0; i < sides_.opens.size(); ++i)
-            if (findUnevenness(told, sides_.opens[i]) < findUnevenness(best, sides_.opens[i]))
+            if (told.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
+                findUnevenness(told, sides_.opens[i]) < findUnevenness(best, sides_.opens[i]))
                 best.slopes[i] = told.slopes[i];
         for (size_t i = 0; i < sides_.balanced; ++i)
             if (const uint32_t m = sides_.cells[i].mesh; told.unevenness[m] < best.unevenness[m])
@@ -733,6 +732,16 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
             best.unevenness[m] = std::min(best.unevenness[m], told.unevenness[m]);
         if (std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; }))
             break;
+    }
+    // Into a solid where no scheme settles flows what leaves the one that it touches.
+    for (size_t i = 0; i < sides_.opens.size(); ++i) {
+        const Open& open = sides_.opens[i];
+        if (!isComparable(open, fields))
+            continue;
+        const uint32_t beyond = sides_.opens[open.facing].cell;
+        if (best.unevenness[sides_.cells[open.cell].mesh] == 1 && best.unevenness[sides_.cells[beyond].mesh] < 1)
+            best.slopes[i] =
+                -best.slopes[open.facing] * inside.conductivities[beyond] / inside.conductivities[open.cell];
     }
     return best;
 }
@@ -755,27 +764,29 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     return told;
 }
 
-// The weights are the heats that flow through the faces. Where hardly any does they are alike, however large the faces
-// are: what little a flat cell has wrong would be far too much for its narrow ones.
+// The weights are the heats that flow through the side around each face. Where hardly any does they are alike, however
+// large the faces are: what little a flat cell has wrong would be far too much for its narrow ones.
 void CellBalances::renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
                          const std::vector<float>& expected) const {
-    constexpr double least = 0.03; // beside the mean heat
+    constexpr double least = 0.01; // beside the mean heat
     const Told told = findSlopes(fields, inside, expected, &sharing);
-    std::vector<double> heats(sides_.domains.size()), counts(sides_.domains.size());
+    for (size_t i = 0; i < sides_.opens.size(); ++i)
+        sharing.flows[i] = -told.slopes[i] * inside.conductivities[sides_.opens[i].cell];
+    std::vector<WeightedSumD> heats(sides_.domains.size());
     for (size_t i = 0; i < sides_.opens.size(); ++i) {
         const Open& open = sides_.opens[i];
-        sharing.flows[i] = -told.slopes[i] * inside.conductivities[open.cell];
-        sharing.weights[i] = std::abs(sharing.flows[i]) * open.area.length();
-        if (!std::isnan(sharing.weights[i])) {
-            heats[sides_.cells[open.cell].mesh] += double(sharing.weights[i]);
-            ++counts[sides_.cells[open.cell].mesh];
-        }
+        const std::span<const uint32_t> besides = sides_.besidesOf(open);
+        double around = besides.empty() ? double(sharing.flows[i]) : 0;
+        for (const uint32_t beside : besides)
+            around += double(sharing.flows[beside]) / double(besides.size());
+        const double heat = std::abs(around) * double(open.area.length());
+        sharing.weights[i] = std::isnan(heat) ? 0 : float(heat);
+        heats[sides_.cells[open.cell].mesh] += {TripletD(double(sharing.weights[i])), 1};
     }
-    for (size_t i = 0; i < sides_.opens.size(); ++i)
-        if (const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh; heats[m] > 0)
-            sharing.weights[i] += float(least * heats[m] / counts[m]);
-        else
-            sharing.weights[i] = 1;
+    for (size_t i = 0; i < sides_.opens.size(); ++i) {
+        const double mean = heats[sides_.cells[sides_.opens[i].cell].mesh].mean()[0];
+        sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
+    }
     if (!sides_.areJoined.empty())
         sharing.intoSolids = judgeJoints(findDirectFlows(inside), told.balanced);
 }
@@ -801,7 +812,8 @@ std::vector<std::vector<uint32_t>> CellBalances::findCoupled() const {
 }
 
 // How far the slopes in each domain are from those that a step finds, beside them.
-std::vector<double> CellBalances::findChanges(const std::vector<Triplet>& slopes, const std::vector<Triplet>& found) const {
+std::vector<double> CellBalances::findChanges(const std::vector<Triplet>& slopes,
+                                              const std::vector<Triplet>& found) const {
     std::vector<double> changes(sides_.domains.size()), sizes(sides_.domains.size());
     for (size_t i = 0; i < sides_.balanced; ++i) {
         const uint32_t m = sides_.cells[i].mesh;
@@ -818,9 +830,10 @@ std::vector<double> CellBalances::findChanges(const std::vector<Triplet>& slopes
 std::vector<char> CellBalances::settle(const std::vector<Field>& fields, Inside& inside,
                                        const std::vector<float>& expected, Sharing& sharing) const {
     constexpr int rounds = 5, passes = 300;
-    constexpr double small = 0.05; // that another sharing changes, beside the slopes
+    constexpr double small = 0.05;                     // that another sharing changes, beside the slopes
     std::vector<float> scales = inside.conductivities; // heat flows on, slopes leap from one solid to the next
-    std::ranges::replace_if(scales, [](float scale) { return std::isnan(scale); }, 1.f);
+    std::ranges::replace_if(
+        scales, [](float scale) { return std::isnan(scale); }, 1.f);
     const std::vector<std::vector<uint32_t>> cells = findCoupled();
     std::vector<char> areSettled(sides_.domains.size());
     for (int round = 0; round < rounds && std::ranges::count(areSettled, 0) > 0; ++round) {

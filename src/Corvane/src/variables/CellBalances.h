@@ -57,7 +57,7 @@ class CellBalances {
         float heat = 0;
         float change = 0; // of the value on the way there
     };
-    struct Ends { // of the way from a cell to the next
+    struct Ends {              // of the way from a cell to the next
         double difference = 0; // of the values
         TripletD slope, slopeBeyond;
     };

@@ -494,9 +494,9 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
         return;
     const Plates& found = getPlates(name, meshes, sources, joints, results);
     warnOfDomains(name,
-                       UserMsg("The gradient of '%1' is 0 across the thin parts of %2, and so are fluxes by it: from "
-                               "one side to the other there is a single cell with one value."),
-                       found.thinInParts);
+                  UserMsg("The gradient of '%1' is 0 across the thin parts of %2, and so are fluxes by it: from "
+                          "one side to the other there is a single cell with one value."),
+                  found.thinInParts);
     std::map<std::string, Plate> plates = found.byName;
     if (plates.empty())
         return;
@@ -519,9 +519,9 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
     for (const auto& [domain, plate] : plates)
         left.push_back(domain);
     warnOfDomains(name,
-                       UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the "
-                               "other there is a single cell with one value."),
-                       left);
+                  UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the "
+                          "other there is a single cell with one value."),
+                  left);
 }
 
 // Finding them takes long: the last ones are kept while the meshes stay as they are. Null when there are none.
@@ -805,11 +805,12 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
     for (size_t i = 0; i < meshes.size(); ++i)
         if (!gradients.corrected[i].areKnown)
             unknown.push_back(meshes[i]->getName());
-    warnOfDomains(name,
-                  UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
-                          "cells fit no balance of heat. Take it from the other side of its joints, or make its cells "
-                          "less flat."),
-                  unknown);
+    warnOfDomains(
+        name,
+        UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
+                "cells fit no balance of heat. Take it from the other side of its joints, or make its cells "
+                "less flat."),
+        unknown);
 }
 
 // The gradients of a variable in those domains that need them and have it.

@@ -12,7 +12,8 @@ namespace yol {
 class Settling {
   public:
     // `scales`: by which the slopes in all cells are comparable.
-    Settling(std::vector<uint32_t> cells, const std::vector<float>& scales) : cells_(std::move(cells)), scales_(scales) {}
+    Settling(std::vector<uint32_t> cells, const std::vector<float>& scales)
+        : cells_(std::move(cells)), scales_(scales) {}
 
     // Puts the slopes to try next in place of those that the step has turned into `found`.
     void goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& found);
@@ -34,8 +35,8 @@ class Settling {
     std::vector<Trial> known_;  // what else the slopes would change by, for other slopes: square to each other
     std::vector<Triplet> best_; // slopes
     double least_ = 0;          // change
-    double before_ = 0;   // when it was much greater last
-    int sinceBetter_ = 0; // steps
+    double before_ = 0;         // when it was much greater last
+    int sinceBetter_ = 0;       // steps
     bool isSettled_ = false;
 };
 

@@ -533,8 +533,8 @@ void SideCells::findBent() {
                 const float sag = link.cell < balanced && height < thin * way
                                       ? findSag(way, std::abs(cosine(widest, findWidest(link.cell))))
                                       : 0;
-                cell.isBent |= sag > flat * height || link.isGrazing() ||
-                               (cell.isTetrahedron && height < thinnest * way);
+                cell.isBent |=
+                    sag > flat * height || link.isGrazing() || (cell.isTetrahedron && height < thinnest * way);
             }
         }
     });
