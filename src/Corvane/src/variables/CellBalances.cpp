@@ -829,14 +829,14 @@ std::vector<double> CellBalances::findChanges(const std::vector<Triplet>& slopes
 // Finds the slopes in the cells that belong to what flows through their faces. Returns in which domains they settle.
 std::vector<char> CellBalances::settle(const std::vector<Field>& fields, Inside& inside,
                                        const std::vector<float>& expected, Sharing& sharing) const {
-    constexpr int rounds = 5, passes = 300;
-    constexpr double small = 0.05;                     // that another sharing changes, beside the slopes
+    constexpr int rounds = 8, passes = 300;
+    constexpr double small = 0.05, negligible = 0.01;  // changes by another sharing, beside the slopes
     std::vector<float> scales = inside.conductivities; // heat flows on, slopes leap from one solid to the next
     std::ranges::replace_if(
         scales, [](float scale) { return std::isnan(scale); }, 1.f);
     const std::vector<std::vector<uint32_t>> cells = findCoupled();
     std::vector<char> areSettled(sides_.domains.size());
-    for (int round = 0; round < rounds && std::ranges::count(areSettled, 0) > 0; ++round) {
+    for (int round = 0; round < rounds; ++round) {
         if (round > 0)
             renew(sharing, fields, inside, expected);
         const std::vector<Matrix> remedies = findRemedies(inside, sharing);
@@ -847,6 +847,8 @@ std::vector<char> CellBalances::settle(const std::vector<Field>& fields, Inside&
         const std::vector<double> changes = findChanges(inside.slopes, found);
         std::ranges::transform(changes, areSettled.begin(),
                                [&](double change) { return char(round > 0 && change < small); });
+        if (round > 0 && std::ranges::max(changes) < negligible)
+            break;
         std::vector<Settling> groups;
         for (const std::vector<uint32_t>& group : cells)
             groups.emplace_back(group, scales);
