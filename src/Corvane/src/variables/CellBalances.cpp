@@ -6,7 +6,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <Eigen/QR>
 #include <limits>
+#include <numeric>
 
 namespace yol {
 
@@ -50,9 +52,10 @@ TripletYOLVector findMeansInCells(const DomainGeometry& mesh, const TripletYOLVe
 }
 
 // How the value changes from the middle of a cell to that of an open face. `outwards`: the slope there.
-double findChangeTo(const SideCells::Open& open, const Triplet& slope, float outwards) {
-    const Triplet normal = open.area / open.area.length(), across = normal * open.toMiddle.dot(normal);
-    return double(outwards * across.dot(normal) + slope.dot(open.toMiddle - across));
+double findChangeTo(const SideCells::Open& open, const TripletD& slope, double outwards) {
+    const TripletD normal = TripletD(open.area) / double(open.area.length()), toMiddle(open.toMiddle);
+    const double across = toMiddle.dot(normal);
+    return outwards * across + slope.dot(toMiddle - normal * across);
 }
 
 } // namespace
@@ -102,11 +105,10 @@ double CellBalances::findConductance(const Inside& inside, size_t cell, const Li
 
 // In a fluid, and where the conductivity isn't known, the slopes tell most if the way runs far beside the one through
 // the face.
-CellBalances::Flow CellBalances::findFlow(const Inside& inside, size_t cell, const Link& link) {
+CellBalances::Flow CellBalances::findFlow(const Inside& inside, size_t cell, const Link& link, const Ends& ends) {
+    const auto& [difference, slope, slopeBeyond] = ends;
     const double size = double(link.area.length()), inOwn = double(link.inOwn);
-    const TripletD normal = TripletD(link.area) / size, way(link.way), slope(inside.slopes[cell]),
-                   slopeBeyond(inside.slopes[link.cell]);
-    const double difference = double(inside.values[link.cell]) - double(inside.values[cell]);
+    const TripletD normal = TripletD(link.area) / size, way(link.way);
     const double across = way.dot(normal), own = across * inOwn, conductance = findConductance(inside, cell, link),
                  resistance = own / double(inside.conductivities[cell]) / size;
     if (link.isGrazing() && !inside.isConducting[cell]) {
@@ -117,7 +119,9 @@ CellBalances::Flow CellBalances::findFlow(const Inside& inside, size_t cell, con
     if (inside.scheme != Scheme::ThroughMiddles) {
         const TripletD onFace = slope * (1 - inOwn) + slopeBeyond * inOwn;
         const double beside = onFace.dot(way - normal * across);
-        return {float(conductance * (difference - beside)), float(difference * conductance * resistance)};
+        const TripletD toFace = inside.scheme == Scheme::GreenGauss ? TripletD(link.toMiddle) : way * inOwn;
+        return {float(conductance * (difference - beside)),
+                float(difference * conductance * resistance + onFace.dot(toFace - way * inOwn))};
     }
     const TripletD toFace(link.toMiddle);
     const double change = slope.dot(toFace - normal * own),
@@ -143,7 +147,8 @@ std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) co
     return gains;
 }
 
-CellBalances::IntoSolids::IntoSolids(size_t count) : flows(count, unknown), errors(count) {}
+CellBalances::IntoSolids::IntoSolids(size_t count)
+    : flows(count, unknown), errors(count), parts(count), ofBalances(count) {}
 
 // What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
 std::vector<float> CellBalances::findDirectFlows(const Inside& inside) const {
@@ -151,12 +156,11 @@ std::vector<float> CellBalances::findDirectFlows(const Inside& inside) const {
     parallelFor(flows.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const Open& open = sides_.opens[i];
-            if (open.joint == SideCells::none || sides_.cells[open.cell].isBeyondBalance)
+            if (open.joint == SideCells::none)
                 continue;
             double heat = 0;
             for (const Link& link : sides_.linksIntoSolids(i))
-                heat -= sides_.cells[link.cell].isBeyondBalance ? double(unknown)
-                                                                : double(findFlow(inside, open.cell, link).heat);
+                heat -= double(findFlow(inside, open.cell, link).heat);
             flows[i] = float(heat) / open.area.length();
         }
     });
@@ -199,9 +203,9 @@ std::vector<CellBalances::Joint> CellBalances::findJoints(const std::vector<floa
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
 // same from both sides. `balanced`: what the balances tell of all open faces. Where it hardly changes on the way to an
 // end, they know it better than the temperatures of cells that don't meet face to face.
-CellBalances::IntoSolids CellBalances::findFlowsIntoSolids(const Inside& inside,
-                                                           const std::vector<float>& balanced) const {
-    const std::vector<float> direct = findDirectFlows(inside);
+CellBalances::IntoSolids CellBalances::judgeJoints(const std::vector<float>& direct,
+                                                   const std::vector<float>& balanced) const {
+    IntoSolids found(sides_.opens.size());
     const std::vector<Joint> joints = findJoints(direct, balanced);
     const auto findErrorOfBalance = [&](size_t number) {
         constexpr float times = 3; // what it changes by from the next cells
@@ -214,7 +218,6 @@ CellBalances::IntoSolids CellBalances::findFlowsIntoSolids(const Inside& inside,
                         std::max(change, std::abs(balanced[size_t(&other - sides_.opens.data())] - balanced[number]));
         return times * change;
     };
-    IntoSolids found(direct.size());
     for (size_t i = 0; i < direct.size(); ++i) {
         if (std::isnan(direct[i]))
             continue;
@@ -222,11 +225,23 @@ CellBalances::IntoSolids CellBalances::findFlowsIntoSolids(const Inside& inside,
         const bool isTight = joint.part == 1, isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
         if (!isTight && (!isAtEnd || joint.part == 0))
             continue;
-        found.flows[i] = joint.part * direct[i];
         found.errors[i] = joint.error * std::abs(direct[i]);
+        found.parts[i] = joint.part;
         if (const float error = found.errors[i], other = isTight ? 0 : findErrorOfBalance(i); other > 0)
-            found.flows[i] = std::lerp(found.flows[i], balanced[i], error * error / (error * error + other * other));
+            found.ofBalances[i] = error * error / (error * error + other * other);
     }
+    return found;
+}
+
+CellBalances::IntoSolids CellBalances::findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
+                                                           const IntoSolids* held) const {
+    const std::vector<float> direct = findDirectFlows(inside);
+    IntoSolids found = held ? *held : judgeJoints(direct, balanced);
+    for (size_t i = 0; i < direct.size(); ++i)
+        if (found.parts[i] > 0)
+            found.flows[i] = found.ofBalances[i] > 0
+                                 ? std::lerp(found.parts[i] * direct[i], balanced[i], found.ofBalances[i])
+                                 : found.parts[i] * direct[i];
     return found;
 }
 
@@ -251,33 +266,92 @@ std::vector<Triplet> CellBalances::findSlopesInCells(const Inside& inside, const
     return means;
 }
 
-Triplet CellBalances::findFittedSlope(const Inside& inside, size_t cell, const std::vector<float>& slopes) const {
-    const TripletD slope(inside.slopes[cell]);
+// From the values on the faces of a cell: `findChange` tells how they change through a link, `findOutwards` the slope
+// outwards at an open face.
+TripletD CellBalances::findSlope(const Inside& inside, size_t cell, const TripletD& slope, const auto& findChange,
+                                 const auto& findOutwards) const {
+    if (inside.scheme == Scheme::GreenGauss) {
+        TripletD sum;
+        for (const Link& link : sides_.linksOf(cell))
+            sum += TripletD(link.area) * findChange(link);
+        for (const Open& open : sides_.opensOf(cell))
+            sum += TripletD(open.area) * findChangeTo(open, slope, findOutwards(open));
+        return sum / double(sides_.cells[cell].volume);
+    }
     LinearFit fit;
-    const auto add = [&](const Triplet& toFace, double change) {
-        const TripletD way(toFace);
+    const auto add = [&](const TripletD& way, double change) {
         fit.add(way / way.length(), (change - way.dot(slope)) / way.length());
     };
     for (const Link& link : sides_.linksOf(cell))
-        add(findWayToFace(inside, link), double(findFlow(inside, cell, link).change));
+        add(TripletD(findWayToFace(inside, link)), findChange(link));
     for (const Open& open : sides_.opensOf(cell))
-        add(open.toMiddle, findChangeTo(open, inside.slopes[cell], slopes[size_t(&open - sides_.opens.data())]));
+        add(TripletD(open.toMiddle), findChangeTo(open, slope, findOutwards(open)));
     fit.hold(1e-6); // where a slice has no faces
     TripletD change;
-    return fit.solve(change, 0) ? Triplet(slope + change) : Triplet::undefined();
+    fit.solve(change, 0);
+    return slope + change;
 }
 
-Triplet CellBalances::findGreenGaussSlope(const Inside& inside, size_t cell, const std::vector<float>& slopes) const {
-    TripletD sum;
-    for (const Link& link : sides_.linksOf(cell)) {
-        const Triplet onFace = inside.slopes[cell] * (1 - link.inOwn) + inside.slopes[link.cell] * link.inOwn;
-        sum += TripletD(link.area) *
-               double(findFlow(inside, cell, link).change + onFace.dot(link.toMiddle - findWayToFace(inside, link)));
+// What a cell's own slope must change by, while those around stay, for each change that its faces ask for. A slope that
+// is off lets other heat through long and flat faces, and so has them ask for far more than it is off by.
+CellBalances::Matrix CellBalances::findRemedy(const Inside& inside, size_t cell, const Sharing& sharing) const {
+    const std::span<const Open> opens = sides_.opensOf(cell);
+    const size_t first = size_t(opens.data() - sides_.opens.data());
+    double weights = 0;
+    for (size_t i = 0; i < opens.size(); ++i)
+        if (sharing.intoSolids.parts[first + i] == 0)
+            weights += double(sharing.weights[first + i]);
+    std::array<TripletD, 3> asked;
+    for (size_t c = 0; c < 3; ++c) {
+        TripletD slope;
+        slope[c] = 1;
+        const auto flowThrough = [&](const Link& link) {
+            return findFlow(inside, cell, link, {0, slope, link.cell == cell ? slope : TripletD()});
+        };
+        const auto flowIntoSolids = [&](size_t i) {
+            double heat = 0;
+            for (const Link& link : sides_.linksIntoSolids(first + i))
+                heat -= double(flowThrough(link).heat);
+            return double(sharing.intoSolids.parts[first + i]) * heat;
+        };
+        double left = 0;
+        for (const Link& link : sides_.linksOf(cell))
+            left += double(flowThrough(link).heat);
+        for (size_t i = 0; i < opens.size(); ++i)
+            left -= flowIntoSolids(i);
+        const auto outwardsAt = [&](const Open& open) {
+            const size_t i = size_t(&open - opens.data());
+            const double heat = sharing.intoSolids.parts[first + i] > 0
+                                    ? flowIntoSolids(i)
+                                    : left * double(sharing.weights[first + i]) / weights;
+            return -heat / double(open.area.length() * inside.conductivities[cell]);
+        };
+        asked[c] = slope - findSlope(
+                               inside, cell, slope, [&](const Link& link) { return double(flowThrough(link).change); },
+                               outwardsAt);
     }
-    for (const Open& open : sides_.opensOf(cell))
-        sum +=
-            TripletD(open.area) * findChangeTo(open, inside.slopes[cell], slopes[size_t(&open - sides_.opens.data())]);
-    return Triplet(sum / double(sides_.cells[cell].volume));
+    Eigen::Matrix3d matrix;
+    for (long row = 0; row < 3; ++row)
+        for (long c = 0; c < 3; ++c)
+            matrix(row, c) = asked[size_t(c)][size_t(row)];
+    Matrix remedy{Triplet(1, 0, 0), Triplet(0, 1, 0), Triplet(0, 0, 1)};
+    if (!matrix.allFinite())
+        return remedy;
+    Eigen::CompleteOrthogonalDecomposition<Eigen::Matrix3d> parts;
+    parts.setThreshold(1e-9); // where a slice has no faces they ask for nothing
+    const Eigen::Matrix3d inverse = parts.compute(matrix).pseudoInverse();
+    for (long row = 0; row < 3; ++row)
+        remedy[size_t(row)] = Triplet(float(inverse(row, 0)), float(inverse(row, 1)), float(inverse(row, 2)));
+    return remedy;
+}
+
+std::vector<CellBalances::Matrix> CellBalances::findRemedies(const Inside& inside, const Sharing& sharing) const {
+    std::vector<Matrix> remedies(sides_.balanced);
+    parallelFor(remedies.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            remedies[i] = findRemedy(inside, i, sharing);
+    });
+    return remedies;
 }
 
 // The slopes in solids as far as the values in the next cells tell them.
@@ -300,16 +374,22 @@ void CellBalances::startInside(Inside& inside) const {
 
 // The slopes in the cells from the values on their faces, or around: at an inner edge those at its nodes tell little of
 // them. `slopes`: outwards, at the open faces.
-std::vector<Triplet> CellBalances::fitInside(const Inside& inside, const std::vector<float>& slopes) const {
+std::vector<Triplet> CellBalances::fitInside(const Inside& inside, const std::vector<float>& slopes,
+                                             const std::vector<Matrix>& remedies) const {
     std::vector<Triplet> found(inside.slopes.begin(), inside.slopes.begin() + long(sides_.balanced));
     parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             if (!sides_.isKnown(i) || (sides_.cells[i].isBent && !inside.isConducting[i]))
                 continue;
-            const Triplet slope = inside.scheme == Scheme::GreenGauss ? findGreenGaussSlope(inside, i, slopes)
-                                                                      : findFittedSlope(inside, i, slopes);
-            if (!std::isnan(slope.dot(slope)) && !slope.isUndefined())
-                found[i] = slope;
+            const TripletD slope(inside.slopes[i]);
+            const TripletD change =
+                findSlope(
+                    inside, i, slope, [&](const Link& link) { return double(findFlow(inside, i, link).change); },
+                    [&](const Open& open) { return double(slopes[size_t(&open - sides_.opens.data())]); }) -
+                slope;
+            if (!std::isnan(change.dot(change)))
+                for (size_t c = 0; c < 3; ++c)
+                    found[i][c] += float(TripletD(remedies[i][c]).dot(change));
         }
     });
     return found;
@@ -341,37 +421,42 @@ void CellBalances::goOnInside(std::vector<float>& made) const {
     }
 }
 
-// Shares out what leaves a cell among its open faces, by their areas: each has its part of what they are off by, but
-// for those of which the solid beyond tells it. The errors of these take theirs away.
+// Shares out what leaves a cell among its open faces: each has its part of what they are off by, but for those of which
+// the solid beyond tells it, and weigh nothing. The errors of these take theirs away.
 void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows, std::span<const float> errors,
-                         const auto& isTold) {
-    double left = out, all = 0, area = 0;
+                         const auto& findWeight) {
+    double left = out, all = 0;
     for (size_t i = 0; i < opens.size(); ++i) {
         const double own = double(opens[i].area.length());
         left -= double(flows[i]) * own;
-        all += double(errors[i]) * own;
-        if (!isTold(opens[i])) {
-            area += own;
-            all += std::abs(double(flows[i])) * own;
-        }
+        all += double(errors[i]) * own + findWeight(i);
     }
+    std::vector<double> weights(opens.size());
     for (size_t i = 0; i < opens.size(); ++i)
-        if (!isTold(opens[i]))
-            flows[i] += float(all > 0 ? left / all * std::abs(double(flows[i])) : left / area);
+        weights[i] = findWeight(i);
+    for (size_t i = 0; i < opens.size() && all > 0; ++i)
+        flows[i] += float(left / all * weights[i]) / opens[i].area.length();
 }
 
 // Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
 // into the solid beyond, or goes on from the cells beside it on each side. `intoSolids`: what is known of the former.
 // `expected`: where these don't tell it.
 std::vector<float> CellBalances::divide(const std::vector<float>& out, const IntoSolids& intoSolids,
-                                        const std::vector<float>& expected, const std::vector<Field>& fields) const {
+                                        const std::vector<float>& expected, const std::vector<Field>& fields,
+                                        const Sharing* held) const {
     constexpr int steps = 4;
     std::vector<float> flows = intoSolids.flows;
-    const auto flowOnSideOf = [&](const Open& open, size_t cell) {
+    const auto flowOnSideOf = [&](const std::vector<float>& all, const Open& open, size_t cell) {
         for (const Open& other : sides_.opensOf(cell))
             if (other.faceSet == open.faceSet && SideCells::cosine(other.area, open.area) > SideCells::alike)
-                return flows[size_t(&other - sides_.opens.data())];
+                return all[size_t(&other - sides_.opens.data())];
         return unknown;
+    };
+    constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
+    const auto goesOn = [&](const Open& open, size_t cell, size_t next) {
+        const std::vector<float>& all = held ? held->flows : flows;
+        const float flow = flowOnSideOf(all, open, cell);
+        return std::abs(flow - flowOnSideOf(all, open, next)) < most * std::abs(flow);
     };
     const auto findTold = [&](const Open& open) {
         const float known = intoSolids.flows[size_t(&open - sides_.opens.data())];
@@ -389,16 +474,14 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const Int
             }
         if (!sides_.besidesOf(open).empty())
             return count > 0 ? sum / count : unknown;
-        constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
         for (const Link& link : sides_.linksOf(open.cell)) {
-            const float flow = flowOnSideOf(open, link.cell);
+            const float flow = flowOnSideOf(flows, open, link.cell);
             if (std::isnan(flow))
                 continue;
             const Link* next = sides_.findNext(link);
-            const float change = next ? flow - flowOnSideOf(open, next->cell) : unknown;
             sum += flow;
-            if (std::abs(change) < most * std::abs(flow))
-                sum += change * link.way.length() / next->way.length();
+            if (next && goesOn(open, link.cell, next->cell))
+                sum += (flow - flowOnSideOf(flows, open, next->cell)) * link.way.length() / next->way.length();
             ++count;
         }
         return count > 0 ? sum / count : unknown;
@@ -428,8 +511,12 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const Int
                     std::ranges::transform(own, isLeft.begin(), isMissing);
                 for (size_t k = 0; k < own.size(); ++k)
                     own[k] = isMissing(own[k]) ? expected[first + k] : own[k];
-                share(double(out[i]), opens, own, std::span(intoSolids.errors).subspan(first, own.size()),
-                      [&](const Open& open) { return isTold(open) || !isLeft[size_t(&open - opens.data())]; });
+                const auto findWeight = [&](size_t k) {
+                    if (isTold(opens[k]) || !isLeft[k])
+                        return 0.;
+                    return double(held ? held->weights[first + k] : std::abs(own[k]) * opens[k].area.length());
+                };
+                share(double(out[i]), opens, own, std::span(intoSolids.errors).subspan(first, own.size()), findWeight);
             }
         });
         flows = std::move(found);
@@ -563,18 +650,23 @@ std::vector<float> CellBalances::smoothInside(std::vector<float> made) const {
 
 // What a cell gains by an error of the scheme the next one lacks: only what many cells together make is made there.
 std::vector<float> CellBalances::findMadeEverywhere(const Inside& inside) const {
-    constexpr double rest = 0.15; // of the errors of single cells, that may be left
+    constexpr double least = 0.15, ofOne = 2.5; // of the errors of single cells, that may be left
     const std::vector<Gain> gains = findGains(inside);
     const std::vector<float> ofCells = findMadeInside(gains), made = smoothInside(ofCells);
     std::vector<float> usual = findUsual(made);
     const std::vector<double> errors = findUnevenness(gains, ofCells, findUsual(ofCells)),
                               unevenness = findUnevenness(gains, made, usual),
                               all = findUnevenness(gains, made, std::vector<float>(usual.size()));
-    for (size_t m = 0; m < usual.size(); ++m)
-        if (unevenness[m] >= std::max(even, rest * errors[m]))
+    std::vector<double> counts(usual.size());
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        ++counts[sides_.cells[i].mesh];
+    for (size_t m = 0; m < usual.size(); ++m) {
+        const double rest = std::max(least, ofOne / std::sqrt(counts[m])) * errors[m];
+        if (unevenness[m] >= std::max(even, rest))
             usual[m] = unknown;
-        else if (all[m] < rest * errors[m])
+        else if (all[m] < rest)
             usual[m] = 0;
+    }
     return usual;
 }
 
@@ -630,7 +722,8 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss}) {
         const Told told = findSlopesBy(scheme, fields, inside, expected);
         for (size_t i = 0; i < sides_.opens.size(); ++i)
-            if (findUnevenness(told, sides_.opens[i]) < findUnevenness(best, sides_.opens[i]))
+            if (told.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
+                findUnevenness(told, sides_.opens[i]) < findUnevenness(best, sides_.opens[i]))
                 best.slopes[i] = told.slopes[i];
         for (size_t i = 0; i < sides_.balanced; ++i)
             if (const uint32_t m = sides_.cells[i].mesh; told.unevenness[m] < best.unevenness[m])
@@ -640,6 +733,16 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
         if (std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; }))
             break;
     }
+    // Into a solid where no scheme settles flows what leaves the one that it touches.
+    for (size_t i = 0; i < sides_.opens.size(); ++i) {
+        const Open& open = sides_.opens[i];
+        if (!isComparable(open, fields))
+            continue;
+        const uint32_t beyond = sides_.opens[open.facing].cell;
+        if (best.unevenness[sides_.cells[open.cell].mesh] == 1 && best.unevenness[sides_.cells[beyond].mesh] < 1)
+            best.slopes[i] =
+                -best.slopes[open.facing] * inside.conductivities[beyond] / inside.conductivities[open.cell];
+    }
     return best;
 }
 
@@ -648,11 +751,12 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
                                               const std::vector<float>& expected) const {
     inside.scheme = scheme;
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
-    std::vector<char> areSettled = settle(fields, inside, expected);
+    Sharing sharing(sides_.opens.size());
+    std::vector<char> areSettled = settle(fields, inside, expected, sharing);
     inside.made = findMadeEverywhere(inside);
     if (std::ranges::count(inside.made, 0) < std::ssize(inside.made))
-        areSettled = settle(fields, inside, expected);
-    Told told = findSlopes(fields, inside, expected);
+        areSettled = settle(fields, inside, expected, sharing);
+    Told told = findSlopes(fields, inside, expected, &sharing);
     told.inCells = findSlopesInCells(inside, told.slopes);
     for (size_t m = 0; m < areSettled.size(); ++m)
         if (!areSettled[m])
@@ -660,30 +764,109 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     return told;
 }
 
-// Finds the slopes in the cells that belong to what flows through their faces. Returns in which domains they settle.
-std::vector<char> CellBalances::settle(const std::vector<Field>& fields, Inside& inside,
-                                       const std::vector<float>& expected) const {
-    constexpr int passes = 60;
-    constexpr double small = 0.2; // what still changes, beside the slopes
+// The weights are the heats that flow through the side around each face. Where hardly any does they are alike, however
+// large the faces are: what little a flat cell has wrong would be far too much for its narrow ones.
+void CellBalances::renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
+                         const std::vector<float>& expected) const {
+    constexpr double least = 0.01; // beside the mean heat
+    const Told told = findSlopes(fields, inside, expected, &sharing);
+    for (size_t i = 0; i < sides_.opens.size(); ++i)
+        sharing.flows[i] = -told.slopes[i] * inside.conductivities[sides_.opens[i].cell];
+    std::vector<WeightedSumD> heats(sides_.domains.size());
+    for (size_t i = 0; i < sides_.opens.size(); ++i) {
+        const Open& open = sides_.opens[i];
+        const std::span<const uint32_t> besides = sides_.besidesOf(open);
+        double around = besides.empty() ? double(sharing.flows[i]) : 0;
+        for (const uint32_t beside : besides)
+            around += double(sharing.flows[beside]) / double(besides.size());
+        const double heat = std::abs(around) * double(open.area.length());
+        sharing.weights[i] = std::isnan(heat) ? 0 : float(heat);
+        heats[sides_.cells[open.cell].mesh] += {TripletD(double(sharing.weights[i])), 1};
+    }
+    for (size_t i = 0; i < sides_.opens.size(); ++i) {
+        const double mean = heats[sides_.cells[sides_.opens[i].cell].mesh].mean()[0];
+        sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
+    }
+    if (!sides_.areJoined.empty())
+        sharing.intoSolids = judgeJoints(findDirectFlows(inside), told.balanced);
+}
+
+// The cells by domain, but together where heat flows from one into the next.
+std::vector<std::vector<uint32_t>> CellBalances::findCoupled() const {
+    std::vector<uint32_t> groups(sides_.domains.size());
+    std::iota(groups.begin(), groups.end(), 0u);
+    const auto join = [&](size_t cell, std::span<const Link> links) {
+        for (const Link& link : links)
+            if (const uint32_t own = groups[sides_.cells[cell].mesh], other = groups[sides_.cells[link.cell].mesh];
+                own != other)
+                std::ranges::replace(groups, other, own);
+    };
+    for (size_t i = 0; i < sides_.balanced; ++i)
+        join(i, sides_.linksOf(i));
+    for (size_t i = 0; i < sides_.opens.size(); ++i)
+        join(sides_.opens[i].cell, sides_.linksIntoSolids(i));
     std::vector<std::vector<uint32_t>> cells(sides_.domains.size());
     for (uint32_t i = 0; i < sides_.balanced; ++i)
-        cells[sides_.cells[i].mesh].push_back(i);
-    std::vector<Settling> domains(cells.begin(), cells.end());
-    for (int pass = 0; pass < passes && !std::ranges::all_of(domains, &Settling::isSettled); ++pass) {
-        const std::vector<Triplet> found = fitInside(inside, findSlopes(fields, inside, expected).slopes);
-        for (Settling& domain : domains)
-            domain.goOn(inside.slopes, found);
+        cells[groups[sides_.cells[i].mesh]].push_back(i);
+    return cells;
+}
+
+// How far the slopes in each domain are from those that a step finds, beside them.
+std::vector<double> CellBalances::findChanges(const std::vector<Triplet>& slopes,
+                                              const std::vector<Triplet>& found) const {
+    std::vector<double> changes(sides_.domains.size()), sizes(sides_.domains.size());
+    for (size_t i = 0; i < sides_.balanced; ++i) {
+        const uint32_t m = sides_.cells[i].mesh;
+        const TripletD slope(slopes[i]), change = TripletD(found[i]) - slope;
+        changes[m] += change.dot(change);
+        sizes[m] += slope.dot(slope);
     }
-    std::vector<char> areSettled;
-    for (const Settling& domain : domains) {
-        domain.takeBest(inside.slopes);
-        areSettled.push_back(domain.findRest() < small);
+    for (size_t m = 0; m < changes.size(); ++m)
+        changes[m] = changes[m] > 0 ? std::sqrt(changes[m] / sizes[m]) : 0;
+    return changes;
+}
+
+// Finds the slopes in the cells that belong to what flows through their faces. Returns in which domains they settle.
+std::vector<char> CellBalances::settle(const std::vector<Field>& fields, Inside& inside,
+                                       const std::vector<float>& expected, Sharing& sharing) const {
+    constexpr int rounds = 8, passes = 300;
+    constexpr double small = 0.05, negligible = 0.01;  // changes by another sharing, beside the slopes
+    std::vector<float> scales = inside.conductivities; // heat flows on, slopes leap from one solid to the next
+    std::ranges::replace_if(
+        scales, [](float scale) { return std::isnan(scale); }, 1.f);
+    const std::vector<std::vector<uint32_t>> cells = findCoupled();
+    std::vector<char> areSettled(sides_.domains.size());
+    for (int round = 0; round < rounds; ++round) {
+        if (round > 0)
+            renew(sharing, fields, inside, expected);
+        const std::vector<Matrix> remedies = findRemedies(inside, sharing);
+        const auto step = [&] {
+            return fitInside(inside, findSlopes(fields, inside, expected, &sharing).slopes, remedies);
+        };
+        std::vector<Triplet> found = step();
+        const std::vector<double> changes = findChanges(inside.slopes, found);
+        std::ranges::transform(changes, areSettled.begin(),
+                               [&](double change) { return char(round > 0 && change < small); });
+        if (round > 0 && std::ranges::max(changes) < negligible)
+            break;
+        std::vector<Settling> groups;
+        for (const std::vector<uint32_t>& group : cells)
+            groups.emplace_back(group, scales);
+        for (int pass = 0; pass < passes; ++pass) {
+            for (Settling& group : groups)
+                group.goOn(inside.slopes, found);
+            if (std::ranges::all_of(groups, &Settling::isSettled))
+                break;
+            found = step();
+        }
+        for (const Settling& group : groups)
+            group.takeBest(inside.slopes);
     }
     return areSettled;
 }
 
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
-                                            const std::vector<float>& expected) const {
+                                            const std::vector<float>& expected, const Sharing* held) const {
     const std::vector<Gain> gains = findGains(inside);
     const std::vector<char> areBalanced = findBalanced(gains);
     const auto isTold = [&](size_t i) {
@@ -701,9 +884,11 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? otherwise : made[i]) * sides_.cells[i].volume;
-        const std::vector<float> balanced = divide(out, IntoSolids(sides_.opens.size()), expected, fields);
-        return sides_.areJoined.empty() ? balanced
-                                        : divide(out, findFlowsIntoSolids(inside, balanced), expected, fields);
+        told.balanced = divide(out, IntoSolids(sides_.opens.size()), expected, fields, held);
+        return sides_.areJoined.empty()
+                   ? told.balanced
+                   : divide(out, findFlowsIntoSolids(inside, told.balanced, held ? &held->intoSolids : nullptr),
+                            expected, fields, held);
     };
     const auto isOpenQuestion = [&](const Open& open) {
         return isComparable(open, fields) && std::isnan(made[open.cell]);
@@ -749,6 +934,8 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(normal));
     }
+    for (size_t m = 0; m < sides_.domains.size(); ++m)
+        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.unevenness[m] < 1;
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (sides_.domains[m].isSolid)
             all[m].inCells = findMeansInCells(*sides_.domains[m].mesh, *fields[m].slopes);

@@ -28,6 +28,7 @@ class CellBalances {
     struct Slopes {               // in one domain
         TripletYOLVector onFaces; // outer ones; empty where nothing is corrected
         TripletYOLVector inCells; // of a solid
+        bool areKnown = true;     // else no balance of the cells comes out even, nor do the slopes at the nodes
     };
 
     // Corrects the slopes at the nodes on sides, and gives those on faces and in cells. In a solid whose conductivity
@@ -56,20 +57,42 @@ class CellBalances {
         float heat = 0;
         float change = 0; // of the value on the way there
     };
+    struct Ends {              // of the way from a cell to the next
+        double difference = 0; // of the values
+        TripletD slope, slopeBeyond;
+    };
+    using Matrix = std::array<Triplet, 3>; // by rows
     struct Gain {
         float net = 0; // what comes into a cell
         float all = 0; // what flows through its faces, in or out
+    };
+    struct IntoSolids { // by open face
+        explicit IntoSolids(size_t count);
+        std::vector<float> flows;  // outwards, by the area; unknown where the balances tell it
+        std::vector<float> errors; // that these may have
+        std::vector<float> parts;  // that pass of what the temperatures on both sides tell; 0 where balances tell it
+        std::vector<float> ofBalances; // the parts in which balances tell it, too
+    };
+    // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
+    // but changes by leaps: it is held while the slopes settle.
+    struct Sharing {
+        explicit Sharing(size_t count) : flows(count), weights(count, 1), intoSolids(count) {}
+        std::vector<float> flows;   // outwards, by the area, as they were found
+        std::vector<float> weights; // of the faces
+        IntoSolids intoSolids;
     };
     struct Told {
         std::vector<float> slopes;      // outwards, at the open faces
         std::vector<double> unevenness; // of what is made inside each domain
         std::vector<Triplet> inCells{}; // undefined where a face isn't known
+        std::vector<float> balanced{};  // flows by area, as the balances tell them without the solids beyond
     };
 
     static constexpr double even = 0.005; // what is made in cells differs by less, beside all that flows
 
     Told findSlopes(const std::vector<Field>& fields) const;
-    Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected) const;
+    Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
+                    const Sharing* held = nullptr) const;
     Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside inside,
                       const std::vector<float>& expected) const;
 
@@ -77,27 +100,36 @@ class CellBalances {
     static Triplet findWayToFace(const Inside& inside, const Link& link) {
         return inside.scheme == Scheme::ThroughMiddles ? link.toMiddle : link.way * link.inOwn;
     }
-    static Flow findFlow(const Inside& inside, size_t cell, const Link& link);
+    static Flow findFlow(const Inside& inside, size_t cell, const Link& link) {
+        return findFlow(inside, cell, link,
+                        {double(inside.values[link.cell]) - double(inside.values[cell]), TripletD(inside.slopes[cell]),
+                         TripletD(inside.slopes[link.cell])});
+    }
+    static Flow findFlow(const Inside& inside, size_t cell, const Link& link, const Ends& ends);
     static double findConductance(const Inside& inside, size_t cell, const Link& link);
     void startInside(Inside& inside) const;
-    std::vector<Triplet> fitInside(const Inside& inside, const std::vector<float>& slopes) const;
-    Triplet findFittedSlope(const Inside& inside, size_t cell, const std::vector<float>& slopes) const;
-    Triplet findGreenGaussSlope(const Inside& inside, size_t cell, const std::vector<float>& slopes) const;
-    std::vector<char> settle(const std::vector<Field>& fields, Inside& inside,
-                             const std::vector<float>& expected) const;
+    std::vector<Triplet> fitInside(const Inside& inside, const std::vector<float>& slopes,
+                                   const std::vector<Matrix>& remedies) const;
+    TripletD findSlope(const Inside& inside, size_t cell, const TripletD& slope, const auto& findChange,
+                       const auto& findOutwards) const;
+    std::vector<Matrix> findRemedies(const Inside& inside, const Sharing& sharing) const;
+    Matrix findRemedy(const Inside& inside, size_t cell, const Sharing& sharing) const;
+    std::vector<char> settle(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
+                             Sharing& sharing) const;
+    std::vector<std::vector<uint32_t>> findCoupled() const;
+    std::vector<double> findChanges(const std::vector<Triplet>& slopes, const std::vector<Triplet>& found) const;
+    void renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
+               const std::vector<float>& expected) const;
     std::vector<Gain> findGains(const Inside& inside) const;
-    struct IntoSolids { // by open face
-        explicit IntoSolids(size_t count);
-        std::vector<float> flows;  // outwards, by the area; unknown where the balances tell it
-        std::vector<float> errors; // that these may have
-    };
     struct Joint {                                 // what its faces tell together
         size_t fewest = SIZE_MAX;                  // open ones of a cell: the balances of such cells tell most
         double direct = 0, both = 0, balanced = 0; // squares and products of their flows
         float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
         float error = 0;                           // beside the direct flow
     };
-    IntoSolids findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced) const;
+    IntoSolids findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
+                                   const IntoSolids* held) const;
+    IntoSolids judgeJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     std::vector<float> findDirectFlows(const Inside& inside) const;
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     std::vector<Triplet> findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const;
@@ -122,9 +154,10 @@ class CellBalances {
     bool isComparable(const Open& open, const std::vector<Field>& fields) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
     std::vector<float> divide(const std::vector<float>& out, const IntoSolids& intoSolids,
-                              const std::vector<float>& expected, const std::vector<Field>& fields) const;
+                              const std::vector<float>& expected, const std::vector<Field>& fields,
+                              const Sharing* held) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows, std::span<const float> errors,
-                      const auto& isTold);
+                      const auto& findWeight);
     std::vector<char> markBesideEdges() const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 

@@ -477,8 +477,8 @@ const Plates& getPlates(const std::string& name, const std::vector<DomainGeometr
                      [&] { return findPlates(meshes, mayBePlates, joints, *touching, results); });
 }
 
-void warnOfSingleLayers(const std::string& variable, const UserMsg& text, const std::vector<std::string>& domains) {
-    if (domains.empty() || !WarningsOnce::isNew("single layers: " + text.str() + variable))
+void warnOfDomains(const std::string& variable, const UserMsg& text, const std::vector<std::string>& domains) {
+    if (domains.empty() || !WarningsOnce::isNew("gradients: " + text.str() + variable))
         return;
     const std::string first = "'" + StringUtilities::pathBaseName(domains.front()) + "'";
     warn(UserMsg(text).arg(variable).arg(
@@ -493,10 +493,10 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
     if (!mayTouch(results) || std::ranges::none_of(sources, mayHavePlate))
         return;
     const Plates& found = getPlates(name, meshes, sources, joints, results);
-    warnOfSingleLayers(name,
-                       UserMsg("The gradient of '%1' is 0 across the thin parts of %2, and so are fluxes by it: from "
-                               "one side to the other there is a single cell with one value."),
-                       found.thinInParts);
+    warnOfDomains(name,
+                  UserMsg("The gradient of '%1' is 0 across the thin parts of %2, and so are fluxes by it: from "
+                          "one side to the other there is a single cell with one value."),
+                  found.thinInParts);
     std::map<std::string, Plate> plates = found.byName;
     if (plates.empty())
         return;
@@ -518,10 +518,10 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
     std::vector<std::string> left;
     for (const auto& [domain, plate] : plates)
         left.push_back(domain);
-    warnOfSingleLayers(name,
-                       UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the "
-                               "other there is a single cell with one value."),
-                       left);
+    warnOfDomains(name,
+                  UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the "
+                          "other there is a single cell with one value."),
+                  left);
 }
 
 // Finding them takes long: the last ones are kept while the meshes stay as they are. Null when there are none.
@@ -801,6 +801,16 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
                                                     *JointFaces::find(all, solids, results));
     });
     gradients.corrected = balances->extend(fields);
+    std::vector<std::string> unknown;
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!gradients.corrected[i].areKnown)
+            unknown.push_back(meshes[i]->getName());
+    warnOfDomains(
+        name,
+        UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
+                "cells fit no balance of heat. Take it from the other side of its joints, or make its cells "
+                "less flat."),
+        unknown);
 }
 
 // The gradients of a variable in those domains that need them and have it.

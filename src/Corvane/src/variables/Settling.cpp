@@ -2,6 +2,7 @@
 
 #include "yol/Utilities/parallelFor.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 
@@ -36,27 +37,37 @@ void Settling::Trial::add(const Trial& other, double part) {
     addTo(changes, other.changes, part);
 }
 
+void Settling::Trial::scale(double factor) {
+    for (std::vector<Triplet>* values : {&slopes, &changes})
+        parallelFor(values->size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                (*values)[i] = (*values)[i] * factor;
+        });
+}
+
 void Settling::learnFrom(Trial difference) {
-    constexpr size_t most = 12; // then it begins anew
+    constexpr size_t fewest = 12, most = 150, memory = 10'000'000; // slopes; then the oldest one goes
     constexpr double newest = 1e-4;
     const double size = std::sqrt(product(difference.changes, difference.changes));
-    if (known_.size() == most)
-        known_.clear();
     for (const Trial& one : known_)
         difference.add(one, -product(one.changes, difference.changes));
     const double left = std::sqrt(product(difference.changes, difference.changes));
     if (!(left > newest * size))
         return;
-    difference.add(difference, 1 / left - 1);
+    difference.scale(1 / left);
+    if (known_.size() == std::clamp(memory / std::max(cells_.size(), size_t(1)), fewest, most))
+        known_.erase(known_.begin());
     known_.push_back(std::move(difference));
 }
 
 void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& found) {
-    constexpr double step = 0.5, small = 3e-5, far = 1e3; // beside the slopes, and the least change
+    constexpr double step = 0.5, small = 3e-5, far = 1e7; // beside the slopes, and the least change
+    constexpr double much = 0.5;
+    constexpr int patience = 40; // steps without getting much better
     Trial trial{std::vector<Triplet>(cells_.size()), std::vector<Triplet>(cells_.size())};
     for (size_t i = 0; i < cells_.size(); ++i) {
-        trial.slopes[i] = slopes[cells_[i]];
-        trial.changes[i] = found[cells_[i]] - slopes[cells_[i]];
+        trial.slopes[i] = slopes[cells_[i]] * scales_[cells_[i]];
+        trial.changes[i] = (found[cells_[i]] - slopes[cells_[i]]) * scales_[cells_[i]];
     }
     const double change = std::sqrt(product(trial.changes, trial.changes));
     if (!last_.slopes.empty()) {
@@ -68,23 +79,23 @@ void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& fo
         best_ = trial.slopes;
         least_ = change;
     }
-    isSettled_ = !(change > small * std::sqrt(product(trial.slopes, trial.slopes)) && change < far * least_);
+    if (sinceBetter_ == 0 || least_ < much * before_) {
+        before_ = least_;
+        sinceBetter_ = 0;
+    }
+    isSettled_ = ++sinceBetter_ > patience ||
+                 !(change > small * std::sqrt(product(trial.slopes, trial.slopes)) && change < far * least_);
     last_ = trial;
     for (const Trial& one : known_)
         trial.add(one, -product(one.changes, trial.changes));
     addTo(trial.slopes, trial.changes, step);
     for (size_t i = 0; i < cells_.size(); ++i)
-        slopes[cells_[i]] = trial.slopes[i];
-}
-
-double Settling::findRest() const {
-    const double size = std::sqrt(product(best_, best_));
-    return size > 0 ? least_ / size : 0;
+        slopes[cells_[i]] = trial.slopes[i] / scales_[cells_[i]];
 }
 
 void Settling::takeBest(std::vector<Triplet>& slopes) const {
     for (size_t i = 0; i < best_.size(); ++i)
-        slopes[cells_[i]] = best_[i];
+        slopes[cells_[i]] = best_[i] / scales_[cells_[i]];
 }
 
 } // namespace yol

@@ -524,7 +524,7 @@ void SideCells::findBent() {
         for (size_t i = begin; i < end; ++i) {
             if (std::ranges::none_of(linksOf(i), runsAslant))
                 continue;
-            constexpr float thin = 0.25f, thinnest = 0.1f, many = 2;
+            constexpr float thin = 0.25f, thinnest = 0.1f;
             Cell& cell = cells[i];
             const Triplet widest = findWidest(i);
             const float height = cell.volume / widest.length();
@@ -533,8 +533,8 @@ void SideCells::findBent() {
                 const float sag = link.cell < balanced && height < thin * way
                                       ? findSag(way, std::abs(cosine(widest, findWidest(link.cell))))
                                       : 0;
-                cell.isBeyondBalance |= sag > many * height || (cell.isTetrahedron && height < thinnest * way);
-                cell.isBent |= cell.isBeyondBalance || sag > flat * height || link.isGrazing();
+                cell.isBent |=
+                    sag > flat * height || link.isGrazing() || (cell.isTetrahedron && height < thinnest * way);
             }
         }
     });
@@ -550,7 +550,7 @@ void SideCells::findBent() {
     for (size_t i = 0; i < balanced; ++i)
         if (const uint32_t mesh = cells[i].mesh;
             cells[i].isTetrahedron && double(areLong[mesh]) > considerable * double(all[mesh]))
-            cells[i].isBeyondBalance = cells[i].isBent = true;
+            cells[i].isBent = true;
 }
 
 // Whether a cell has a face in each of these directions.

@@ -25,9 +25,8 @@ class SideCells {
         uint32_t links = 0;   // the first of them; those of the next cell follow
         bool isSlice = false; // outer on opposite sides, so that it tells no slope between them
         bool isTetrahedron = false;
-        bool isSplit = false;         // not a hexahedron: several of them take the place of one
-        bool isBent = false;          // by much of its height, or very flat: its nodes tell its slope best
-        bool isBeyondBalance = false; // bent by far more, or a very thin tetrahedron: what flows aslant isn't known
+        bool isSplit = false; // not a hexahedron: several of them take the place of one
+        bool isBent = false;  // by much of its height, or very flat: its nodes tell its slope best
     };
     struct Link {         // through a face
         uint32_t cell;    // the own one where the face is closed: what lies beyond is as in a mirror

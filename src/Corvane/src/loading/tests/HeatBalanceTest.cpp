@@ -272,7 +272,7 @@ struct SplitFin {
 };
 
 TEST_F(HeatBalances, TellTheHeatOfAFinThatIsMadeOfPrisms) {
-    for (const auto& [tall, accuracy] : {std::pair(1., 0.01), {4., 0.02}}) {
+    for (const auto& [tall, accuracy] : {std::pair(1., 0.01), {4., 0.02}, {0.04, 0.07}}) {
         const SplitFin fin(tall);
         open({base("Base", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), fin.makeZone()})});
         for (const auto& [wall, heat] : fin.heats)
