@@ -6,93 +6,112 @@
 
 namespace yol {
 
-// What one part of the row goes on to.
-struct RowThroughElement::Side {
-    double value, error = unknown; // of a single element nobody knows it
-    double lastChange = 0;         // on the way to the side
-};
-
-// To the side behind the last element of a part, which lies one step further than the one before it. When a part is
-// short, its bend is the same all along, or there may be a front.
-RowThroughElement::Side RowThroughElement::goOn(const OfElements<double>& values, size_t last, int step, double toSide,
-                                                bool bendsOn, const QuantityKind& kind) const {
-    RowChanges changes{};
-    size_t known = 0;
-    for (size_t k = 0, here = last; k < changes.size(); ++k) {
-        const size_t before = here - size_t(step); // beyond the last one of all it is far too large
-        if (before >= values.size() || std::isnan(values[before])) {
-            if (k == 0)
-                return {values[last]};
-            changes[k] = bendsOn && k > 1 ? 2 * changes[1] - changes[0] : changes[k - 1];
-            continue;
-        }
-        changes[k] = (values[here] - values[before]) * toSide / std::abs(double(middles[here] - middles[before]));
-        here = before;
-        ++known;
-    }
-    return {values[last] + goOnInRow(values[last], changes, kind), findErrorInRow(changes, known), changes[0]};
+static bool isKnown(const TripletD& value) {
+    return !std::isnan(value.length());
 }
 
-double RowThroughElement::findAtSide(const OfElements<double>& values, bool isBehind, const QuantityKind& kind) const {
+// What one part of the row goes on to.
+struct RowThroughElement::Side {
+    TripletD value;
+    double error = unknown; // of a single element nobody knows it
+    RowChanges changes{};
+};
+
+// To the side behind the last element of a part, which lies one step further than the one before it.
+RowThroughElement::Side RowThroughElement::goOn(const OfElements<TripletD>& values, size_t last, int step,
+                                                double toSide, const QuantityKind& kind) const {
+    Side side{values[last]};
+    size_t known = 0;
+    for (size_t here = last; known < side.changes.size(); ++known) {
+        const size_t before = here - size_t(step); // beyond the last one of all it is far too large
+        if (before >= values.size() || !isKnown(values[before]))
+            break;
+        side.changes[known] =
+            (values[here] - values[before]) * (toSide / std::abs(double(middles[here] - middles[before])));
+        here = before;
+    }
+    auto& [change, next, nextButOne] = side.changes;
+    if (known == 0)
+        return side;
+    if (known < 2)
+        next = change;
+    if (known < 3) // the bend stays the same, unless it may be a front
+        nextButOne = change.dot(next) > 0 ? next * 2. - change : next;
+    side.value += goOnInRow(values[last], side.changes, kind);
+    side.error = findErrorInRow(side.changes, known);
+    return side;
+}
+
+TripletD RowThroughElement::findAtSide(const OfElements<TripletD>& values, bool isBehind,
+                                       const QuantityKind& kind) const {
     const int step = isBehind ? 1 : -1;
     const size_t next = reach + size_t(step);
-    const double toSide = std::abs(double(sides[isBehind])), toNext = std::abs(double(middles[next])) - toSide,
-                 own = values[reach], other = values[next];
-    const Side here = goOn(values, reach, step, toSide, true, kind),
-               beyond = goOn(values, next, -step, toNext, true, kind);
+    const double toSide = std::abs(double(sides[isBehind])), toNext = std::abs(double(middles[next])) - toSide;
+    const TripletD &own = values[reach], &other = values[next];
+    const Side here = goOn(values, reach, step, toSide, kind), beyond = goOn(values, next, -step, toNext, kind);
     double share = toSide / (toSide + toNext);
-    const double between = own + (other - own) * share;
-    double value = between;
+    const TripletD between = own + (other - own) * share;
+    TripletD change = between - own;
     if (!std::isnan(here.error) && !std::isnan(beyond.error)) {
-        share = findShareBeyond(here.error, beyond.error, here.value - beyond.value, share);
-        value = here.value + (beyond.value - here.value) * share;
-    } else if (!std::isnan(beyond.error)) { // a parabola through the three that are there
-        value = (2 * between + other + beyond.lastChange) / 3;
-    } else if (!std::isnan(here.error)) {
-        value = (2 * between + own + here.lastChange) / 3;
+        // A front lies between the elements, and not within them.
+        const double jump = (here.value - beyond.value).length();
+        share = findShareBeyond(here.error, std::hypot(beyond.error, leastErrorAtJump * jump), share);
+        change = here.value + (beyond.value - here.value) * share - own;
+    } else if (!std::isnan(here.error) || !std::isnan(beyond.error)) {
+        // One of the two is the last one: a parabola goes through the three that are there.
+        const bool isOwnLast = std::isnan(here.error);
+        const TripletD& longer = isOwnLast ? other : own;
+        const RowChanges& changes = isOwnLast ? beyond.changes : here.changes;
+        change = (between * 2. + longer + changes[0]) / 3. - own;
+        const TripletD last = (isOwnLast ? own - other : other - own) / 2.;
+        if (!kind.isFlow || last.dot(changes[0]) < 0) // a flow may change at once beside a wall
+            change = change * findSmoothness({last, changes[0], changes[1]});
     }
-    return own + keepPossible(own, value - own, kind);
+    return keepPossible(own, change, kind);
 }
 
 // Beyond a wall or a joint it goes on as it comes from the other side.
-double RowThroughElement::findAtEnd(const OfElements<double>& values, bool isBehind, double linear,
-                                    const QuantityKind& kind) const {
-    const double own = values[reach];
-    if (ends[isBehind] == End::Wall) {
-        const double none = kind.isFlow ? 0 : kind.lowest; // a flow doesn't turn round there
-        return (own - none) * (own + linear - none) < 0 ? none - own : linear;
+TripletD RowThroughElement::findAtEnd(const OfElements<TripletD>& values, bool isBehind, const TripletD& linear,
+                                      const QuantityKind& kind) const {
+    const TripletD& own = values[reach];
+    if (ends[isBehind] ==
+        End::Wall) { // a flow doesn't turn round there, and what is an amount doesn't get less than none
+        const double before = own.dot(own), after = linear.dot(own);
+        return (kind.isFlow || kind.isAmount()) && before + after < 0 ? linear * (-before / after) : linear;
     }
-    const bool isOpening = ends[isBehind] == End::Opening;
-    const double toSide = std::abs(double(sides[isBehind])),
-                 further = goOn(values, reach, isBehind ? 1 : -1, toSide, !isOpening, kind).value - own;
-    if (isOpening)
+    const TripletD further =
+        goOn(values, reach, isBehind ? 1 : -1, std::abs(double(sides[isBehind])), kind).value - own;
+    if (ends[isBehind] == End::Opening)
         return further;
-    return further * linear > 0 ? std::copysign(std::min(std::abs(linear), 2 * std::abs(further)), linear) : 0;
+    const double length = linear.length(), most = 2 * further.length();
+    return !(further.dot(linear) > 0) ? TripletD() : length > most ? linear * (most / length) : linear;
 }
 
 // How much a parabola bends, of what the sides tell: no more than the elements do, and not at all beside a front.
-static double limitBend(double bend, std::span<const double> values) {
-    double most = std::abs(bend);
-    for (size_t i = 1; i + 1 < values.size(); ++i) {
-        const double around = values[i - 1] - 2 * values[i] + values[i + 1];
-        if (!std::isnan(around))
-            most = around * bend > 0 ? std::min(most, std::abs(around)) : 0;
+static TripletD limitBend(const TripletD& bend, std::span<const TripletD> values) {
+    const double square = bend.dot(bend);
+    double part = square > 0 ? 1 : 0;
+    for (size_t i = 1; i + 1 < values.size() && part > 0; ++i) {
+        const TripletD around = values[i - 1] - values[i] * 2. + values[i + 1];
+        if (isKnown(around))
+            part = std::clamp(around.dot(bend) / square, 0., part);
     }
-    return std::copysign(most, bend);
+    return bend * part;
 }
 
-double RowThroughElement::findChange(const OfElements<double>& values, const QuantityKind& kind) const {
-    const std::array hasNext{!std::isnan(values[reach - 1]), !std::isnan(values[reach + 1])};
-    std::array<double, 2> changes{}; // to both sides
+TripletD RowThroughElement::findChange(const OfElements<TripletD>& values, const QuantityKind& kind) const {
+    const std::array hasNext{isKnown(values[reach - 1]), isKnown(values[reach + 1])};
+    std::array<TripletD, 2> changes{}; // to both sides
     for (const bool isBehind : {false, true})
         if (hasNext[isBehind])
-            changes[isBehind] = findAtSide(values, isBehind, kind) - values[reach];
+            changes[isBehind] = findAtSide(values, isBehind, kind);
     for (const bool isBehind : {false, true})
         if (!hasNext[isBehind] && hasNext[!isBehind])
             changes[isBehind] = findAtEnd(values, isBehind, -changes[!isBehind], kind);
-    const double part = std::abs(double(place / sides[place > 0])),
-                 bend = limitBend(changes[0] + changes[1], std::span(values).subspan(reach - 2, 5));
-    return changes[place > 0] * part + bend * (part - 1) * (0.75 * part + 0.25);
+    const double part = double(place) / std::abs(double(sides[place > 0]));
+    const TripletD bend = limitBend(changes[0] + changes[1], std::span(values).subspan(reach - 2, 5));
+    return keepPossible(values[reach], (changes[1] - changes[0]) * (part / 2) + bend * (0.75 * (part * part - 1. / 3)),
+                        kind);
 }
 
 } // namespace yol

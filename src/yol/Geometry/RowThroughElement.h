@@ -14,7 +14,7 @@ namespace yol {
 // branch is what passes the cells in it, and not the mean with those below. Within the element the value follows the
 // parabola that meets both sides and has the element's own mean, unless there is a front.
 struct RowThroughElement {
-    static constexpr size_t reach = 3; // in each direction
+    static constexpr size_t reach = 4; // in each direction
     static constexpr int none = -1;
     enum class End : uint8_t { Wall, Joint, Opening };
     template <class T>
@@ -31,29 +31,21 @@ struct RowThroughElement {
     // From the middle of the element to the place.
     template <class F>
     TripletD findChange(const TripletD& own, const QuantityKind& kind, F inElement) const {
-        std::array<OfElements<double>, 3> values;
-        for (size_t i = 0; i < elements.size(); ++i) {
-            const TripletD value = i == reach            ? own
-                                   : elements[i] != none ? inElement(elements[i])
-                                                         : TripletD(unknown, unknown, unknown);
-            for (size_t c = 0; c < values.size(); ++c)
-                values[c][i] = value[c];
-        }
-        TripletD change;
-        for (size_t c = 0; c < (kind.isFlow ? 3 : 1); ++c)
-            change[c] = findChange(values[c], kind);
-        return change;
+        OfElements<TripletD> values;
+        for (size_t i = 0; i < elements.size(); ++i)
+            values[i] = i == reach ? own : elements[i] == none ? TripletD(unknown, 0, 0) : inElement(elements[i]);
+        return findChange(values, kind);
     }
 
   private:
     static constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
     struct Side;
 
-    double findChange(const OfElements<double>& values, const QuantityKind& kind) const;
-    Side goOn(const OfElements<double>& values, size_t last, int step, double toSide, bool bendsOn,
-              const QuantityKind& kind) const;
-    double findAtSide(const OfElements<double>& values, bool isBehind, const QuantityKind& kind) const;
-    double findAtEnd(const OfElements<double>& values, bool isBehind, double linear, const QuantityKind& kind) const;
+    TripletD findChange(const OfElements<TripletD>& values, const QuantityKind& kind) const;
+    Side goOn(const OfElements<TripletD>& values, size_t last, int step, double toSide, const QuantityKind& kind) const;
+    TripletD findAtSide(const OfElements<TripletD>& values, bool isBehind, const QuantityKind& kind) const;
+    TripletD findAtEnd(const OfElements<TripletD>& values, bool isBehind, const TripletD& linear,
+                       const QuantityKind& kind) const;
 };
 
 } // namespace yol

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
 #include "yol/VariableData/QuantityKind.h"
 
 #include <algorithm>
@@ -9,8 +10,9 @@
 namespace yol {
 
 // A quantity in the last cells of a row: how it changes from one to the next, the last change first, each on as long a
-// way as the last cell has to the end of the row.
-using RowChanges = std::array<double, 3>;
+// way as the last cell has to the end of the row. Scalars are the first component. What is decided for a vector is so
+// for all of it: a body that is turned has the same flow.
+using RowChanges = std::array<TripletD, 3>;
 
 // Of a change that would lead to more or less than there can be: in a place with none of it, it ends there; what is
 // everywhere has a front that lies elsewhere.
@@ -20,40 +22,54 @@ inline double keepPossible(double own, double change, const QuantityKind& kind) 
     return own + change > kind.highest ? kind.highest - own : change;
 }
 
+inline TripletD keepPossible(const TripletD& own, const TripletD& change, const QuantityKind& kind) {
+    return kind.isFlow ? change : TripletD(keepPossible(own[0], change[0], kind), 0, 0);
+}
+
+inline double findSteepest(const RowChanges& changes) {
+    return std::max({changes[0].length(), changes[1].length(), changes[2].length()});
+}
+
+// 1 where the changes bend evenly, 0 where there is a front among them.
+inline double findSmoothness(const RowChanges& changes) {
+    constexpr double smooth = 0.4, jump = 0.8; // how much the bend changes, beside the steepest part
+    const double steepest = findSteepest(changes), turn = (changes[0] - changes[1] * 2. + changes[2]).length();
+    return steepest > 0 ? std::clamp((jump - turn / steepest) / (jump - smooth), 0., 1.) : 1;
+}
+
 // How it changes on to the end. It goes on as a parabola does through three even cells, where the fourth lies near it,
 // too: else there is a front. Behind one that has just ended nothing changes any more.
-inline double goOnInRow(double own, const RowChanges& changes, const QuantityKind& kind) {
-    constexpr double smooth = 0.4, jump = 0.8; // how much the bend changes, beside the steepest part
-    constexpr double slight = 0.25;            // the last change beside that
-    const auto [change, before, beforeThat] = changes;
-    const double parabola = (5 * change - 2 * before) / 3,
-                 steepest = std::max({std::abs(change), std::abs(before), std::abs(beforeThat)}),
-                 turn = std::abs(change - 2 * before + beforeThat);
-    const bool isSlight = steepest < std::abs(own) / 6;
+inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const QuantityKind& kind) {
+    constexpr double slight = 0.25; // the last change beside the steepest
+    const auto& [change, before, beforeThat] = changes;
+    const TripletD parabola = (change * 5. - before * 2.) / 3.;
+    const double steepest = findSteepest(changes);
+    const bool isSlight = steepest < own.length() / 6;
     if (!(steepest > 0) || (kind.isFlow && isSlight))
         return parabola;
-    double further = parabola * std::clamp((jump - turn / steepest) / (jump - smooth), 0., 1.) *
-                     std::min(1., std::abs(change) / steepest / slight);
+    TripletD further = parabola * (findSmoothness(changes) * std::min(1., change.length() / steepest / slight));
     if (kind.isAmount() && !isSlight) { // from nearly nothing to all of it there is a front, however smooth
-        const double most = further * beforeThat > 0 ? 4 * std::abs(beforeThat) : 0;
-        further = std::copysign(std::min(std::abs(further), most), further);
+        const double most = further.dot(beforeThat) > 0 ? 4 * beforeThat.length() : 0;
+        if (const double length = further.length(); length > most)
+            further = further * (most / length);
     }
     return keepPossible(own, further, kind);
 }
 
-// How much that may be off. From a single change nobody knows the bend.
+// How much that may be off. What hardly changes any more has come to its end; from a single change nobody knows the
+// bend.
 inline double findErrorInRow(const RowChanges& changes, size_t known) {
     constexpr double part = 0.1; // of an even change
-    return std::abs(changes[0] - (known > 1 ? changes[1] : 0)) + part * std::abs(changes[0]);
+    const double last = changes[0].length();
+    return (known > 1 ? std::min(last, (changes[0] - changes[1]).length()) : last) + part * last;
 }
 
-// How much the far side counts where two rows end, of which each has such an error. Where a pipe ends in a room, the
-// flow is even on one side, and gets slower at once on the other: the even one tells what passes.
-inline double findShareBeyond(double error, double errorBeyond, double jump, double share) {
-    constexpr double slight = 0.03; // beside a front between them
-    const double least = std::pow(jump * slight, 2), counts = share * (error * error + least),
-                 all = counts + (1 - share) * (errorBeyond * errorBeyond + least);
+// How much the far side counts where two rows end, each with such an error. Where a pipe ends in a room, the flow is
+// even on one side, and gets slower at once on the other: the even one tells what passes.
+inline double findShareBeyond(double error, double errorBeyond, double share) {
+    const double counts = share * error * error, all = counts + (1 - share) * errorBeyond * errorBeyond;
     return all > 0 ? counts / all : share;
 }
+constexpr double leastErrorAtJump = 0.03; // of what both sides differ by: beside a front between them
 
 } // namespace yol

@@ -107,12 +107,9 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
         return {};
     struct Factors { // in one element of each row
         std::vector<float> density, velocity, fraction;
-        float getDensity(size_t i) const {
-            return fraction.empty() || !isDefined(density[i]) ? density[i] : density[i] * fraction[i];
-        }
-        float getFlow(size_t i, size_t c) const {
-            return isDefined(density[i]) && isDefined(velocity[3 * i + c]) ? getDensity(i) * velocity[3 * i + c]
-                                                                           : UNDEFINED;
+        TripletD getFlow(size_t i) const {
+            const double ofFluid = fraction.empty() ? 1 : valueAt(fraction, i, 1)[0];
+            return valueAt(velocity, i, 3) * (valueAt(density, i, 1)[0] * ofFluid);
         }
     };
     const auto read = [&](const std::vector<int>& elements) {
@@ -132,20 +129,21 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
     TripletYOLVector more(size());
     for (size_t i = 0; i < size(); ++i) {
         const auto bringOut = [&](const QuantityKind& kind, const auto& getValue) {
-            const float value = getValue(own, i);
+            const TripletD value = getValue(own, i);
             return value +
                    rows.findChange(i, value, kind, [&](size_t step, size_t k) { return getValue(tellers[step], k); })
                        .further;
         };
-        for (size_t c = 0; c < 3 && isDefined(own.getFlow(i, c)); ++c) {
-            const float flow = bringOut(flowKind, [&](const Factors& there, size_t k) { return there.getFlow(k, c); });
-            float product =
-                bringOut(densityKind, [](const Factors& there, size_t k) { return there.density[k]; }) *
-                bringOut(flowKind, [&](const Factors& there, size_t k) { return there.velocity[3 * k + c]; });
-            if (volumeFraction)
-                product *= bringOut(fractionKind, [](const Factors& there, size_t k) { return there.fraction[k]; });
-            more[i][c] = flow - product;
-        }
+        const TripletD flow = bringOut(flowKind, [](const Factors& there, size_t k) { return there.getFlow(k); });
+        TripletD product =
+            bringOut(flowKind, [](const Factors& there, size_t k) { return valueAt(there.velocity, k, 3); }) *
+            bringOut(densityKind, [](const Factors& there, size_t k) { return valueAt(there.density, k, 1); })[0];
+        if (volumeFraction)
+            product = product * bringOut(fractionKind, [](const Factors& there, size_t k) {
+                          return valueAt(there.fraction, k, 1);
+                      })[0];
+        if (const TripletD change = flow - product; !std::isnan(change.length()))
+            more[i] = Triplet(change);
     }
     return more;
 }
@@ -164,12 +162,15 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     const size_t components = variable.isVector() ? 3 : 1;
     const QuantityKind kind = findQuantityKind(variable.getName(), variable.isVector());
     std::vector<float> changes(values.size());
-    for (size_t i = 0; i < changes.size(); ++i)
-        changes[i] =
+    for (size_t i = 0; i < size(); ++i) {
+        const TripletD change =
             surface.rows
-                ->findChange(i / components, values[i], kind,
-                             [&](size_t step, size_t k) { return tellers[step][k * components + i % components]; })
+                ->findChange(i, valueAt(values, i, components), kind,
+                             [&](size_t step, size_t k) { return valueAt(tellers[step], k, components); })
                 .further;
+        for (size_t c = 0; c < components; ++c)
+            changes[i * components + c] = float(change[c]);
+    }
     return changes;
 }
 

@@ -347,23 +347,17 @@ class ElementsBesideJoint::Mixture {
     }
 
     struct End { // of a row, at the joint
-        std::array<float, 3> values;
-        double error; // that they may have; not a number where nothing tells
+        TripletD value;
+        double error; // that it may have; not a number where nothing tells
     };
     End bringOut(const Side& side, size_t i, size_t components) const {
         const ElementWeights& next = side.rows->getTellers()[0];
-        End end{};
-        double square = next.firsts[i] < next.firsts[i + 1] ? 0 : std::numeric_limits<double>::quiet_NaN();
-        for (size_t c = 0; c < components; ++c) {
-            const float behind = side.behind[i * components + c];
-            const RowsBehindFaces::Change change =
-                side.rows->findChange(i, behind, components == 3 ? QuantityKind{.isFlow = true} : kind_,
-                                      [&](size_t step, size_t k) { return side.tellers[step][k * components + c]; });
-            end.values[c] = isDefined(behind) ? behind + change.further : UNDEFINED;
-            square += std::pow(double(change.error), 2);
-        }
-        end.error = std::sqrt(square);
-        return end;
+        const TripletD behind = valueAt(side.behind, i, components);
+        const RowsBehindFaces::Change change =
+            side.rows->findChange(i, behind, components == 3 ? QuantityKind{.isFlow = true} : kind_,
+                                  [&](size_t step, size_t k) { return valueAt(side.tellers[step], k, components); });
+        const bool isKnown = next.firsts[i] < next.firsts[i + 1];
+        return {behind + change.further, isKnown ? change.error : std::numeric_limits<double>::quiet_NaN()};
     }
 
     // Calls tell(face, other mesh, place there, how much that counts).
@@ -375,23 +369,21 @@ class ElementsBesideJoint::Mixture {
                 const JointFaces::Contact& contact = beyond.contacts[i];
                 const size_t face = beyond.places.faces[i];
                 End own = bringOut(sides.own, face, components), other = bringOut(side, i, components);
-                if (!isDefined(own.values[0]) || !isDefined(other.values[0]))
+                if (std::isnan(own.value.length() + other.value.length()))
                     continue;
-                const float* const behind = &sides.own.behind[face * components];
+                const TripletD behind = valueAt(sides.own.behind, face, components);
                 double share = beyond.shares[i];
                 if (std::isnan(own.error + other.error)) { // only the cells beside it are known
-                    std::copy_n(behind, components, own.values.begin());
-                    std::copy_n(&side.behind[i * components], components, other.values.begin());
+                    own.value = behind;
+                    other.value = valueAt(side.behind, i, components);
                 } else {
-                    double square = 0;
-                    for (size_t c = 0; c < components; ++c)
-                        square += std::pow(double(own.values[c]) - double(other.values[c]), 2);
-                    share = findShareBeyond(own.error, other.error, std::sqrt(square), share);
+                    const double least = leastErrorAtJump * (own.value - other.value).length();
+                    share = findShareBeyond(std::hypot(own.error, least), std::hypot(other.error, least), share);
                 }
                 const auto part = double(contact.part);
+                const TripletD change = (own.value - behind + (other.value - own.value) * share) * part;
                 for (size_t c = 0; c < components; ++c)
-                    values[face * components + c] += float(
-                        part * (own.values[c] - double(behind[c]) + share * (double(other.values[c]) - own.values[c])));
+                    values[face * components + c] += float(change[c]);
                 tell(face, otherMesh, i, part * share);
             }
         }

@@ -4,9 +4,19 @@
 #include "Corvane/src/store/ElementWeights.h"
 #include "yol/Geometry/goOnInRow.h"
 
+#include <limits>
 #include <tuple>
 
 namespace yol {
+
+// One of those that stand one after the other: scalars as the first component. Not a number: it isn't known.
+inline TripletD valueAt(const std::vector<float>& values, size_t i, size_t components) {
+    TripletD value;
+    for (size_t c = 0; c < components; ++c)
+        value[c] = isDefined(values[i * components + c]) ? double(values[i * components + c])
+                                                         : std::numeric_limits<double>::quiet_NaN();
+    return value;
+}
 
 // What lies behind the faces of an opening. A flow that gets faster or warmer on its way does so in its last cell, too,
 // and comes into the first as it was before that: so its values go on from the cells to the faces, along the rows that
@@ -26,28 +36,24 @@ class RowsBehindFaces {
     const std::array<ElementWeights, steps>& getTellers() const { return tellers_; }
 
     struct Change {
-        float further = 0; // from the element to the face; a front on the way doesn't go on
-        float error = 0;   // that this may have
+        TripletD further; // from the element to the face; a front on the way doesn't go on
+        double error = 0; // that this may have
     };
-    // getValue(step, place) gives the values of the elements above.
+    // getValue(step, place) gives the values of the elements above; not a number: it has none.
     template <class F>
-    Change findChange(size_t face, float own, const QuantityKind& kind, F getValue) const {
+    Change findChange(size_t face, const TripletD& own, const QuantityKind& kind, F getValue) const {
         RowChanges changes{};
         size_t known = 0;
-        for (size_t step = 0; step < steps && isDefined(own); ++step) {
+        for (size_t step = 0; step < steps && !std::isnan(own.length()); ++step) {
             const auto& [firsts, elements, weights] = tellers_[step];
-            bool isKnown = firsts[face] < firsts[face + 1];
-            for (size_t i = firsts[face]; i < firsts[face + 1]; ++i) {
-                const float value = getValue(step, i);
-                isKnown &= isDefined(value);
-                changes[step] += double(value - own) * double(weights[i]);
-            }
-            if (isKnown)
+            for (size_t i = firsts[face]; i < firsts[face + 1]; ++i)
+                changes[step] += (getValue(step, i) - own) * double(weights[i]);
+            if (firsts[face] < firsts[face + 1] && !std::isnan(changes[step].length()))
                 ++known;
             else
-                changes[step] = step > 0 ? changes[step - 1] : 0;
+                changes[step] = step > 0 ? changes[step - 1] : TripletD();
         }
-        return {float(goOnInRow(double(own), changes, kind)), float(findErrorInRow(changes, known))};
+        return {goOnInRow(own, changes, kind), findErrorInRow(changes, known)};
     }
 
   private:

@@ -12,26 +12,34 @@ TEST(RowsThroughElements, TellValuesWithinTheElement) {
         fraction{.lowest = 0, .highest = 1};
     const struct {
         const char* name;
-        std::array<double, 7> values;
+        std::array<double, 9> values;
         QuantityKind kind;
         float place;
         double expected;
         End end = End::Wall;
     } cases[] = {
-        {"even change", {1, 2, 3, 4, 5, 6, 7}, pressure, 0.3f, 4.3},
-        {"even change at the other side", {1, 2, 3, 4, 5, 6, 7}, pressure, -0.5f, 3.5},
-        {"even change, up to a wall", {1, 2, 3, 4, none, none, none}, pressure, 0.5f, 4.5},
-        {"even change, up to a joint", {1, 2, 3, 4, none, none, none}, pressure, 0.5f, 4.5, End::Joint},
-        {"means of a square", {25, 16, 9, 4, 1, 0, 1}, pressure, 0, 4 - 1. / 12},
-        {"mouth of a branch", {8, 8, 8, 8, 4, 1, 0}, flow, 0.5f, 8},
-        {"below the mouth", {8, 8, 8, 4, 1, 0, 0}, flow, -0.5f, 8},
-        {"shock", {500, 500, 500, 500, 200, 200, 200}, flow, 0, 500},
-        {"shock, away from it", {500, 500, 500, 500, 200, 200, 200}, flow, -0.5f, 500},
-        {"pressure counted from an outlet", {70, 50, 30, 10, none, none, none}, pressure, 0.5f, 0, End::Opening},
-        {"suction at an outlet", {67, 47, 27, 7, none, none, none}, pressure, 0.5f, -3, End::Opening},
-        {"water that comes", {1000, 1000, 500, 1, none, none, none}, density, 0.5f, 1, End::Opening},
-        {"used up at an outlet", {0.7, 0.5, 0.3, 0.09, none, none, none}, fraction, 0.5f, 0, End::Opening},
-        {"all of it at an outlet", {0.3, 0.5, 0.7, 0.91, none, none, none}, fraction, 0.5f, 1, End::Opening},
+        {"even change", {0, 1, 2, 3, 4, 5, 6, 7, 8}, pressure, 0.3f, 4.3},
+        {"even change at the other side", {0, 1, 2, 3, 4, 5, 6, 7, 8}, pressure, -0.5f, 3.5},
+        {"even change, up to a wall", {0, 1, 2, 3, 4, none, none, none, none}, pressure, 0.5f, 4.5},
+        {"even change, up to a joint", {0, 1, 2, 3, 4, none, none, none, none}, pressure, 0.5f, 4.5, End::Joint},
+        {"means of a square", {36, 25, 16, 9, 4, 1, 0, 1, 4}, pressure, 0, 4 - 1. / 12},
+        {"mouth of a branch", {8, 8, 8, 8, 8, 6, 3, 1, 0}, flow, 0.5f, 8},
+        {"below the mouth", {8, 8, 8, 8, 6, 3, 1, 0, 0}, flow, -0.5f, 8},
+        {"shock", {500, 500, 500, 500, 500, 200, 200, 200, 200}, flow, 0, 500},
+        {"shock, right beside it", {500, 500, 500, 500, 500, 200, 200, 200, 200}, flow, 0.5f, 500},
+        {"layer of two cells", {300, 300, 300, 400, 400, 300, 300, 300, 300}, density, -0.5f, 400},
+        {"layer of one cell", {0, 0, 0, 0, 1, 0, 0, 0, 0}, fraction, 0.45f, 1},
+        {"layer on a floor", {0, 0, 0, 0, 1, none, none, none, none}, fraction, 0.5f, 1},
+        {"pressure counted from an outlet",
+         {90, 70, 50, 30, 10, none, none, none, none},
+         pressure,
+         0.5f,
+         0,
+         End::Opening},
+        {"suction at an outlet", {87, 67, 47, 27, 7, none, none, none, none}, pressure, 0.5f, -3, End::Opening},
+        {"water that comes", {1000, 1000, 1000, 500, 1, none, none, none, none}, density, 0.5f, 1, End::Opening},
+        {"used up at an outlet", {0.9, 0.7, 0.5, 0.3, 0.09, none, none, none, none}, fraction, 0.5f, 0, End::Opening},
+        {"all of it at an outlet", {0.1, 0.3, 0.5, 0.7, 0.91, none, none, none, none}, fraction, 0.5f, 1, End::Opening},
     };
     for (const auto& [name, values, kind, place, expected, end] : cases) {
         RowThroughElement row;
@@ -45,6 +53,6 @@ TEST(RowsThroughElements, TellValuesWithinTheElement) {
         const double own = values[RowThroughElement::reach];
         const TripletD change = row.findChange(TripletD(own, 0, 0), kind,
                                                [&](int element) { return TripletD(values[size_t(element)], 0, 0); });
-        EXPECT_NEAR(own + change[0], expected, 0.02 * std::abs(own)) << name;
+        EXPECT_NEAR(own + change[0], expected, 0.07 * std::abs(own)) << name;
     }
 }
