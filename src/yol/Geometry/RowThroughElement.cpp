@@ -64,7 +64,8 @@ TripletD RowThroughElement::findAtSide(const OfElements<TripletD>& values, bool 
         const RowChanges& changes = isOwnLast ? beyond.changes : here.changes;
         change = (between * 2. + longer + changes[0]) / 3. - own;
         const TripletD last = (isOwnLast ? own - other : other - own) / 2.;
-        if (!kind.isFlow || last.dot(changes[0]) < 0) // a flow may change at once beside a wall
+        constexpr double asMuch = -0.5;                                     // as in a sheet of another fluid
+        if (!kind.isFlow || last.dot(changes[0]) < asMuch * last.dot(last)) // a flow may change at once beside a wall
             change = change * findSmoothness({last, changes[0], changes[1]});
     }
     return keepPossible(own, change, kind);
