@@ -249,16 +249,6 @@ float findArc(const FaceList& faces, std::span<const int32_t> corners, std::span
     return highest.empty() ? 0 : std::ranges::max(highest);
 }
 
-// A quadrilateral is cut along its shorter diagonal, wherever its corners begin and whichever way they go: where it
-// leaves its plane, the two sides of a wall would else pass through one another. Tells the corner to begin with.
-size_t findStart(std::span<const yol::Triplet> corners) {
-    const auto getSquare = [&](size_t from, size_t to) {
-        const yol::Triplet way = corners[to] - corners[from];
-        return way.dot(way);
-    };
-    return corners.size() == 4 && getSquare(1, 3) < getSquare(0, 2) ? 1 : 0;
-}
-
 // Triangles of all faces, with the vertices that `corners` names (laid out as the face list).
 void cutIntoTriangles(const FaceList& faces, std::span<const int32_t> corners, std::span<const Vec3f> positions,
                       OwnedFaceMesh& out) {
@@ -293,7 +283,7 @@ void cutIntoTriangles(const FaceList& faces, std::span<const int32_t> corners, s
                 const Vec3f p = positions[static_cast<size_t>(v)];
                 points.emplace_back(p.x, p.y, p.z);
             }
-            const size_t start = findStart(points);
+            const size_t start = yol::findFirstCorner(points);
             std::ranges::rotate(points, points.begin() + static_cast<std::ptrdiff_t>(start));
             yol::triangulate(points, cut);
             bends[begin / grain] = std::max(bends[begin / grain], findBend(points));

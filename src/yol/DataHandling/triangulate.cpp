@@ -113,4 +113,12 @@ void triangulate(Corners p, Triangles& triangles) {
         cutConcave(p, triangles);
 }
 
+size_t findFirstCorner(Corners corners) {
+    if (corners.size() != 4)
+        return 0;
+    const Triplet aslant(0.53f, 0.41f, 0.29f); // hardly any edge is upright to it
+    const auto first = std::ranges::min_element(corners, {}, [&](const Triplet& corner) { return corner.dot(aslant); });
+    return size_t(first - corners.begin()) % 2;
+}
+
 } // namespace yol

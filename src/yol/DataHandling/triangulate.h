@@ -18,4 +18,8 @@ bool isFan(std::span<const Triplet> corners);
 // Cuts a face into triangles of its corner numbers, two less than it has corners: around its first one where isFan.
 void triangulate(std::span<const Triplet> corners, std::vector<std::array<uint32_t, 3>>& triangles);
 
+// From which corner pictures cut a quadrilateral: the same, wherever its list begins and whichever way it goes. Where
+// it leaves its plane, the two sides of a wall would else pass through one another. 0 for other faces.
+size_t findFirstCorner(std::span<const Triplet> corners);
+
 } // namespace yol

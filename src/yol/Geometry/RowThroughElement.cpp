@@ -42,31 +42,32 @@ RowThroughElement::Side RowThroughElement::goOn(const OfElements<TripletD>& valu
     return side;
 }
 
+// Where one of two elements is the last of its row, a parabola goes through the three that are there. `last` is how it
+// changes from one of these to the last, `before` how the others change, all on the way to the side.
+static double findPartOfParabola(const TripletD& last, const RowChanges& before, const QuantityKind& kind) {
+    constexpr double asMuch = 0.5; // as in a sheet of another fluid; else a flow may well change at once beside a wall
+    const bool mayBeSmooth = kind.isFlow && last.dot(before[0]) > -asMuch * last.dot(last);
+    return mayBeSmooth ? 1 : findSmoothness({last, before[0], before[1]});
+}
+
 TripletD RowThroughElement::findAtSide(const OfElements<TripletD>& values, bool isBehind,
                                        const QuantityKind& kind) const {
     const int step = isBehind ? 1 : -1;
     const size_t next = reach + size_t(step);
-    const double toSide = std::abs(double(sides[isBehind])), toNext = std::abs(double(middles[next])) - toSide;
-    const TripletD &own = values[reach], &other = values[next];
+    const double toSide = std::abs(double(sides[isBehind])), toNext = std::abs(double(middles[next])) - toSide,
+                 share = toSide / (toSide + toNext);
+    const TripletD &own = values[reach], &other = values[next], toOther = other - own;
     const Side here = goOn(values, reach, step, toSide, kind), beyond = goOn(values, next, -step, toNext, kind);
-    double share = toSide / (toSide + toNext);
-    const TripletD between = own + (other - own) * share;
-    TripletD change = between - own;
-    if (!std::isnan(here.error) && !std::isnan(beyond.error)) {
-        // A front lies between the elements, and not within them.
-        const double jump = (here.value - beyond.value).length();
-        share = findShareBeyond(here.error, std::hypot(beyond.error, leastErrorAtJump * jump), share);
-        change = here.value + (beyond.value - here.value) * share - own;
-    } else if (!std::isnan(here.error) || !std::isnan(beyond.error)) {
-        // One of the two is the last one: a parabola goes through the three that are there.
-        const bool isOwnLast = std::isnan(here.error);
-        const TripletD& longer = isOwnLast ? other : own;
-        const RowChanges& changes = isOwnLast ? beyond.changes : here.changes;
-        change = (between * 2. + longer + changes[0]) / 3. - own;
-        const TripletD last = (isOwnLast ? own - other : other - own) / 2.;
-        constexpr double asMuch = -0.5;                                     // as in a sheet of another fluid
-        if (!kind.isFlow || last.dot(changes[0]) < asMuch * last.dot(last)) // a flow may change at once beside a wall
-            change = change * findSmoothness({last, changes[0], changes[1]});
+    const bool isOwnLast = std::isnan(here.error), isNextLast = std::isnan(beyond.error);
+    TripletD change = toOther * share;
+    if (!isOwnLast && !isNextLast) { // a front lies between the elements, and not within them
+        const double least = leastErrorAtJump * (here.value - beyond.value).length();
+        change = here.value - own +
+                 (beyond.value - here.value) * findShareBeyond(here.error, std::hypot(beyond.error, least), share);
+    } else if (isOwnLast != isNextLast) {
+        const RowChanges& before = isOwnLast ? beyond.changes : here.changes;
+        const TripletD parabola = (change * 2. + before[0] + (isOwnLast ? toOther : TripletD())) / 3.;
+        change = parabola * findPartOfParabola(toOther * (isOwnLast ? -0.5 : 0.5), before, kind);
     }
     return keepPossible(own, change, kind);
 }
@@ -75,8 +76,8 @@ TripletD RowThroughElement::findAtSide(const OfElements<TripletD>& values, bool 
 TripletD RowThroughElement::findAtEnd(const OfElements<TripletD>& values, bool isBehind, const TripletD& linear,
                                       const QuantityKind& kind) const {
     const TripletD& own = values[reach];
-    if (ends[isBehind] ==
-        End::Wall) { // a flow doesn't turn round there, and what is an amount doesn't get less than none
+    if (ends[isBehind] == End::Wall) {
+        // There a flow doesn't turn round, and what is an amount doesn't get less than none.
         const double before = own.dot(own), after = linear.dot(own);
         return (kind.isFlow || kind.isAmount()) && before + after < 0 ? linear * (-before / after) : linear;
     }
