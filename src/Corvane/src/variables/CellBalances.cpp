@@ -114,20 +114,20 @@ CellBalances::Flow CellBalances::findFlow(const Inside& inside, size_t cell, con
     if (link.isGrazing() && !inside.isConducting[cell]) {
         const double part = across / way.dot(way);
         const TripletD mean = slope * inOwn + slopeBeyond * (1 - inOwn);
-        return {float(conductance * across * (part * difference + (normal - way * part).dot(mean))), 0};
+        return {conductance * across * (part * difference + (normal - way * part).dot(mean)), 0};
     }
     if (inside.scheme != Scheme::ThroughMiddles) {
         const TripletD onFace = slope * (1 - inOwn) + slopeBeyond * inOwn;
         const double beside = onFace.dot(way - normal * across);
         const TripletD toFace = inside.scheme == Scheme::GreenGauss ? TripletD(link.toMiddle) : way * inOwn;
-        return {float(conductance * (difference - beside)),
-                float(difference * conductance * resistance + onFace.dot(toFace - way * inOwn))};
+        return {conductance * (difference - beside),
+                difference * conductance * resistance + onFace.dot(toFace - way * inOwn)};
     }
     const TripletD toFace(link.toMiddle);
     const double change = slope.dot(toFace - normal * own),
                  changeBeyond = slopeBeyond.dot(toFace - way + normal * (across - own));
     const double heat = conductance * (difference + changeBeyond - change);
-    return {float(heat), float(change + heat * resistance)};
+    return {heat, change + heat * resistance};
 }
 
 // What heat comes into each cell from others.
@@ -138,8 +138,8 @@ std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) co
             double net = sides_.isKnown(i) ? 0 : double(unknown);
             for (const Link& link : sides_.linksOf(i)) {
                 const Flow flow = findFlow(inside, i, link);
-                net += double(flow.heat);
-                gains[i].all += std::abs(flow.heat);
+                net += flow.heat;
+                gains[i].all += float(std::abs(flow.heat));
             }
             gains[i].net = float(net);
         }
@@ -160,7 +160,7 @@ std::vector<float> CellBalances::findDirectFlows(const Inside& inside) const {
                 continue;
             double heat = 0;
             for (const Link& link : sides_.linksIntoSolids(i))
-                heat -= double(findFlow(inside, open.cell, link).heat);
+                heat -= findFlow(inside, open.cell, link).heat;
             flows[i] = float(heat) / open.area.length();
         }
     });
@@ -255,7 +255,7 @@ std::vector<Triplet> CellBalances::findSlopesInCells(const Inside& inside, const
                 continue;
             TripletD sum;
             for (const Link& link : sides_.linksOf(i))
-                sum += TripletD(link.toMiddle) * double(findFlow(inside, i, link).heat / inside.conductivities[i]);
+                sum += TripletD(link.toMiddle) * (findFlow(inside, i, link).heat / double(inside.conductivities[i]));
             for (const Open& open : sides_.opensOf(i))
                 sum +=
                     TripletD(open.toMiddle) * double(slopes[size_t(&open - sides_.opens.data())] * open.area.length());
@@ -311,24 +311,42 @@ CellBalances::Matrix CellBalances::findRemedy(const Inside& inside, size_t cell,
         const auto flowIntoSolids = [&](size_t i) {
             double heat = 0;
             for (const Link& link : sides_.linksIntoSolids(first + i))
-                heat -= double(flowThrough(link).heat);
+                heat -= flowThrough(link).heat;
             return double(sharing.intoSolids.parts[first + i]) * heat;
         };
         double left = 0;
         for (const Link& link : sides_.linksOf(cell))
-            left += double(flowThrough(link).heat);
+            left += flowThrough(link).heat;
         for (size_t i = 0; i < opens.size(); ++i)
             left -= flowIntoSolids(i);
+        // What goes on from the cells beside changes, too: what this one lacks they have.
+        const auto flowOnFromBesides = [&](size_t i) {
+            double flow = 0, count = 0;
+            for (const uint32_t beside : sides_.besidesOf(opens[i])) {
+                const uint32_t other = sides_.opens[beside].cell;
+                if (sides_.opensOf(other).size() > 1)
+                    continue;
+                ++count;
+                for (const Link& link : sides_.linksOf(cell))
+                    if (link.cell == other)
+                        flow -= flowThrough(link).heat / double(sides_.opens[beside].area.length());
+            }
+            return count > 0 ? flow / count * double(opens[i].area.length()) : 0;
+        };
+        std::vector<double> goingOn(opens.size());
+        for (size_t i = 0; i < opens.size(); ++i)
+            if (opens.size() > 1 && sharing.intoSolids.parts[first + i] == 0)
+                left -= goingOn[i] = flowOnFromBesides(i);
         const auto outwardsAt = [&](const Open& open) {
             const size_t i = size_t(&open - opens.data());
             const double heat = sharing.intoSolids.parts[first + i] > 0
                                     ? flowIntoSolids(i)
-                                    : left * double(sharing.weights[first + i]) / weights;
+                                    : goingOn[i] + left * double(sharing.weights[first + i]) / weights;
             return -heat / double(open.area.length() * inside.conductivities[cell]);
         };
-        asked[c] = slope - findSlope(
-                               inside, cell, slope, [&](const Link& link) { return double(flowThrough(link).change); },
-                               outwardsAt);
+        asked[c] =
+            slope - findSlope(
+                        inside, cell, slope, [&](const Link& link) { return flowThrough(link).change; }, outwardsAt);
     }
     Eigen::Matrix3d matrix;
     for (long row = 0; row < 3; ++row)
@@ -372,11 +390,11 @@ void CellBalances::startInside(Inside& inside) const {
     });
 }
 
-// The slopes in the cells from the values on their faces, or around: at an inner edge those at its nodes tell little of
-// them. `slopes`: outwards, at the open faces.
+// By what the slopes in the cells change to fit the values on their faces, or around: at an inner edge those at its
+// nodes tell little of them. `slopes`: outwards, at the open faces.
 std::vector<Triplet> CellBalances::fitInside(const Inside& inside, const std::vector<float>& slopes,
                                              const std::vector<Matrix>& remedies) const {
-    std::vector<Triplet> found(inside.slopes.begin(), inside.slopes.begin() + long(sides_.balanced));
+    std::vector<Triplet> changes(sides_.balanced);
     parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             if (!sides_.isKnown(i) || (sides_.cells[i].isBent && !inside.isConducting[i]))
@@ -384,15 +402,15 @@ std::vector<Triplet> CellBalances::fitInside(const Inside& inside, const std::ve
             const TripletD slope(inside.slopes[i]);
             const TripletD change =
                 findSlope(
-                    inside, i, slope, [&](const Link& link) { return double(findFlow(inside, i, link).change); },
+                    inside, i, slope, [&](const Link& link) { return findFlow(inside, i, link).change; },
                     [&](const Open& open) { return double(slopes[size_t(&open - sides_.opens.data())]); }) -
                 slope;
             if (!std::isnan(change.dot(change)))
                 for (size_t c = 0; c < 3; ++c)
-                    found[i][c] += float(TripletD(remedies[i][c]).dot(change));
+                    changes[i][c] = float(TripletD(remedies[i][c]).dot(change));
         }
     });
-    return found;
+    return changes;
 }
 
 // What is made goes on from cells that stand alike.
@@ -693,7 +711,7 @@ std::vector<char> CellBalances::findBalancedAtNodes(const std::vector<float>& fl
 // differ in how: the right scheme is that with which the balances inside come out even.
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) const {
     Inside inside = readInside(fields);
-    constexpr double exact = 1e-3, considerable = 0.01; // unevenness
+    constexpr double considerable = 0.01; // unevenness
     const std::vector<float> expected = findExpected(fields, inside.conductivities);
     Told best = findSlopes(fields, inside, expected);
     best.inCells = findSlopesInCells(inside, best.slopes);
@@ -720,7 +738,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
         return sum;
     };
     for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss}) {
-        const Told told = findSlopesBy(scheme, fields, inside, expected);
+        const Told told = findSlopesBy(scheme, fields, inside, expected, best.unevenness);
         for (size_t i = 0; i < sides_.opens.size(); ++i)
             if (told.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
                 findUnevenness(told, sides_.opens[i]) < findUnevenness(best, sides_.opens[i]))
@@ -746,28 +764,37 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     return best;
 }
 
-// In domains where the slopes don't settle the unevenness is 1.
+// Where the slopes don't settle, what they still change by makes them as uneven. `best`: the unevenness by other
+// schemes.
 CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside inside,
-                                              const std::vector<float>& expected) const {
+                                              const std::vector<float>& expected,
+                                              const std::vector<double>& best) const {
     inside.scheme = scheme;
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
     Sharing sharing(sides_.opens.size());
-    std::vector<char> areSettled = settle(fields, inside, expected, sharing);
-    inside.made = findMadeEverywhere(inside);
-    if (std::ranges::count(inside.made, 0) < std::ssize(inside.made))
-        areSettled = settle(fields, inside, expected, sharing);
+    constexpr double settled = 0.05;
+    std::vector<double> changes = settle(fields, inside, expected, sharing, best);
+    if (!changes.empty()) {
+        inside.made = findMadeEverywhere(inside);
+        if (std::ranges::count(inside.made, 0) < std::ssize(inside.made))
+            changes = settle(fields, inside, expected, sharing, best);
+    }
+    if (changes.empty())
+        return {std::vector<float>(sides_.opens.size(), unknown), std::vector<double>(sides_.domains.size(), 1),
+                std::vector<Triplet>(sides_.balanced, Triplet::undefined())};
     Told told = findSlopes(fields, inside, expected, &sharing);
     told.inCells = findSlopesInCells(inside, told.slopes);
-    for (size_t m = 0; m < areSettled.size(); ++m)
-        if (!areSettled[m])
-            told.unevenness[m] = 1;
+    for (size_t m = 0; m < changes.size(); ++m)
+        if (changes[m] >= settled)
+            told.unevenness[m] = fields[m].conductivityIn ? std::min(told.unevenness[m] + changes[m], 1.) : 1;
     return told;
 }
 
 // The weights are the heats that flow through the side around each face. Where hardly any does they are alike, however
 // large the faces are: what little a flat cell has wrong would be far too much for its narrow ones.
-void CellBalances::renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
-                         const std::vector<float>& expected) const {
+// Returns the unevenness so far.
+std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
+                                        const std::vector<float>& expected) const {
     constexpr double least = 0.01; // beside the mean heat
     const Told told = findSlopes(fields, inside, expected, &sharing);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
@@ -789,6 +816,16 @@ void CellBalances::renew(Sharing& sharing, const std::vector<Field>& fields, con
     }
     if (!sides_.areJoined.empty())
         sharing.intoSolids = judgeJoints(findDirectFlows(inside), told.balanced);
+    return told.unevenness;
+}
+
+// Whether a scheme may be right anywhere. Where it isn't, another sharing doesn't mend it.
+bool CellBalances::mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best) {
+    constexpr double most = 0.3, times = 10; // that a right one may still come down by
+    for (size_t m = 0; m < best.size(); ++m)
+        if (best[m] > exact && unevenness[m] < std::min(most, times * best[m]))
+            return true;
+    return false;
 }
 
 // The cells by domain, but together where heat flows from one into the next.
@@ -811,58 +848,87 @@ std::vector<std::vector<uint32_t>> CellBalances::findCoupled() const {
     return cells;
 }
 
-// How far the slopes in each domain are from those that a step finds, beside them.
-std::vector<double> CellBalances::findChanges(const std::vector<Triplet>& slopes,
-                                              const std::vector<Triplet>& found) const {
-    std::vector<double> changes(sides_.domains.size()), sizes(sides_.domains.size());
-    for (size_t i = 0; i < sides_.balanced; ++i) {
-        const uint32_t m = sides_.cells[i].mesh;
-        const TripletD slope(slopes[i]), change = TripletD(found[i]) - slope;
-        changes[m] += change.dot(change);
-        sizes[m] += slope.dot(slope);
+// What the slopes in these cells may be off by, beside them. Through a flat cell's large faces much heat flows for
+// little of that, beside what passes along it: the flattest solid tells.
+double CellBalances::findNegligible(const std::vector<uint32_t>& group) const {
+    constexpr double most = 3e-5, least = 5e-7, ofFlatness = 1e-4;
+    std::vector<double> heights(sides_.domains.size()), counts(sides_.domains.size()); // beside the widths
+    for (const uint32_t i : group) {
+        if (!sides_.isKnown(i))
+            continue;
+        float widest = 0;
+        for (const Link& link : sides_.linksOf(i))
+            widest = std::max(widest, link.area.length());
+        for (const Open& open : sides_.opensOf(i))
+            widest = std::max(widest, open.area.length());
+        heights[sides_.cells[i].mesh] += double(sides_.cells[i].volume) / std::pow(double(widest), 1.5);
+        ++counts[sides_.cells[i].mesh];
     }
-    for (size_t m = 0; m < changes.size(); ++m)
-        changes[m] = changes[m] > 0 ? std::sqrt(changes[m] / sizes[m]) : 0;
-    return changes;
+    double negligible = most;
+    for (size_t m = 0; m < counts.size(); ++m)
+        if (counts[m] > 0)
+            negligible = std::min(negligible, ofFlatness * heights[m] / counts[m]);
+    return std::max(negligible, least);
 }
 
-// Finds the slopes in the cells that belong to what flows through their faces. Returns in which domains they settle.
-std::vector<char> CellBalances::settle(const std::vector<Field>& fields, Inside& inside,
-                                       const std::vector<float>& expected, Sharing& sharing) const {
+// How large the changes in each domain are beside the slopes.
+std::vector<double> CellBalances::compare(const std::vector<Triplet>& changes,
+                                          const std::vector<Triplet>& slopes) const {
+    std::vector<double> parts(sides_.domains.size()), sizes(sides_.domains.size());
+    for (size_t i = 0; i < sides_.balanced; ++i) {
+        const uint32_t m = sides_.cells[i].mesh;
+        const TripletD slope(slopes[i]), change(changes[i]);
+        parts[m] += change.dot(change);
+        sizes[m] += slope.dot(slope);
+    }
+    for (size_t m = 0; m < parts.size(); ++m)
+        parts[m] = parts[m] > 0 ? std::sqrt(parts[m] / sizes[m]) : 0;
+    return parts;
+}
+
+// Finds the slopes in the cells that belong to what flows through their faces. Returns what another sharing would still
+// change them by in each domain, beside them; nothing if the scheme helps in none.
+std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Inside& inside,
+                                         const std::vector<float>& expected, Sharing& sharing,
+                                         const std::vector<double>& best) const {
     constexpr int rounds = 8, passes = 300;
-    constexpr double small = 0.05, negligible = 0.01;  // changes by another sharing, beside the slopes
+    constexpr double negligible = 0.01;                // changes by another sharing
     std::vector<float> scales = inside.conductivities; // heat flows on, slopes leap from one solid to the next
     std::ranges::replace_if(
         scales, [](float scale) { return std::isnan(scale); }, 1.f);
     const std::vector<std::vector<uint32_t>> cells = findCoupled();
-    std::vector<char> areSettled(sides_.domains.size());
+    std::vector<double> negligibles;
+    std::ranges::transform(cells, std::back_inserter(negligibles),
+                           [&](const std::vector<uint32_t>& group) { return findNegligible(group); });
+    std::vector<double> changes;
+    double before = std::numeric_limits<double>::max();
     for (int round = 0; round < rounds; ++round) {
-        if (round > 0)
-            renew(sharing, fields, inside, expected);
+        if (round > 0 && !mayHelp(renew(sharing, fields, inside, expected), best))
+            return {};
         const std::vector<Matrix> remedies = findRemedies(inside, sharing);
         const auto step = [&] {
             return fitInside(inside, findSlopes(fields, inside, expected, &sharing).slopes, remedies);
         };
-        std::vector<Triplet> found = step();
-        const std::vector<double> changes = findChanges(inside.slopes, found);
-        std::ranges::transform(changes, areSettled.begin(),
-                               [&](double change) { return char(round > 0 && change < small); });
-        if (round > 0 && std::ranges::max(changes) < negligible)
+        std::vector<Triplet> asked = step();
+        changes = compare(asked, inside.slopes);
+        const double largest = std::ranges::max(changes);
+        if (round > 0 && (largest < negligible || (round > 2 && largest >= before)))
             break;
+        before = largest;
         std::vector<Settling> groups;
-        for (const std::vector<uint32_t>& group : cells)
-            groups.emplace_back(group, scales);
+        for (size_t i = 0; i < cells.size(); ++i)
+            groups.emplace_back(cells[i], scales, negligibles[i]);
         for (int pass = 0; pass < passes; ++pass) {
             for (Settling& group : groups)
-                group.goOn(inside.slopes, found);
+                group.goOn(inside.slopes, asked);
             if (std::ranges::all_of(groups, &Settling::isSettled))
                 break;
-            found = step();
+            asked = step();
         }
         for (const Settling& group : groups)
             group.takeBest(inside.slopes);
     }
-    return areSettled;
+    return changes;
 }
 
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
@@ -934,8 +1000,9 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(normal));
     }
+    constexpr double large = 0.2; // unevenness: in flat cells far more of the heat that leaves is wrong
     for (size_t m = 0; m < sides_.domains.size(); ++m)
-        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.unevenness[m] < 1;
+        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.unevenness[m] < large;
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (sides_.domains[m].isSolid)
             all[m].inCells = findMeansInCells(*sides_.domains[m].mesh, *fields[m].slopes);

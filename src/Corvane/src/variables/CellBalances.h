@@ -54,8 +54,8 @@ class CellBalances {
         std::vector<float> made{};
     };
     struct Flow { // into a cell, through a face
-        float heat = 0;
-        float change = 0; // of the value on the way there
+        double heat = 0;
+        double change = 0; // of the value on the way there
     };
     struct Ends {              // of the way from a cell to the next
         double difference = 0; // of the values
@@ -88,13 +88,14 @@ class CellBalances {
         std::vector<float> balanced{};  // flows by area, as the balances tell them without the solids beyond
     };
 
-    static constexpr double even = 0.005; // what is made in cells differs by less, beside all that flows
+    // What is made in cells differs by less, beside all that flows.
+    static constexpr double even = 0.005, exact = 1e-3;
 
     Told findSlopes(const std::vector<Field>& fields) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
                     const Sharing* held = nullptr) const;
     Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside inside,
-                      const std::vector<float>& expected) const;
+                      const std::vector<float>& expected, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
     static Triplet findWayToFace(const Inside& inside, const Link& link) {
@@ -114,12 +115,14 @@ class CellBalances {
                        const auto& findOutwards) const;
     std::vector<Matrix> findRemedies(const Inside& inside, const Sharing& sharing) const;
     Matrix findRemedy(const Inside& inside, size_t cell, const Sharing& sharing) const;
-    std::vector<char> settle(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
-                             Sharing& sharing) const;
+    std::vector<double> settle(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
+                               Sharing& sharing, const std::vector<double>& best) const;
     std::vector<std::vector<uint32_t>> findCoupled() const;
-    std::vector<double> findChanges(const std::vector<Triplet>& slopes, const std::vector<Triplet>& found) const;
-    void renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
-               const std::vector<float>& expected) const;
+    double findNegligible(const std::vector<uint32_t>& group) const;
+    std::vector<double> compare(const std::vector<Triplet>& changes, const std::vector<Triplet>& slopes) const;
+    std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
+                              const std::vector<float>& expected) const;
+    static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
     std::vector<Gain> findGains(const Inside& inside) const;
     struct Joint {                                 // what its faces tell together
         size_t fewest = SIZE_MAX;                  // open ones of a cell: the balances of such cells tell most
