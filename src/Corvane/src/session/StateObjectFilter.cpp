@@ -4,6 +4,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -36,9 +37,10 @@ void StateObjectFilter::matchCases(const StateText& state) {
     areResultsOthers_ = unnamed.size() == CaseObjects::getCases().size();
     areResultsPresent_ =
         !foreignCases_.empty() || !CaseObjects::getCases().empty() || !DataReader::getCurrentCaseList().empty();
-    if (const ObjectBlock* reader = state.find("DATA READER"); reader && !unnamed.empty())
+    if (const ObjectBlock* reader = state.find("DATA READER"))
         if (const std::string active = StateText::getParameter(*reader, "Active Case Name");
-            CaseObjects::findCase(active))
+            CaseObjects::findCase(active) &&
+            (!unnamed.empty() || active != CaseObjects::getReader().getValue("Active Case Name")))
             caseOfNumbers_ = active;
 }
 
@@ -130,9 +132,11 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     });
     const bool isPicture = block.type == "VIEW" || block.type == "CHART"; // which shows all cases
     for (ObjectBlock::Parameter& parameter : block.parameters) {
-        if ((block.type == "VIEW" && parameter.name == "Valid Case") || parameter.name == "Default Case Name")
+        const bool areOwnCases = parameter.name == "Default Case Name";
+        if ((block.type == "VIEW" && parameter.name == "Valid Case") ||
+            (areOwnCases && !CaseObjects::getCases().empty())) // else they may come yet
             removeCasesOfView(parameter.value);
-        if (parameter.name == "Default Case Name" && parameter.value.empty() && !isPicture)
+        if (areOwnCases && parameter.value.empty() && !isPicture && meansOneCase(block))
             parameter.value = caseOfNumbers_;
         if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
             legendPlots[block.name] = parameter.value;

@@ -32,7 +32,7 @@ class StateObjectFilter {
     const bool isAdded_;
     std::set<std::string> resultsTypes_; // of the objects that come with results files
     std::set<std::string> foreignCases_; // of the state, not loaded
-    std::string caseOfNumbers_;          // the active one of the state, when cases that it doesn't know stand beside it
+    std::string caseOfNumbers_; // the active one of the state, when another is active here or stands beside it
     bool areResultsPresent_ = false;
     bool areResultsOthers_ = false; // none of the state's cases is loaded
 };
