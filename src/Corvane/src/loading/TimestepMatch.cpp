@@ -82,7 +82,8 @@ bool TimestepMatch::isBesideTime(const std::string& caseName, int found) const {
     const CaseObjects::Timesteps& timesteps = getTimesteps(caseName);
     const auto step = timesteps.find(found);
     const bool goesByTime = takesNearest_ && (mode_ == "Off" || mode_ == "By Time Value");
-    if (!goesByTime || time_ == UNDEFINED || timesteps.size() < 2 || step == timesteps.end() || OpenCases::isSteady(caseName))
+    if (!goesByTime || time_ == UNDEFINED || timesteps.size() < 2 || step == timesteps.end() ||
+        OpenCases::isSteady(caseName))
         return false;
     return std::abs(step->second.time - getTimeFor(caseName)) > 0.01 * Run(timesteps).meanStep;
 }

@@ -31,9 +31,11 @@ void StateObjectFilter::matchCases(const StateText& state) {
     for (const ZAQObject* object : CaseObjects::getCases())
         unnamed.insert(object->getName());
     if (const ObjectBlock* reader = state.find("DATA READER"))
-        for (const ObjectBlock& child : reader->children)
+        for (const ObjectBlock& child : reader->children) {
+            numberOfCases_ += child.type == "CASE";
             if (child.type == "CASE" && unnamed.erase(child.name) == 0)
                 foreignCases_.insert(child.name);
+        }
     areResultsOthers_ = unnamed.size() == CaseObjects::getCases().size();
     areResultsPresent_ =
         !foreignCases_.empty() || !CaseObjects::getCases().empty() || !DataReader::getCurrentCaseList().empty();
@@ -130,13 +132,15 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
                (isThetaFound && parameter.name.find("Zero Theta Point") != std::string::npos) ||
                (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
     });
-    const bool isPicture = block.type == "VIEW" || block.type == "CHART"; // which shows all cases
+    const bool isPicture = block.type == "VIEW" || block.type == "CHART";
     for (ObjectBlock::Parameter& parameter : block.parameters) {
         const bool areOwnCases = parameter.name == "Default Case Name";
         if ((block.type == "VIEW" && parameter.name == "Valid Case") ||
             (areOwnCases && !CaseObjects::getCases().empty())) // else they may come yet
             removeCasesOfView(parameter.value);
-        if (areOwnCases && parameter.value.empty() && !isPicture && meansOneCase(block))
+        if (areOwnCases && isPicture)
+            showAllCases(parameter.value);
+        else if (areOwnCases && parameter.value.empty() && meansOneCase(block))
             parameter.value = caseOfNumbers_;
         if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
             legendPlots[block.name] = parameter.value;
@@ -179,6 +183,17 @@ void StateObjectFilter::removeCasesOfView(std::string& validCase) const {
     if (areResultsOthers_)
         std::erase_if(cases, [this](const std::string& name) { return foreignCases_.contains(name); });
     validCase = StringUtilities::vectorToString(cases, ", ");
+}
+
+// A picture of all cases that the state knows shows all that there are. Its numbers stay those of the first.
+void StateObjectFilter::showAllCases(std::string& ownCases) const {
+    const Names own = StringUtilities::stringToVector(ownCases, ',');
+    if (own.empty() || own.size() < numberOfCases_ || CaseObjects::getCases().empty())
+        return;
+    Names all = DataReader::getCurrentCaseList();
+    const bool isLoaded = std::erase(all, own.front()) > 0;
+    all.insert(all.begin(), own.front());
+    ownCases = isLoaded ? StringUtilities::vectorToString(all, ", ") : "";
 }
 
 } // namespace yol

@@ -93,8 +93,8 @@ std::string getCaseOfNumbers(const ZAQObject& object) {
     return own.empty() ? "" : own.front();
 }
 
-// Those that there are; in front the one that the object means while it has none of its own. That is the active one, but
-// a structural model bears the loads of the first, so that they stay when others are loaded.
+// Those that there are; in front the one that the object means while it has none of its own. That is the active one,
+// but a structural model bears the loads of the first, so that they stay when others are loaded.
 Names getCasesNow(const ZAQObject& object) {
     const ZAQObject& reader = CaseObjects::getReader();
     Names now = getLoaded(reader.getValue("Current Case List"));

@@ -80,7 +80,8 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     surface.setValueWithoutPending("VORYN Mapping Success Status", "Unknown");
 
     progress.start("Interpolant Calculation");
-    GeometricZAQObject* boundary = isSurfaceElementType(model.elementType) ? VorynGeometry::findBoundary(surface) : nullptr;
+    GeometricZAQObject* boundary =
+        isSurfaceElementType(model.elementType) ? VorynGeometry::findBoundary(surface) : nullptr;
     auto made = std::make_unique<VorynGeometry>(std::move(model));
     VorynGeometry& geometry = *made;
     geometry.setName(surface.getPath());

@@ -429,7 +429,7 @@ TEST_F(State, NumbersKeepTheCaseThatTheyWereMadeFor) {
     loadAll({"duct"});
     run("PLANE: In duct" + atQuarter);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
-    run("PLANE: In variant" + atQuarter);
+    run("PLANE: In variant" + atQuarter + "CHART: Of all\n  Max Y = 2 * areaAve(Pressure)@Inlet\nEND\n");
     save("a.cst");
     run("> savestate filename=" + folder + "planes.cst, mode=overwrite, object=/PLANE:In duct, /PLANE:In variant\n");
     const std::string own = "Default Case Name =", ofActive = own + " Case variant, Case duct";
@@ -445,16 +445,11 @@ TEST_F(State, NumbersKeepTheCaseThatTheyWereMadeFor) {
         std::string action;
         Names later;
         bool areOthers = false;
-    } ways[] = {{{"variant", "duct"}, readAs("a"), {}},
-                {{"variant", "duct"}, readAs("earlier"), {}},
-                {{"variant", "duct"}, readAs("planes"), {}},
-                {{"variant", "duct"}, asTemplate, {}},
-                {{"duct"}, readAs("a"), {"variant"}},
-                {{"variant"}, readAs("a"), {"duct"}},
-                {{}, readAs("a"), {"duct", "variant"}},
-                {{}, readAs("a"), {"variant", "duct"}},
-                {{"duct 2", "variant 2"}, asTemplate, {}},
-                {{"variant 2", "duct 2"}, asTemplate, {}, true}};
+    } ways[] = {{{"variant", "duct"}, readAs("a"), {}},      {{"variant", "duct"}, readAs("earlier"), {}},
+                {{"variant", "duct"}, readAs("planes"), {}}, {{"variant", "duct"}, asTemplate, {}},
+                {{"duct"}, readAs("a"), {"variant"}},        {{"variant"}, readAs("a"), {"duct"}},
+                {{}, readAs("a"), {"duct", "variant"}},      {{}, readAs("a"), {"variant", "duct"}},
+                {{"duct 2", "variant 2"}, asTemplate, {}},   {{"variant 2", "duct 2"}, asTemplate, {}, true}};
     for (const auto& [before, action, later, areOthers] : ways) {
         SCOPED_TRACE(StringUtilities::vectorToString(before, ',') + " " + action);
         loadAll(before);
@@ -465,6 +460,9 @@ TEST_F(State, NumbersKeepTheCaseThatTheyWereMadeFor) {
         EXPECT_NEAR(evaluate("maxVal(X)@In duct"), areOthers ? 0.375 : 0.5, 1e-5);
         EXPECT_NEAR(evaluate("maxVal(X)@In variant"), areOthers ? 0.5 : 0.375, 1e-5);
     }
+    loadAll({"variant", "duct", "duct 3"});
+    run(readAs("a"));
+    EXPECT_EQ(value("/CHART:Of all", "Default Case Name"), "Case variant, Case duct, Case duct 3");
 }
 
 TEST_F(State, FromSomebodyElseChangesTheSceneAndNoFile) {
