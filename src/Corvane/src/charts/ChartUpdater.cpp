@@ -8,7 +8,6 @@
 #include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
-#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
@@ -426,11 +425,6 @@ static bool showsDifferences(const ChartSeriesZAQObject& series) {
            std::ranges::any_of(ExpressionEvaluator::getLocatorsUsed(text, ""), [](const std::string& place) {
                return isDifferenceCaseName(splitCaseLocator(place).first);
            });
-}
-
-// What doesn't change with time is there at each point of the other history. Iterations are compared with iterations.
-static bool lastsBeside(const std::string& other, const std::string& caseName) {
-    return OpenCases::isSteady(caseName) && !(OpenCases::isSteady(other) && OpenCases::hasSeveralTimesteps(caseName));
 }
 
 // A steady case has its final value at each point of the run.

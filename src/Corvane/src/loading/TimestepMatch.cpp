@@ -71,8 +71,6 @@ int TimestepMatch::find(const std::string& caseName) const {
         return findByIndex(timesteps);
     if (mode_ == "By Crank Angle")
         return findNearest(timesteps, CaseObjects::TimeMeasure::crankAngle, crankAngle_);
-    if (mode_ == "Off" && OpenCases::isSteady(caseName)) // there at all times
-        return timesteps.rbegin()->first;
     const double time = getTimeFor(caseName);
     return mode_ == "Off" && !isWithin(timesteps, time) ? TROVDIImp::noTimestep
                                                         : findNearest(timesteps, CaseObjects::TimeMeasure::time, time);
@@ -82,8 +80,7 @@ bool TimestepMatch::isBesideTime(const std::string& caseName, int found) const {
     const CaseObjects::Timesteps& timesteps = getTimesteps(caseName);
     const auto step = timesteps.find(found);
     const bool goesByTime = takesNearest_ && (mode_ == "Off" || mode_ == "By Time Value");
-    if (!goesByTime || time_ == UNDEFINED || timesteps.size() < 2 || step == timesteps.end() ||
-        OpenCases::isSteady(caseName))
+    if (!goesByTime || time_ == UNDEFINED || timesteps.size() < 2 || step == timesteps.end())
         return false;
     return std::abs(step->second.time - getTimeFor(caseName)) > 0.01 * Run(timesteps).meanStep;
 }
@@ -103,7 +100,7 @@ int TimestepMatch::findNearest(const CaseObjects::Timesteps& timesteps, CaseObje
     return takesNearest_ || value == target || isNear(target, value) ? nearest : TROVDIImp::noTimestep;
 }
 
-// Half a step counts too.
+// Half a step counts too. What doesn't change with time is there at all times.
 bool TimestepMatch::isWithin(const CaseObjects::Timesteps& timesteps, double time) {
     if (timesteps.size() < 2 || time == UNDEFINED)
         return true;

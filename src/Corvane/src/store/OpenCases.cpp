@@ -100,11 +100,6 @@ bool OpenCases::hasSeveralTimesteps(const std::string& caseName) {
     return results && results->getTransientInfoMap().size() > 1;
 }
 
-bool OpenCases::isSteady(const std::string& caseName) {
-    const TROVDIImp* results = caseName.empty() ? nullptr : getDI("", caseName);
-    return results && !results->isTransientCase();
-}
-
 std::string OpenCases::getFileForCase(const std::string& caseName) {
     const ZAQObject* object = caseName.empty() ? CaseObjects::findReader() : CaseObjects::findCase(caseName);
     return object ? object->getValue("Current Results File") : "";

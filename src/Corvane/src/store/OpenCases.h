@@ -40,7 +40,6 @@ class OpenCases {
     ZAQObject* getCaseObject(const std::string& nameOrFile, bool firstFileMatch) const;
     static std::vector<std::string> getCurrentCaseList();
     static bool hasSeveralTimesteps(const std::string& caseName);   // false for one that isn't loaded
-    static bool isSteady(const std::string& caseName);              // even if its file has several iterations
     static std::string getFileForCase(const std::string& caseName); // no name: the file loaded last
     static std::string getFileForTimestepAndCase(int timestep, const std::string& caseName);
     std::set<std::string> getLoadedDomains(const std::string& caseName) const; // DOMAIN paths; no name: of all cases

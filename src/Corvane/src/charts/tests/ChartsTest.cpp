@@ -696,8 +696,12 @@ TEST_F(ChartsTest, ASteadyCaseCountsForEachTimeOfARun) {
             EXPECT_NEAR(shown[i], differences[i], 1e-3) << first << i;
 
         chart("Chart Type = Time; Default Time Chart Variable = Pressure.Difference", "Time Chart Location = Probe");
-        run("> chart refresh=all\n");
-        EXPECT_EQ(numbers("Line Y Data", 3), numbers("Line Y Data", 1)) << "in the line of the run";
+        for (const std::string mode : {"Off", "By Time Value", "By Index"}) {
+            run(block("DATA READER:", "Timevalue Match Criterion = Same Value; Timestep Sync Mode = " + mode) +
+                "> chart refresh=all\n");
+            EXPECT_EQ(numbers("Line Y Data", 3).size(), 11u) << mode;
+            EXPECT_EQ(numbers("Line Y Data", 3), numbers("Line Y Data", 1)) << "in the line of the run";
+        }
     }
 }
 
