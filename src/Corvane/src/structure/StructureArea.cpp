@@ -41,6 +41,17 @@ void describeVariables(const GeometricZAQObject& surface, float firstNode, float
     updateVariableDescriptions(surface.getName());
 }
 
+GeometricZAQObject* findAssociatedBoundary(const GeometricZAQObject& surface) {
+    const std::string name = surface.getValue("Associated Boundary");
+    if (!surface.getBoolValue("Associated Boundary Specified") || name.empty())
+        return nullptr;
+    GeometricZAQObject* boundary = VorynGeometry::findBoundary(surface);
+    if (!boundary || boundary == &surface || !boundary->isA("surface"))
+        throw data::invalid(boundary ? UserMsg("Specified associated Boundary is not a Boundary or Region.")
+                                     : UserMsg("Object not found: %1.").arg(name));
+    return boundary;
+}
+
 // Nodes may lie beside it though their elements, if large, lie on it.
 bool bearsLoads(const VorynGeometry& surface) {
     const ElementAreas& covered = surface.getCorners().getAreas();
@@ -80,8 +91,7 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     surface.setValueWithoutPending("VORYN Mapping Success Status", "Unknown");
 
     progress.start("Interpolant Calculation");
-    GeometricZAQObject* boundary =
-        isSurfaceElementType(model.elementType) ? VorynGeometry::findBoundary(surface) : nullptr;
+    GeometricZAQObject* boundary = isSurfaceElementType(model.elementType) ? findAssociatedBoundary(surface) : nullptr;
     auto made = std::make_unique<VorynGeometry>(std::move(model));
     VorynGeometry& geometry = *made;
     geometry.setName(surface.getPath());

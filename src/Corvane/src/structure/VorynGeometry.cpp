@@ -79,14 +79,11 @@ GeometricZAQObject* VorynGeometry::findBoundary(const GeometricZAQObject& surfac
     Names unknown;
     const std::vector<ZAQObject*> named = surface.getValueAsObjects(parameter, unknown);
     if (named.empty())
-        throw data::invalid(UserMsg("Object not found: %1.").arg(name));
+        return nullptr;
     const std::string own = OpenCases::getCasePath(findCaseOfLoads(surface));
     const auto ofCase =
         std::ranges::find(named, own, [](const ZAQObject* object) { return getPathOfCase(object->getPath()); });
-    auto* boundary = dynamic_cast<GeometricZAQObject*>(ofCase == named.end() ? named.front() : *ofCase);
-    if (!boundary || boundary == &surface || !boundary->isA("surface"))
-        throw data::invalid(UserMsg("Specified associated Boundary is not a Boundary or Region."));
-    return boundary;
+    return dynamic_cast<GeometricZAQObject*>(ofCase == named.end() ? named.front() : *ofCase);
 }
 
 int VorynGeometry::mapOnto(GeometricZAQObject& boundary) {

@@ -30,7 +30,7 @@ class VorynGeometry : public Geometry {
     const std::vector<int>& getNodeNumbers() const { return nodeNumbers_; } // of the vertices
     GeometricZAQObject& getSurface() const;                                 // the object that it belongs to
 
-    // The boundary that the surface names, in the case whose loads it bears. Null when it names none.
+    // The boundary that the surface names, in the case whose loads it bears. Null when there is none.
     static GeometricZAQObject* findBoundary(const GeometricZAQObject& surface);
 
     int mapOnto(GeometricZAQObject& boundary); // returns the percentage of nodes that found a face
