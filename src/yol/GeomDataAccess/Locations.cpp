@@ -626,12 +626,14 @@ void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, Geomet
         cases[""];
     object.deleteAllGeometry();
     const auto first = std::ranges::find_if(ofCases, [](const auto& ofCase) { return ofCase.second != nullptr; });
+    const bool isShared = std::ranges::any_of(cases, [&](const auto& each) { return !ofCases.contains(each.first); });
     for (const auto& [path, domains] : cases) {
         const auto own = ofCases.find(path);
         if (first == ofCases.end() || (own != ofCases.end() && !own->second))
             continue;
         GeometryAutoPtr& source = (own == ofCases.end() ? first : own)->second;
-        GeometryAutoPtr geometry = cases.size() == 1 ? std::move(source) : std::make_unique<Geometry>(*source);
+        GeometryAutoPtr geometry =
+            cases.size() == 1 || !isShared ? std::move(source) : std::make_unique<Geometry>(*source);
         geometry->setName(object.getPath());
         const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);
         GeometryAutoPtr part = lookUp(std::move(geometry), withCopies, beyond, drawing);

@@ -126,8 +126,9 @@ void WriteStateExecutor::writeStateData(const Names& objects) {
     writer.wrap = 80;
     writer.changeValue = [&](const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
         const TypeAndParameter key{object.getType(), facets.name};
-        if (const auto made = parametersOfStates_.find(key); made != parametersOfStates_.end())
-            return made->second(object);
+        for (const std::string& type : {object.getType(), std::string()})
+            if (const auto made = parametersOfStates_.find({type, facets.name}); made != parametersOfStates_.end())
+                return made->second(object);
         if (const auto rewritten = rewrittenParameters_.find(key); rewritten != rewrittenParameters_.end())
             return rewritten->second(value, folder_);
         if (facets.category == "Input File" && !value.empty())

@@ -29,7 +29,7 @@ class WriteStateExecutor : public ActionExecutor {
     // The value is written as the function makes it of the stored one and the folder of the state file.
     using ValueWriter = std::function<std::string(const std::string& value, const std::string& folder)>;
     void addParameterToRewrite(const std::string& type, const std::string& parameter, ValueWriter writer);
-    // Only states have it: internal, and made of the object when it is written.
+    // Made of the object when it is written; an internal one only states have. No type: of all that have the parameter.
     using ObjectWriter = std::function<std::string(const ZAQObject& object)>;
     void addParameterOfStates(const std::string& type, const std::string& parameter, ObjectWriter writer);
     void registerCameraPositionUpdater(CameraPositionUpdaterIF* updater) { cameras_ = updater; } // not owned

@@ -427,23 +427,42 @@ static bool showsDifferences(const ChartSeriesZAQObject& series) {
            });
 }
 
+// A steady case has its final value at each point of the run.
+static XYData repeatAlong(const XYData& run, const XYData& steady) {
+    XYData repeated{{run.x.name, run.x.units}, {steady.y.name, steady.y.units}};
+    const double value = steady.size() > 0 ? steady.y.values.back() : UNDEFINED;
+    for (const double x : run.x.values)
+        repeated.add(x, value, steady.getMatter(steady.size() - 1));
+    return repeated;
+}
+
 void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
+    const std::string caseOne = resolveComparisonCaseName("Case:1", false),
+                      caseTwo = resolveComparisonCaseName("Case:2", false);
     const XYData *first = nullptr, *second = nullptr;
     const ChartLineZAQObject* difference = nullptr;
     for (const ChartLineZAQObject* line : series.getValidLines()) {
         if (line->isDifference())
             difference = line;
-        else if (line->getCase() == resolveComparisonCaseName("Case:1", false))
+        else if (line->getCase() == caseOne)
             first = findValues(series, *line);
-        else if (line->getCase() == resolveComparisonCaseName("Case:2", false))
+        else if (line->getCase() == caseTwo)
             second = findValues(series, *line);
     }
     if (!difference || !first || !second || findValues(series, *difference)) // a variable may have given it
         return;
+    const bool isHistory = chart_.isTimeChart() && series.isRegular(),
+               isSecondSteady = isHistory && lastsBeside(caseOne, caseTwo),
+               isFirstSteady = isHistory && !isSecondSteady && lastsBeside(caseTwo, caseOne);
     if (showsDifferences(series)) { // in the lines of both cases
-        data_[series.getName()][difference->getName()] = *first;
+        data_[series.getName()][difference->getName()] = isFirstSteady ? *second : *first;
         return;
     }
+    XYData steady;
+    if (isSecondSteady)
+        second = &(steady = repeatAlong(*first, *second));
+    else if (isFirstSteady)
+        first = &(steady = repeatAlong(*second, *first));
     const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
     const auto turned = [](XYData line) {
         std::swap(line.x, line.y);

@@ -7,6 +7,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
@@ -62,6 +63,14 @@ struct NamedCases {
 std::set<std::string> findCompanions(const ChartZAQObject& chart) {
     const NamedCases named(chart);
     return TimestepMatch::keepsStep() ? named.all : named.compared;
+}
+
+bool lastsBeside(const std::string& other, const std::string& caseName) {
+    const TROVDIImp *results = OpenCases::getDI("", caseName), *others = OpenCases::getDI("", other);
+    if (!results || results->isTransientCase())
+        return false;
+    const size_t count = results->getTransientInfoMap().size();
+    return count == 1 || (count > 1 && others && others->isTransientCase());
 }
 
 std::string findFormulaOutOfStep(const ChartSeriesZAQObject& series) {

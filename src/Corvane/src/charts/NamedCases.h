@@ -13,6 +13,10 @@ class ChartZAQObject;
 // cases keep step, else the two that are compared.
 std::set<std::string> findCompanions(const ChartZAQObject&);
 
+// A steady case counts for every time of a run. Where the other one is steady too, a single result counts for all of
+// its iterations.
+bool lastsBeside(const std::string& other, const std::string& caseName);
+
 // The formula of a series, along y or x, that names places in other transient cases than those of its visible lines,
 // when these cases don't keep step: while the history goes through one, the others stand still. Empty: there is none.
 std::string findFormulaOutOfStep(const ChartSeriesZAQObject&);

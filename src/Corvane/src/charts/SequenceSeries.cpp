@@ -62,6 +62,8 @@ class ChartTravel {
         return std::ranges::all_of(companions_, [&](const std::string& name) {
             if (name == caseName)
                 return true;
+            if (lastsBeside(caseName, name))
+                return follow(name, DataReader::getDI("", name)->getTransientInfoMap().rbegin()->first);
             const int timestep = match.find(name);
             if (match.isBesideTime(name, timestep))
                 besideTime_.insert(name);

@@ -5,6 +5,7 @@
 #include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/structure/TransferDiagnostics.h"
 #include "Corvane/src/structure/VorynGeometry.h"
@@ -15,6 +16,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
@@ -228,7 +230,7 @@ class LoadCollector {
 
     // Nodes without a temperature get the average of the others.
     void collectTemperatures(LoadData& loads) const {
-        FloatYOLVectorConcrete temperatures = takeFromWall("Temperature", *surface_.getGeometry().front(), type_);
+        FloatYOLVectorConcrete temperatures = takeFromWall("Temperature", *geometry_, type_);
         convertArray(temperatures.data(), temperatures.size(), toUnits_.scale, toUnits_.offset);
         const auto defined = static_cast<double>(std::ranges::count_if(temperatures, isDefined));
         if (defined == 0)
@@ -266,30 +268,31 @@ GeometricZAQObject& findSurface(const ZAQObject& settings) {
 
 GeometricZAQObject* findBoundary(const GeometricZAQObject& surface) {
     const std::string name = surface.getValue("Associated Boundary");
-    if (!surface.getBoolValue("Associated Boundary Specified") || name.empty())
-        return nullptr;
-    if (!GeometricZAQObject::find(name))
+    if (surface.getBoolValue("Associated Boundary Specified") && !name.empty() && !GeometricZAQObject::find(name))
         refuseExport(UserMsg("Cannot resolve which case has a boundary named '%1'.").arg(name));
-    if (extractLocationList(name).size() > 1)
-        refuseExport(UserMsg("Associated Boundary for 1way FSI transfer (%1) is ambiguous. Cannot determine which case "
-                             "it is for.")
-                         .arg(name));
-    return GeometricZAQObject::find(name);
+    return VorynGeometry::findBoundary(surface);
 }
 
-// Those that the surface takes its values from.
-Names findCases(const GeometricZAQObject* boundary, const std::vector<int>& timesteps) {
-    const Names cases = boundary && !boundary->getParentPath().empty()
-                            ? Names{StringUtilities::pathBaseName(boundary->getParentPath())}
-                            : OpenCases::getCurrentCaseList();
-    for (const std::string& name : cases) {
-        const TROVDIImp* results = OpenCases::getDI("", name);
-        if (!results)
-            refuseExport(UserMsg("DataInterface not found."));
-        if (!std::ranges::all_of(timesteps, [&](int step) { return results->getTransientInfoMap().contains(step); }))
-            refuseExport(UserMsg("A 'TROV Timestep' has been specified that not all cases being considered have."));
-    }
-    return cases;
+// Whose loads the surface bears. "" without results.
+std::string findCase(const GeometricZAQObject& surface, const GeometricZAQObject* boundary,
+                     const std::vector<int>& timesteps) {
+    const bool isOfResults = boundary && !boundary->getParentPath().empty();
+    const std::string name =
+        isOfResults ? StringUtilities::pathBaseName(boundary->getParentPath()) : findCaseOfLoads(surface);
+    if (name.empty() && timesteps.empty())
+        return "";
+    const TROVDIImp* results = name.empty() ? nullptr : OpenCases::getDI("", name);
+    if (!results)
+        refuseExport(UserMsg("DataInterface not found."));
+    if (!std::ranges::all_of(timesteps, [&](int step) { return results->getTransientInfoMap().contains(step); }))
+        refuseExport(UserMsg("A 'TROV Timestep' has been specified that not all cases being considered have."));
+    if (const std::string own = findMissingOwnCase(surface);
+        !own.empty() && getPathOfCase(surface.getValue("Associated Boundary")).empty())
+        warnOfExport(UserMsg("'%1' was made for '%2', which is not loaded. Its loads are those of '%3'.")
+                         .arg(surface.getName())
+                         .arg(own)
+                         .arg(name));
+    return name;
 }
 
 void prepareSurface(GeometricZAQObject& surface, const LoadKind& kind) {
@@ -313,14 +316,14 @@ void prepareSurface(GeometricZAQObject& surface, const LoadKind& kind) {
 }
 
 // What the structural solver knows each set of loads by, when the user names no times: that of the flow, in seconds.
-std::string getTimeOfFlow(const Names& cases) {
-    if (cases.empty())
+std::string getTimeOfFlow(const std::string& caseName) {
+    if (caseName.empty())
         return "0";
-    const TROVDIImp& results = *OpenCases::getDI("", cases.front());
+    const TROVDIImp& results = *OpenCases::getDI("", caseName);
     const auto& timesteps = results.getTransientInfoMap();
     const auto shown = timesteps.find(results.getCurrentTimestep());
     const double time = shown == timesteps.end() ? 0 : shown->second.time;
-    return StringUtilities::toString(Quantity(time, getTimeUnits(cases.front())).convertTo("s").getVal(), "%.14g");
+    return StringUtilities::toString(Quantity(time, getTimeUnits(caseName)).convertTo("s").getVal(), "%.14g");
 }
 
 // Those of the user, one for each timestep; or none.
@@ -334,31 +337,28 @@ Names readLabels(const ZAQObject& settings, size_t timesteps) {
 }
 
 // Has the mesh other elements at some of the timesteps than now?
-bool isRemeshed(const Names& cases, const std::vector<int>& timesteps) {
-    return std::ranges::any_of(cases, [&](const std::string& name) {
-        const TROVDIImp& results = *OpenCases::getDI("", name);
-        return std::ranges::any_of(timesteps, [&](int step) { return results.configurationChangedSince(step); });
-    });
+bool isRemeshed(const std::string& caseName, const std::vector<int>& timesteps) {
+    const TROVDIImp& results = *OpenCases::getDI("", caseName);
+    return std::ranges::any_of(timesteps, [&](int step) { return results.configurationChangedSince(step); });
 }
 
-void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, const Names& cases,
+void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, const std::string& caseName,
                       const std::vector<int>& timesteps, const Names& labels) {
     ProgressTracker progress(UserMsg("Export"), false);
     for (size_t i = 0; i < timesteps.size(); ++i)
         progress.add(std::to_string(i), 1, 0);
-    const bool isFoundAnew = isRemeshed(cases, timesteps);
+    const bool isFoundAnew = isRemeshed(caseName, timesteps);
     TimeTravel travel({isFoundAnew ? surface.getPath() : CaseObjects::getReader().getPath()});
     for (size_t i = 0; i < timesteps.size(); ++i) {
         progress.start(std::to_string(i));
         progress.throwWhenAborted();
-        for (const std::string& name : cases)
-            if (!travel.goTo(name, timesteps[i]))
-                refuseExport(CaseObjects::describeMissingTimestep(timesteps[i], name));
+        if (!travel.goTo(caseName, timesteps[i]))
+            refuseExport(CaseObjects::describeMissingTimestep(timesteps[i], caseName));
         if (isFoundAnew) {
             surface.update();
             collector.takeGeometry();
         }
-        collector.collect(labels.empty() ? getTimeOfFlow(cases) : labels[i]);
+        collector.collect(labels.empty() ? getTimeOfFlow(caseName) : labels[i]);
     }
     if (!travel.goBack())
         warnOfExport(UserMsg("The cases could not be put back to their timesteps."));
@@ -382,16 +382,16 @@ void exportVorynVariableData(ExportFile& file, const ZAQObject& settings) {
     const std::vector<int> timesteps = settings.getValue("TROV Timestep List").empty()
                                            ? std::vector<int>()
                                            : settings.getIntArray("TROV Timestep List");
-    const Names cases = findCases(boundary, timesteps);
+    const std::string caseName = findCase(surface, boundary, timesteps);
     LoadCollector collector(surface, settings, name);
 
     prepareSurface(surface, loadKinds.at(name));
     collector.takeGeometry();
     const Names labels = readLabels(settings, std::max<size_t>(timesteps.size(), 1));
     if (timesteps.empty())
-        collector.collect(labels.empty() ? getTimeOfFlow(cases) : labels[0]);
+        collector.collect(labels.empty() ? getTimeOfFlow(caseName) : labels[0]);
     else
-        collectTimesteps(collector, surface, cases, timesteps, labels);
+        collectTimesteps(collector, surface, caseName, timesteps, labels);
     if (format == "VORYN" && timesteps.size() > 1)
         warnOfExport(UserMsg("The commands don't tell the time: for the structural solver, the loads of each timestep "
                              "take the place of those before. Only the format 'Simulation' keeps them apart."));

@@ -521,7 +521,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     DataStorage::instance()->readCustomVariables();
     reader_.unloaded_.erase(plan_.fileName);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, plan_.caseName);
-    if (isWholeCase && !plan_.appends && !isBack)
+    if (isWholeCase && !plan_.appends && !isBack && !before_.getActiveCase().empty())
         releaseOwnCases(true);
     const bool isOneOfMany = reader_.isReloading_ && !plan_.isNewCase;
     if (!isBack)

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/FrozenCopies.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
@@ -41,6 +42,7 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
     for (const char* type : {"USER SCALAR VARIABLE", "USER VECTOR VARIABLE"})
         addParameterToRewrite(type, "Copied Values",
                               [](const std::string& key, const std::string&) { return FrozenCopies::write(key); });
+    addParameterOfStates("", "Default Case Name", describeOwnCases); // another case may be active when it is read
     addParameterToFilter("VIEW", "Object Visibility List");
     // Saved alone, a legend is still about its plot when it comes back to it.
     addParameterToRewrite("LEGEND", "Legend Plot", [](const std::string& plot, const std::string&) {

@@ -4,6 +4,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -30,15 +31,18 @@ void StateObjectFilter::matchCases(const StateText& state) {
     for (const ZAQObject* object : CaseObjects::getCases())
         unnamed.insert(object->getName());
     if (const ObjectBlock* reader = state.find("DATA READER"))
-        for (const ObjectBlock& child : reader->children)
+        for (const ObjectBlock& child : reader->children) {
+            numberOfCases_ += child.type == "CASE";
             if (child.type == "CASE" && unnamed.erase(child.name) == 0)
                 foreignCases_.insert(child.name);
+        }
     areResultsOthers_ = unnamed.size() == CaseObjects::getCases().size();
     areResultsPresent_ =
         !foreignCases_.empty() || !CaseObjects::getCases().empty() || !DataReader::getCurrentCaseList().empty();
-    if (const ObjectBlock* reader = state.find("DATA READER"); reader && !unnamed.empty())
+    if (const ObjectBlock* reader = state.find("DATA READER"))
         if (const std::string active = StateText::getParameter(*reader, "Active Case Name");
-            CaseObjects::findCase(active))
+            CaseObjects::findCase(active) &&
+            (!unnamed.empty() || active != CaseObjects::getReader().getValue("Active Case Name")))
             caseOfNumbers_ = active;
 }
 
@@ -128,11 +132,15 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
                (isThetaFound && parameter.name.find("Zero Theta Point") != std::string::npos) ||
                (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
     });
-    const bool isPicture = block.type == "VIEW" || block.type == "CHART"; // which shows all cases
+    const bool isPicture = block.type == "VIEW" || block.type == "CHART";
     for (ObjectBlock::Parameter& parameter : block.parameters) {
-        if ((block.type == "VIEW" && parameter.name == "Valid Case") || parameter.name == "Default Case Name")
+        const bool areOwnCases = parameter.name == "Default Case Name";
+        if ((block.type == "VIEW" && parameter.name == "Valid Case") ||
+            (areOwnCases && !CaseObjects::getCases().empty())) // else they may come yet
             removeCasesOfView(parameter.value);
-        if (parameter.name == "Default Case Name" && parameter.value.empty() && !isPicture)
+        if (areOwnCases && isPicture)
+            showAllCases(parameter.value);
+        else if (areOwnCases && parameter.value.empty() && meansOneCase(block))
             parameter.value = caseOfNumbers_;
         if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
             legendPlots[block.name] = parameter.value;
@@ -175,6 +183,17 @@ void StateObjectFilter::removeCasesOfView(std::string& validCase) const {
     if (areResultsOthers_)
         std::erase_if(cases, [this](const std::string& name) { return foreignCases_.contains(name); });
     validCase = StringUtilities::vectorToString(cases, ", ");
+}
+
+// A picture of all cases that the state knows shows all that there are. Its numbers stay those of the first.
+void StateObjectFilter::showAllCases(std::string& ownCases) const {
+    const Names own = StringUtilities::stringToVector(ownCases, ',');
+    if (own.empty() || own.size() < numberOfCases_ || CaseObjects::getCases().empty())
+        return;
+    Names all = DataReader::getCurrentCaseList();
+    const bool isLoaded = std::erase(all, own.front()) > 0;
+    all.insert(all.begin(), own.front());
+    ownCases = isLoaded ? StringUtilities::vectorToString(all, ", ") : "";
 }
 
 } // namespace yol

@@ -28,11 +28,13 @@ class StateObjectFilter {
     bool isTakenFromState(const ObjectBlock& block, const ZAQPath& path);
     void leaveToResults(ObjectBlock& domain, const DomainGeometricZAQObject& now) const;
     void removeCasesOfView(std::string& validCase) const;
+    void showAllCases(std::string& ownCases) const;
 
     const bool isAdded_;
     std::set<std::string> resultsTypes_; // of the objects that come with results files
     std::set<std::string> foreignCases_; // of the state, not loaded
-    std::string caseOfNumbers_;          // the active one of the state, when cases that it doesn't know stand beside it
+    std::size_t numberOfCases_ = 0;      // of the state
+    std::string caseOfNumbers_;          // the active one of the state, when another is active here or stands beside it
     bool areResultsPresent_ = false;
     bool areResultsOthers_ = false; // none of the state's cases is loaded
 };

@@ -2,7 +2,10 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
+#include "yol/ZAQCore/ObjectBlock.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 #include <algorithm>
 #include <cctype>
@@ -28,17 +31,43 @@ bool isFormula(std::string_view text) {
     return false;
 }
 
+bool isFormulaOf(const std::string& type, const ParameterFacets& facets, const std::string& value) {
+    return (type == "TABLE CELLS" && value.find('=') != std::string::npos) ||
+           (type == "TEXT ITEM" && facets.refersTo == "expression" && !value.empty()) ||
+           (facets.isNumeric() && isFormula(value));
+}
+
 // Lines of charts have a case each.
 bool hasFormulas(const ZAQObject& object) {
-    const bool areCells = object.getType() == "TABLE CELLS", isText = object.getType() == "TEXT ITEM";
     bool isFound = false;
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-        isFound = isFound || (areCells && value.find('=') != std::string::npos) ||
-                  (isText && facets.refersTo == "expression" && !value.empty()) ||
-                  (facets.isNumeric() && isFormula(value));
+        isFound = isFound || isFormulaOf(object.getType(), facets, value);
     });
     return isFound ||
            std::ranges::any_of(object.getChildObjects(), [](const ZAQObject* part) { return hasFormulas(*part); });
+}
+
+bool hasFormulas(const ObjectBlock& object) {
+    const auto type = TypeDefinitions::instance().find(object.type);
+    const ParameterFacets ofCells;
+    const auto isOne = [&](const ObjectBlock::Parameter& parameter) {
+        const int index = type ? type->indexOf(parameter.name) : -1;
+        return isFormulaOf(object.type, index < 0 ? ofCells : *type->parameters[static_cast<size_t>(index)],
+                           parameter.value);
+    };
+    return std::ranges::any_of(object.parameters, isOne) ||
+           std::ranges::any_of(object.children, [](const ObjectBlock& part) { return hasFormulas(part); });
+}
+
+// A structural model, unless the path of its boundary says whose loads it bears.
+bool bearsLoads(const ZAQObject& object) {
+    return object.getType() == "USER SURFACE" && object.getValue("Option") == "VORYN" &&
+           !(object.getBoolValue("Associated Boundary Specified") &&
+             !getPathOfCase(object.getValue("Associated Boundary")).empty());
+}
+
+bool meansOneCase(const ZAQObject& object) {
+    return bearsLoads(object) || hasFormulas(object);
 }
 
 Names getLoaded(const std::string& list) {
@@ -64,15 +93,28 @@ std::string getCaseOfNumbers(const ZAQObject& object) {
     return own.empty() ? "" : own.front();
 }
 
-void keepOwnCases(const std::string& active, const Names& loaded) {
-    Names now = {active};
-    std::ranges::copy_if(loaded, std::back_inserter(now), [&](const std::string& name) { return name != active; });
+// Those that there are; in front the one that the object means while it has none of its own. That is the active one,
+// but a structural model bears the loads of the first, so that they stay when others are loaded.
+Names getCasesNow(const ZAQObject& object) {
+    const ZAQObject& reader = CaseObjects::getReader();
+    Names now = getLoaded(reader.getValue("Current Case List"));
+    const std::string meant = bearsLoads(object) && !now.empty() ? now.front() : reader.getValue("Active Case Name");
+    std::erase(now, meant);
+    now.insert(now.begin(), meant);
+    return now;
+}
+
+// Before another case takes the place of this one, as the active one or as the first.
+void keepOwnCases(const std::string& caseName) {
+    const std::string active = CaseObjects::getReader().getValue("Active Case Name");
     for (ZAQObject* object : getKeepers()) {
         const std::string own = object->getValue(ownCases);
-        if (own.empty() && (isPicture(*object) || hasFormulas(*object)))
-            object->setValue(ownCases, StringUtilities::vectorToString(now, ", "));
-        else if (isPicture(*object) && getLoaded(own).empty()) // its own may come back
+        if (own.empty() && (isPicture(*object) || meansOneCase(*object))) {
+            if (const Names now = getCasesNow(*object); now.front() == caseName)
+                object->setValue(ownCases, StringUtilities::vectorToString(now, ", "));
+        } else if (caseName == active && isPicture(*object) && getLoaded(own).empty()) { // its own may come back
             object->setValue(ownCases, own + ", " + active);
+        }
     }
 }
 
@@ -94,10 +136,28 @@ std::string findMissingOwnCase(const ZAQObject& object) {
     return CaseObjects::findCase(own) || CaseObjects::getCases().empty() ? "" : own;
 }
 
+std::string findCaseOfLoads(const ZAQObject& surface) {
+    if (CaseObjects::getCases().empty())
+        return "";
+    const std::string own = getCaseOfNumbers(surface);
+    if (own.empty())
+        return getCasesNow(surface).front();
+    return CaseObjects::findCase(own) ? own : CaseObjects::getReader().getValue("Active Case Name");
+}
+
+bool meansOneCase(const ObjectBlock& object) {
+    return object.type == "USER SURFACE" || hasFormulas(object);
+}
+
+std::string describeOwnCases(const ZAQObject& object) {
+    const std::string own = object.getValue(ownCases);
+    const bool areMeant = own.empty() && CaseObjects::getCases().size() > 1 && meansOneCase(object);
+    return areMeant ? StringUtilities::vectorToString(getCasesNow(object), ", ") : own;
+}
+
 void keepOwnCasesBeforeUnload(const std::string& caseName) {
-    const ZAQObject& reader = CaseObjects::getReader();
-    if (reader.getValue("Active Case Name") == caseName && CaseObjects::getCases().size() > 1)
-        keepOwnCases(caseName, getLoaded(reader.getValue("Current Case List")));
+    if (CaseObjects::getCases().size() > 1)
+        keepOwnCases(caseName);
 }
 
 void releaseOwnCases(bool areReplaced) {
@@ -122,7 +182,7 @@ std::function<void()> rememberOwnCases() {
 std::string ReaderZAQObject::setValue(const std::string& name, const std::string& value) {
     if (name == "Active Case Name")
         if (const std::string active = getValue(name); active != value && CaseObjects::findCase(active))
-            keepOwnCases(active, getLoaded(getValue("Current Case List")));
+            keepOwnCases(active);
     return ZAQObjectClass::setValue(name, value);
 }
 

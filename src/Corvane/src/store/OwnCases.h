@@ -7,6 +7,8 @@
 
 namespace yol {
 
+struct ObjectBlock;
+
 // What the user has made with one design goes on speaking of that one while he opens and looks at others: before
 // another case becomes the active one, figures and objects with formulas write down which cases there were ("Default
 // Case Name").
@@ -18,7 +20,16 @@ std::string findOwnCases(const ZAQObject& object);
 // The one that its numbers mean, when that isn't loaded and they are those of the active one.
 std::string findMissingOwnCase(const ZAQObject& object);
 
-// What speaks of the active case does so again when that comes back.
+// The one whose loads a structural model bears.
+std::string findCaseOfLoads(const ZAQObject& surface);
+
+// Of a state: has it formulas, or loads?
+bool meansOneCase(const ObjectBlock& object);
+
+// For states: the parameter, with those of now for an object that has none yet but means one of several.
+std::string describeOwnCases(const ZAQObject& object);
+
+// What speaks of the case does so again when that comes back.
 void keepOwnCasesBeforeUnload(const std::string& caseName);
 
 // Other results have taken the place of all: objects follow them. So they do with the only case that is left, if it is

@@ -2,6 +2,8 @@
 
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/structure/LoadedPart.h"
 #include "Corvane/src/structure/ModelFiles.h"
 #include "Corvane/src/structure/TransferDiagnostics.h"
@@ -43,8 +45,7 @@ GeometricZAQObject* findAssociatedBoundary(const GeometricZAQObject& surface) {
     const std::string name = surface.getValue("Associated Boundary");
     if (!surface.getBoolValue("Associated Boundary Specified") || name.empty())
         return nullptr;
-    // Of several cases with that name the first, so that the surface stays when more are loaded.
-    auto* boundary = dynamic_cast<GeometricZAQObject*>(surface.getValueAsObject("Associated Boundary"));
+    GeometricZAQObject* boundary = VorynGeometry::findBoundary(surface);
     if (!boundary || boundary == &surface || !boundary->isA("surface"))
         throw data::invalid(boundary ? UserMsg("Specified associated Boundary is not a Boundary or Region.")
                                      : UserMsg("Object not found: %1.").arg(name));
@@ -52,15 +53,26 @@ GeometricZAQObject* findAssociatedBoundary(const GeometricZAQObject& surface) {
 }
 
 // Nodes may lie beside it though their elements, if large, lie on it.
-bool bearsLoadsOf(GeometricZAQObject& boundary, const VorynGeometry& surface) {
+bool bearsLoads(const VorynGeometry& surface) {
     const ElementAreas& covered = surface.getCorners().getAreas();
     const FloatYOLVector& areas = surface.getFaceAreas();
     double loaded = 0, whole = 0;
     for (size_t element = 0; element < areas.size(); ++element)
         loaded += covered.getCover(element) * double(areas[element]);
-    for (const Geometry* part : boundary.getGeometry())
+    for (const Geometry* part : surface.getPartsOfBoundary())
         whole += part->getFaceAreas().getSum();
     return loaded > 0.1 * whole;
+}
+
+// Without a boundary it takes values from the domains of each case. The loads are those of one.
+std::map<std::string, GeometryAutoPtr> copyForOtherCases(const GeometricZAQObject& surface, GeometryAutoPtr model) {
+    std::map<std::string, GeometryAutoPtr> ofCases; // by path
+    const std::string own = findCaseOfLoads(surface);
+    for (const ZAQObject* other : CaseObjects::getCases())
+        if (other->getName() != own)
+            ofCases[other->getPath()] = std::make_unique<Geometry>(*model);
+    ofCases[own.empty() ? "" : OpenCases::getCasePath(own)] = std::move(model);
+    return ofCases;
 }
 
 void buildStructuralSurface(GeometricZAQObject& surface) {
@@ -85,9 +97,9 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     geometry.setName(surface.getPath());
     const auto [first, last] = std::ranges::minmax(geometry.getNodeNumbers());
     if (!boundary) {
-        // Its copies for further cases know nothing of the model, and take them over.
+        // Its copies for other cases know nothing of the model, and take them over.
         geometry.getVariable("Node Number on " + surface.getName())->setTimestep(everyTimestep);
-        setSampledGeometry(surface, std::move(made)); // with several cases nothing but the copies stays
+        setSampledGeometry(surface, copyForOtherCases(surface, std::move(made)));
         return describeVariables(surface, float(first), float(last), {});
     }
     const int percentage = geometry.mapOnto(*boundary);
@@ -97,7 +109,7 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
                                                                                : "",
                         std::move(made));
     surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
-    if (percentage < 10 && !bearsLoadsOf(*boundary, geometry)) // other units let a corner at the origin touch it
+    if (percentage < 10 && !bearsLoads(geometry)) // other units let a corner at the origin touch it
         warn(UserMsg("%1: %2 % of its nodes lie on '%3', so its loads mean nothing. Are the lengths of '%4' in [%5]?")
                  .arg(surface.getName())
                  .arg(percentage)

@@ -71,7 +71,7 @@ void addFiles(XMLLines& record, const VorynGeometry& surface, const Names& domai
 
 // Up to the opening of the boundary's side.
 void beginSurfaceRecord(XMLLines& record, const VorynGeometry& surface) {
-    addFiles(record, surface, surface.getBoundary().getDomainNameList());
+    addFiles(record, surface, surface.getDomainsOfBoundary());
     const auto options = SurfaceMapping::Options::fromPreferences();
     record.add("OCTREEMAPPINGUSED", StringUtilities::boolToString(options.usesLayer));
     record.add("OCTREEMAPPINGTOLERANCE", options.layerTolerance);
@@ -136,7 +136,7 @@ double average(VorynGeometry& surface, const std::string& variable, VarType type
 void addSurfaceTemperatures(XMLLines& record, VorynGeometry& surface, const NodeTemperatures& nodes, VarType type) {
     const XMLElement::Attributes units{{"units", nodes.units}};
     const auto converted = [&](double value) { return convert(value, "Temperature", nodes.units); };
-    const Statistics flow("Temperature", surface.getBoundary().getGeometry(), type);
+    const Statistics flow("Temperature", surface.getPartsOfBoundary(), type);
     beginSurfaceRecord(record, surface);
     record.add({"TEMPAVERAGE", units}, converted(flow.getAverage()));
     record.add({"MAXIMUMTEMPERATURE", units}, converted(flow.maximum));
@@ -187,7 +187,7 @@ void writeImportDiagnostics(VorynGeometry& surface, int successPercentage) {
                            convert(force[c], "Force", units));
         };
         TripletD ofFlow;
-        for (Geometry* part : surface.getBoundary().getGeometry())
+        for (Geometry* part : surface.getPartsOfBoundary())
             ofFlow += addUp(getFlowForces(*part, "Force"));
         beginSurfaceRecord(record, surface);
         addForce(ofFlow);
@@ -207,7 +207,7 @@ void writeConvectionExportDiagnostics(VorynGeometry& surface, const std::string&
             add("BULKTEMPAVERAGE", "Wall Adjacent Temperature", "Temperature");
             add("CONVECTIONFILMCOEFF", "Wall Heat Transfer Coefficient", "Heat Transfer Coefficient");
         };
-        const Parts flow = surface.getBoundary().getGeometry();
+        const Parts flow = surface.getPartsOfBoundary();
         double heat = 0;
         for (Geometry* part : flow)
             heat += getHeatFlow(surface, *part);

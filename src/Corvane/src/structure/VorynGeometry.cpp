@@ -1,6 +1,8 @@
 #include "Corvane/src/structure/VorynGeometry.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/structure/LoadedPart.h"
 #include "Corvane/src/structure/ModelFiles.h"
 #include "Corvane/src/structure/WallLoads.h"
@@ -10,6 +12,7 @@
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -69,9 +72,26 @@ GeometricZAQObject& VorynGeometry::getSurface() const {
 
 // --- The way from the boundary
 
+GeometricZAQObject* VorynGeometry::findBoundary(const GeometricZAQObject& surface) {
+    const std::string parameter = "Associated Boundary", name = surface.getValue(parameter);
+    if (!surface.getBoolValue("Associated Boundary Specified") || name.empty())
+        return nullptr;
+    Names unknown;
+    const std::vector<ZAQObject*> named = surface.getValueAsObjects(parameter, unknown);
+    if (named.empty())
+        return nullptr;
+    const std::string own = OpenCases::getCasePath(findCaseOfLoads(surface));
+    const auto ofCase =
+        std::ranges::find(named, own, [](const ZAQObject* object) { return getPathOfCase(object->getPath()); });
+    return dynamic_cast<GeometricZAQObject*>(ofCase == named.end() ? named.front() : *ofCase);
+}
+
 int VorynGeometry::mapOnto(GeometricZAQObject& boundary) {
     boundary_ = boundary.getPath();
-    mapping_ = std::make_unique<SurfaceMapping>(getVertices(), boundary.getGeometry(),
+    case_ = OpenCases::getCasePath(findCaseOfLoads(getSurface()));
+    if (const Names domains = boundary.getDomainNameList(); std::ranges::count(domains, case_, getPathOfCase) == 0)
+        case_ = domains.empty() ? "" : getPathOfCase(domains.front()); // no other has it
+    mapping_ = std::make_unique<SurfaceMapping>(getVertices(), getPartsOf(boundary),
                                                 SurfaceMapping::Options::fromPreferences(), this);
     reachesAllNodes_ = true;
     for (size_t i = 0; i < nodeNumbers_.size(); ++i)
@@ -86,9 +106,26 @@ GeometricZAQObject& VorynGeometry::getBoundary() const {
     return getObject(boundary_);
 }
 
+bool VorynGeometry::isInOtherCase(const std::string& domain) const {
+    const std::string path = getPathOfCase(domain);
+    return !path.empty() && path != case_;
+}
+
+Names VorynGeometry::getDomainsOfBoundary() const {
+    Names domains = getBoundary().getDomainNameList();
+    std::erase_if(domains, [this](const std::string& domain) { return isInOtherCase(domain); });
+    return domains;
+}
+
+std::vector<Geometry*> VorynGeometry::getPartsOf(GeometricZAQObject& boundary) const {
+    std::vector<Geometry*> parts = boundary.getGeometry();
+    std::erase_if(parts, [this](const Geometry* part) { return isInOtherCase(part->getDomain()); });
+    return parts;
+}
+
 std::vector<Geometry*> VorynGeometry::getBoundaries() const {
     std::vector<Geometry*> boundaries;
-    for (Geometry* part : getBoundary().getGeometry())
+    for (Geometry* part : getPartsOfBoundary())
         std::ranges::copy(findBoundariesUnder(*part), std::back_inserter(boundaries));
     return boundaries;
 }
@@ -120,7 +157,7 @@ const ElementCorners& VorynGeometry::getCornersInFlow() const {
 }
 
 std::vector<Geometry*> VorynGeometry::getMappedParts() const {
-    const std::vector<Geometry*> all = getBoundary().getGeometry();
+    const std::vector<Geometry*> all = getPartsOfBoundary();
     std::vector<Geometry*> parts;
     for (const std::string& domain : mapping_->interpolant.getDomains()) {
         const auto part = std::ranges::find(all, domain, &Geometry::getDomain);

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/structure/ElementCorners.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 namespace yol {
 
@@ -29,9 +30,15 @@ class VorynGeometry : public Geometry {
     const std::vector<int>& getNodeNumbers() const { return nodeNumbers_; } // of the vertices
     GeometricZAQObject& getSurface() const;                                 // the object that it belongs to
 
+    // The boundary that the surface names, in the case whose loads it bears. Null when there is none.
+    static GeometricZAQObject* findBoundary(const GeometricZAQObject& surface);
+
     int mapOnto(GeometricZAQObject& boundary); // returns the percentage of nodes that found a face
     bool isMapped() const { return mapping_ != nullptr; }
     GeometricZAQObject& getBoundary() const; // throws data::invalid without one
+    // Only those in the case whose loads the surface bears: a group of the user's has parts in each.
+    Names getDomainsOfBoundary() const;
+    std::vector<Geometry*> getPartsOfBoundary() const { return getPartsOf(getBoundary()); }
 
     const ElementCorners& getCorners() const;
     const ElementCorners& getCornersInFlow() const; // forces come from there, even if the boundary has metal parts too
@@ -51,11 +58,13 @@ class VorynGeometry : public Geometry {
   private:
     std::unique_ptr<Variable> makeOwnVariable(const std::string& name);
     std::unique_ptr<Variable> takeLoad(const WallLoad& load);
+    bool isInOtherCase(const std::string& domain) const;
+    std::vector<Geometry*> getPartsOf(GeometricZAQObject& boundary) const;
     std::vector<Geometry*> getBoundaries() const;
     std::vector<Geometry*> getMappedParts() const; // in the order of the mapping; null for those that are gone
 
     std::vector<int> nodeNumbers_;
-    std::string boundary_; // path
+    std::string boundary_, case_; // paths
     std::unique_ptr<SurfaceMapping> mapping_;
     bool reachesAllNodes_ = false;                                    // the mapping
     mutable std::unique_ptr<ElementCorners> corners_, cornersInFlow_; // the second if they differ

@@ -188,7 +188,7 @@ void mapFromParts(const VorynGeometry& surface, const WallValues& take, FloatYOL
 FloatYOLVectorConcrete getOfFluid(const HeatPlace& place, const WallValues& take) {
     if (&place.geometry != &place.surface)
         return takeFromFluid(place.geometry, take);
-    if (std::ranges::none_of(place.surface.getBoundary().getDomainNameList(), PostGeometryVariableProvider::isSolid))
+    if (std::ranges::none_of(place.surface.getDomainsOfBoundary(), PostGeometryVariableProvider::isSolid))
         return take(place.geometry);
     FloatYOLVectorConcrete atNodes(place.geometry.getVertices().size(), UNDEFINED);
     mapFromParts(
@@ -202,7 +202,7 @@ FloatYOLVectorConcrete getOfFluid(const HeatPlace& place, const char* variable) 
 
 // Positive into the fluid. One solver counts the other way round, under another name.
 FloatYOLVectorConcrete getSolversHeatFlux(const HeatPlace& place) {
-    const Names domains = place.surface.getBoundary().getDomainNameList();
+    const Names domains = place.surface.getDomainsOfBoundary();
     const TROVDIImp* results = domains.empty() ? nullptr : DataStorage::instance()->getDIImp(domains.front());
     if (!results || results->getInterfaceType() != trovdi::DIInterfaceType::drelin)
         return getOfFluid(place, "Heat Flux");
@@ -348,7 +348,7 @@ FloatYOLVectorConcrete averageKnown(const VorynGeometry& surface, const HeatValu
 
 // The same for heat and coefficients, of which metal without a value bears none.
 FloatYOLVectorConcrete averageLoad(const VorynGeometry& surface, const HeatValues& take) {
-    if (std::ranges::none_of(surface.getBoundary().getDomainNameList(), PostGeometryVariableProvider::isSolid))
+    if (std::ranges::none_of(surface.getDomainsOfBoundary(), PostGeometryVariableProvider::isSolid))
         return averageKnown(surface, take);
     std::map<const Geometry*, FloatYOLVectorConcrete> bearing; // 1 or 0 at the vertices of each part
     FloatYOLVectorConcrete loads = averageKnown(surface, [&](const HeatPlace& place) {
@@ -385,7 +385,7 @@ double findMissingShare(const HeatSum& taken, const VorynGeometry& surface) {
     if (taken.size == 0)
         return warn(UserMsg("The heat flows of '%1' add up to 0.").arg(surface.getSurface().getName()));
     GeometricZAQObject& boundary = surface.getBoundary();
-    const Names domains = boundary.getDomainNameList();
+    const Names domains = surface.getDomainsOfBoundary();
     Geometry* part = domains.size() == 1 ? boundary.getGeometry(domains.front()) : nullptr;
     if (!part)
         return warn(UserMsg("Boundary '%1' defined in more than one domain.").arg(boundary.getName()));

@@ -672,6 +672,39 @@ TEST_F(ChartsTest, ADifferenceOverTimeComparesWhatLiesAtTheSameTime) {
     chart(history, "");
 }
 
+TEST_F(ChartsTest, ASteadyCaseCountsForEachTimeOfARun) {
+    load("pump.res", writePump, "", 27);
+    load("duct.res", writeDuct, ", multifile=append", 2);
+    run(probe);
+    for (const std::string first : {"pump", "duct"}) {
+        run(block("DATA READER:", "",
+                  block("CASE COMPARISON:", "Case Name 1 = Case " + first + "; Case Name 2 = Case " +
+                                                (first == "pump" ? "duct" : "pump") +
+                                                "; Mode Is Active = On; Absolute Value of Difference = Off")));
+        chart(history, "Time Chart Location = Probe");
+        run("> chart refresh=all\n");
+        const Numbers ofRun = numbers("Line Y Data", 1), steady = numbers("Line Y Data", 2);
+        ASSERT_EQ(ofRun.size(), 11u);
+        ASSERT_EQ(steady.size(), 1u);
+        EXPECT_EQ(numbers("Line X Data", 3), numbers("Line X Data", 1)) << first;
+        Numbers differences;
+        for (const double value : ofRun)
+            differences.push_back(first == "pump" ? value - steady[0] : steady[0] - value);
+        const Numbers shown = numbers("Line Y Data", 3);
+        ASSERT_EQ(shown.size(), differences.size());
+        for (size_t i = 0; i < shown.size(); ++i)
+            EXPECT_NEAR(shown[i], differences[i], 1e-3) << first << i;
+
+        chart("Chart Type = Time; Default Time Chart Variable = Pressure.Difference", "Time Chart Location = Probe");
+        for (const std::string mode : {"Off", "By Time Value", "By Index"}) {
+            run(block("DATA READER:", "Timevalue Match Criterion = Same Value; Timestep Sync Mode = " + mode) +
+                "> chart refresh=all\n");
+            EXPECT_EQ(numbers("Line Y Data", 3).size(), 11u) << mode;
+            EXPECT_EQ(numbers("Line Y Data", 3), numbers("Line Y Data", 1)) << "in the line of the run";
+        }
+    }
+}
+
 TEST_F(ChartsTest, ADifferenceOverTimeTellsWhereTheRunsHaveOtherTimes) {
     load("pump.res", writePump, "", 27);
     load("body.res", resultswriter::writeImmersedBody, ", multifile=append", 64); // at 0, 1 and 2 s

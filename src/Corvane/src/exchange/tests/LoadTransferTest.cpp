@@ -117,6 +117,31 @@ TEST_F(LoadTransfer, TheModelStaysWithItsCaseWhenAnotherIsLoaded) {
     EXPECT_NEAR(evaluate("force_z()@Model"), -6, 6e-3);
 }
 
+// Its pressures grow with the number of the timestep, its temperatures by 10 K.
+TEST_F(LoadTransfer, LoadsAreThoseOfTheModelsCaseWhateverIsOpenBesideIt) {
+    std::filesystem::copy_file(folder + "plate.res", folder + "another.res");
+    run("SURFACE GROUP:Top\n  Location List = Plate\nEND\n");
+    const auto getLoad = [&](const std::string& kind) {
+        return std::stod(writeCommands("VORYN Export Data = " + kind).front().at(kind == "Node Temperature" ? 3 : 5));
+    };
+    for (const std::string boundary : {"Plate", "Top", "<<NONE>>"}) {
+        SCOPED_TRACE(boundary);
+        run("> load timestep=2, case=Case plate\n");
+        importModel("plate.cdb", ", boundary=" + boundary);
+        const std::string kind = boundary == "<<NONE>>" ? "Node Temperature" : "Element Pressure";
+        const double own = getLoad(kind), ofAnother = kind == "Node Temperature" ? own + 10 : 1.5 * own;
+        run("> load filename=" + folder + "another.res, timestep=3, multifile=append\n");
+        EXPECT_NEAR(getLoad(kind), own, 1e-5 * own);
+        warnings.clear();
+        run("> unload case=Case plate\n");
+        EXPECT_NEAR(getLoad(kind), ofAnother, 1e-5 * own);
+        EXPECT_TRUE(wasWarned("'Model' was made for 'Case plate', which is not loaded"));
+        run("> load filename=" + folder + "plate.res, timestep=2, multifile=append\n");
+        EXPECT_NEAR(getLoad(kind), own, 1e-5 * own);
+        run("> unload case=Case another\n");
+    }
+}
+
 TEST_F(LoadTransfer, ConservativeHeatFlowReachesEvenATinyModel) {
     importModel("plate.cdb", ", boundary=Plate, conserve=On", "micron");
     EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 25, 0.025);

@@ -417,6 +417,54 @@ TEST_F(State, CasesOfAPairGoToThoseOfTheNext) {
     }
 }
 
+// Whichever is the active one when the state is read, or comes later.
+TEST_F(State, NumbersKeepTheCaseThatTheyWereMadeFor) {
+    const auto loadAll = [&](const Names& names) {
+        run("> close\n");
+        for (const std::string& name : names)
+            load(name + ".res", name.starts_with("duct") ? resultswriter::writeDuct : resultswriter::writeDuctVariant,
+                 ", multifile=append");
+    };
+    const std::string atQuarter = "\n  Option = YZ Plane\n  X = 0.25 * maxVal(X)@Outlet\nEND\n";
+    loadAll({"duct"});
+    run("PLANE: In duct" + atQuarter);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("PLANE: In variant" + atQuarter + "CHART: Of all\n  Max Y = 2 * areaAve(Pressure)@Inlet\nEND\n");
+    save("a.cst");
+    run("> savestate filename=" + folder + "planes.cst, mode=overwrite, object=/PLANE:In duct, /PLANE:In variant\n");
+    const std::string own = "Default Case Name =", ofActive = own + " Case variant, Case duct";
+    ASSERT_NE(contents("a.cst").find(ofActive), std::string::npos);
+    write("earlier.cst", StringUtilities::replaceSubstring(contents("a.cst"), ofActive, own)); // as they were once
+
+    const std::string asTemplate = "> report settemplate=" + folder + "a.cst\n> report loadtemplate=a\n";
+    const auto readAs = [&](const std::string& name) {
+        return "> readstate filename=" + folder + name + ".cst, mode=append, load=false\n";
+    };
+    const struct {
+        Names before;
+        std::string action;
+        Names later;
+        bool areOthers = false;
+    } ways[] = {{{"variant", "duct"}, readAs("a"), {}},      {{"variant", "duct"}, readAs("earlier"), {}},
+                {{"variant", "duct"}, readAs("planes"), {}}, {{"variant", "duct"}, asTemplate, {}},
+                {{"duct"}, readAs("a"), {"variant"}},        {{"variant"}, readAs("a"), {"duct"}},
+                {{}, readAs("a"), {"duct", "variant"}},      {{}, readAs("a"), {"variant", "duct"}},
+                {{"duct 2", "variant 2"}, asTemplate, {}},   {{"variant 2", "duct 2"}, asTemplate, {}, true}};
+    for (const auto& [before, action, later, areOthers] : ways) {
+        SCOPED_TRACE(StringUtilities::vectorToString(before, ',') + " " + action);
+        loadAll(before);
+        run(action);
+        for (const std::string& name : later)
+            load(name + ".res", name == "duct" ? resultswriter::writeDuct : resultswriter::writeDuctVariant,
+                 ", multifile=append");
+        EXPECT_NEAR(evaluate("maxVal(X)@In duct"), areOthers ? 0.375 : 0.5, 1e-5);
+        EXPECT_NEAR(evaluate("maxVal(X)@In variant"), areOthers ? 0.5 : 0.375, 1e-5);
+    }
+    loadAll({"variant", "duct", "duct 3"});
+    run(readAs("a"));
+    EXPECT_EQ(value("/CHART:Of all", "Default Case Name"), "Case variant, Case duct, Case duct 3");
+}
+
 TEST_F(State, FromSomebodyElseChangesTheSceneAndNoFile) {
     load("duct.res", resultswriter::writeDuct);
     const std::string file = folder + "written", header = "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n",
