@@ -52,7 +52,7 @@ TEST(Probe, ReadsADeformedMeshWhereTheUserPoints) {
     user.send("DEFORMATION INFO:\nDeformation Scale = 3\nEND\n").clickInView({0.6, 0.5});
     user.perform([&] { z = probe("Z"), way = probe("Total Mesh Displacement Z"); });
     EXPECT_GT(std::abs(way), 0.01);
-    EXPECT_NEAR(z + 2 * way, seen, 2e-3);
+    EXPECT_NEAR(z + 2 * way, seen, 5e-3); // coarse faces, bent by the deformation
 }
 
 TEST(Probe, ItsMarkIsInTheViewWhereTheUserProbed) {
