@@ -680,12 +680,22 @@ std::optional<Quantity> FunctionCalculator::subtractShared(const LocatorCall& ca
     return subtract(evaluateAll(ofFirst), evaluateAll(ofSecond));
 }
 
+static bool isOfShape(const std::string& variable) {
+    static const std::set<std::string> ofShape = {"X", "Y", "Z", "Area", "Length", "Volume"};
+    return ofShape.contains(variable);
+}
+
+// Also a variable of the user's that is made of nothing else, as "sqrt(X^2 + Y^2)".
+static bool isMadeOfShape(const std::string& variable) {
+    const Names sources = FunctionCalculator::findSources({variable});
+    return !sources.empty() && std::ranges::all_of(sources, isOfShape);
+}
+
 // The place and the size of things stay as they are: "Pressure * X" is the difference of pressure times X.
 FunctionCalculator::StandIns FunctionCalculator::findDifferences(const LocatorCall& call) const {
-    static const std::set<std::string> ofShape = {"X", "Y", "Z", "Area", "Length", "Volume"};
     StandIns differences;
     for (const std::string& name : getVariablesOf(call.variable)) {
-        if (ofShape.contains(name))
+        if (isMadeOfShape(name))
             continue;
         differences[name] = domainLimiter_->getDifferenceOf(name);
         if (differences[name].empty())

@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/DifferenceVariables.h"
 
+#include "Corvane/src/compare/CellsAtEdge.h"
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/compare/CurvedInterpolant.h"
 #include "Corvane/src/compare/SolidsInPlace.h"
@@ -206,17 +207,17 @@ bool isFound(const HybridInterpolant* way, size_t point) {
     return way && way->getDomainNumber(point) >= 0;
 }
 
-// Adds to an interpolant what `find` gives for the points that it has no values for.
-template <class Find>
-std::unique_ptr<HybridInterpolant> complete(std::unique_ptr<HybridInterpolant> way, const TripletYOLVector& points,
-                                            Find find) {
+std::vector<size_t> listMissing(const HybridInterpolant* way, size_t count) {
     std::vector<size_t> missing;
-    for (size_t i = 0; i < points.size(); ++i)
-        if (!isFound(way.get(), i))
+    for (size_t i = 0; i < count; ++i)
+        if (!isFound(way, i))
             missing.push_back(i);
-    TripletYOLVector left(missing.size());
-    std::ranges::transform(missing, left.begin(), [&](size_t i) { return points[i]; });
-    std::unique_ptr<HybridInterpolant> other = left.empty() ? nullptr : find(left);
+    return missing;
+}
+
+// Adds to an interpolant what another one has for the points `missing`. Null for nothing.
+std::unique_ptr<HybridInterpolant> join(std::unique_ptr<HybridInterpolant> way, const std::vector<size_t>& missing,
+                                        std::unique_ptr<HybridInterpolant> other) {
     if (!other)
         return way;
     if (way)
@@ -225,6 +226,16 @@ std::unique_ptr<HybridInterpolant> complete(std::unique_ptr<HybridInterpolant> w
         way = std::move(other);
     way->dropUnusedDomains();
     return way;
+}
+
+// Adds to an interpolant what `find` gives for the points that it has no values for.
+template <class Find>
+std::unique_ptr<HybridInterpolant> complete(std::unique_ptr<HybridInterpolant> way, const TripletYOLVector& points,
+                                            Find find) {
+    const std::vector<size_t> missing = listMissing(way.get(), points.size());
+    TripletYOLVector left(missing.size());
+    std::ranges::transform(missing, left.begin(), [&](size_t i) { return points[i]; });
+    return join(std::move(way), missing, left.empty() ? nullptr : find(left));
 }
 
 // What an interpolant has for a point, and where that is: on a side of the domain when the point was found beside it.
@@ -296,6 +307,12 @@ bool isPartInFluid(const std::string& domain) {
                                 PostGeometryVariableProvider::isSolid);
 }
 
+// Domains that may have values for what lies beside the twin.
+Names findThoseBeside(const Names& domains, bool isFirstTwin) {
+    const bool isInAir = !domains.empty() && isPartInFluid(domains.front());
+    return isInAir && isFirstTwin ? Names{domains.front()} : domains;
+}
+
 // Points in or at the twin domain get its values, though other domains reach there too, as at the rim of a rotor.
 // Points beyond its end get those of its neighbours.
 std::unique_ptr<HybridInterpolant> findInOthers(const TripletYOLVector& points, const Names& domains,
@@ -308,7 +325,7 @@ std::unique_ptr<HybridInterpolant> findInOthers(const TripletYOLVector& points, 
         });
     using enum ExternalInterpolant::Outside;
     const bool isInAir = !domains.empty() && isPartInFluid(domains.front());
-    for (const std::string& domain : isInAir ? Names(domains.begin(), domains.begin() + ptrdiff_t(first)) : domains)
+    for (const std::string& domain : findThoseBeside(domains, isFirstTwin))
         way = complete(std::move(way), points, [&](const TripletYOLVector& left) { // the first needn't be the nearest
             return findAtWall(left, domain, isInAir ? AtSidesOfParts : AtMovedSides);
         });
@@ -718,6 +735,27 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
     return *transfer.unmoved;
 }
 
+// Null when none has a place in the other case. `nodes`: ascending; none means all.
+std::unique_ptr<HybridInterpolant> DifferenceVariables::findPlacesOfNodes(const std::vector<int>& nodes,
+                                                                          const std::string& domain,
+                                                                          const Transfer& transfer) {
+    const Geometry& mesh = *DataStorage::instance()->getGeometry(domain);
+    TripletYOLVector places;
+    if (nodes.empty())
+        places.share(mesh.getVertices(), 0, mesh.getVertices().size());
+    for (const int node : nodes)
+        places.push_back(mesh.getVertices()[size_t(node)]);
+    std::unique_ptr<HybridInterpolant> way = findInOthers(places, transfer.sources, transfer.isFirstTwin);
+    const std::vector<size_t> missing = listMissing(way.get(), places.size());
+    std::vector<int> outside;
+    for (const size_t i : missing)
+        outside.push_back(nodes.empty() ? int(i) : nodes[i]);
+    return missing.empty()
+               ? std::move(way)
+               : join(std::move(way), missing,
+                      findCornersOfSharedCells(mesh, outside, findThoseBeside(transfer.sources, transfer.isFirstTwin)));
+}
+
 // The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
 // straight line between those of the other one. Where hundreds of domains lie in a single one there, that would take
 // too long.
@@ -725,7 +763,7 @@ std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vec
                                                                   const TripletYOLVector& places,
                                                                   const std::string& domain, Transfer& transfer) {
     constexpr size_t manyTimes = 30;
-    std::unique_ptr<HybridInterpolant> way = findInOthers(places, transfer.sources, transfer.isFirstTwin);
+    std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes(nodes, domain, transfer);
     if (!way)
         return nullptr;
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
@@ -750,6 +788,46 @@ const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, Tr
         last = {std::move(points), std::move(way)};
     }
     return last.way.get();
+}
+
+// Points outside the other meshes, from the nodes that each is made of: some of these take a place beside it. Null when
+// none does.
+std::unique_ptr<HybridInterpolant> DifferenceVariables::findBetweenNodes(const std::vector<size_t>& points,
+                                                                         const Interpolant& toPart,
+                                                                         const std::vector<Transfer*>& transfers) {
+    std::vector<HybridInterpolantData> made(points.size());
+    std::vector<std::vector<int>> nodes(transfers.size());
+    std::string domain;
+    for (size_t i = 0; i < points.size(); ++i) {
+        toPart.getInternalData(points[i], made[i], domain);
+        std::vector<int>& ofDomain = nodes[size_t(toPart.getDomainNumber(points[i]))];
+        ofDomain.insert(ofDomain.end(), made[i].nodes.begin(), made[i].nodes.end());
+    }
+    std::vector<std::unique_ptr<HybridInterpolant>> ways(transfers.size());
+    for (size_t d = 0; d < ways.size(); ++d) {
+        std::ranges::sort(nodes[d]);
+        nodes[d].erase(std::ranges::unique(nodes[d]).begin(), nodes[d].end());
+        if (!nodes[d].empty())
+            ways[d] = findPlacesOfNodes(nodes[d], toPart.getDomains()[d], *transfers[d]);
+    }
+    if (std::ranges::none_of(ways, [](const auto& way) { return way != nullptr; }))
+        return nullptr;
+    auto between = std::make_unique<HybridInterpolant>();
+    for (size_t i = 0; i < points.size(); ++i) {
+        const auto number = size_t(toPart.getDomainNumber(points[i]));
+        std::vector<int> entries;
+        for (const int node : made[i].nodes)
+            entries.push_back(int(std::ranges::lower_bound(nodes[number], node) - nodes[number].begin()));
+        const bool isShared = ways[number] && std::ranges::all_of(entries, [&](int entry) {
+                                  return isFound(ways[number].get(), size_t(entry));
+                              });
+        if (isShared)
+            between->pushMixture(*ways[number], entries,
+                                 std::vector<double>(made[i].weights.begin(), made[i].weights.end()));
+        else
+            between->pushVertex({}, "");
+    }
+    return between;
 }
 
 // Each point in the domains that its own domain is compared with.
@@ -777,11 +855,21 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
     for (size_t i = 0; i < groups.size(); ++i)
         groups[i].way = search(std::move(groups[i].points), *transfers[i]);
     HybridInterpolant all;
-    for (size_t i = 0; i < points.size(); ++i)
-        if (const int number = toPart.getDomainNumber(i); number >= 0 && groups[size_t(number)].way)
-            all.pushPoint(*groups[size_t(number)].way, groups[size_t(number)].next++);
-        else
-            all.pushVertex({}, "");
+    std::vector<size_t> missing;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const int number = toPart.getDomainNumber(i);
+        Group* const group = number < 0 ? nullptr : &groups[size_t(number)];
+        const size_t next = group ? group->next++ : 0;
+        if (group && isFound(group->way, next)) {
+            all.pushPoint(*group->way, next);
+            continue;
+        }
+        all.pushVertex({}, "");
+        if (group)
+            missing.push_back(i);
+    }
+    if (std::unique_ptr<HybridInterpolant> between = findBetweenNodes(missing, toPart, transfers))
+        all.fillIn(missing, *between);
     auto curved = std::make_unique<CurvedInterpolant>(std::move(all), points);
     curved->setOnBoundaries(std::move(onBoundaries));
     return curved;

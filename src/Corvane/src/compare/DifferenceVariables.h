@@ -79,9 +79,14 @@ class DifferenceVariables {
     static const MovedBoundary& findBoundary(const Geometry& part, Transfer& transfer);
     static const UnmovedBoundaries& findUnmoved(const std::string& domain, Transfer& transfer);
     // No nodes: all of the domain.
+    static std::unique_ptr<HybridInterpolant> findPlacesOfNodes(const std::vector<int>& nodes,
+                                                                const std::string& domain, const Transfer& transfer);
     static std::unique_ptr<CurvedInterpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
                                                         const std::string& domain, Transfer& transfer);
     static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer);
+    static std::unique_ptr<HybridInterpolant> findBetweenNodes(const std::vector<size_t>& points,
+                                                               const Interpolant& toPart,
+                                                               const std::vector<Transfer*>& transfers);
     static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
                                                    const std::vector<Transfer*>& transfers);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);

@@ -169,15 +169,18 @@ trovdi::DIVariableInfo describe(const trovdi::DIVariableInfo& source, const std:
 
 } // namespace
 
-// Of the two velocities, the one from the other.
-static std::unique_ptr<Variable> makeVelocityFrom(const std::string& source, const std::string& domain,
-                                                  const DomainGeometry& mesh, bool forwards) {
+// Of the two velocities, the one from the other. Only what the file lists gets its vertices afterwards: a run in which
+// nothing turns may stand beside one with a rotor, and knows no velocity in another frame.
+static std::unique_ptr<Variable> makeVelocityFrom(const std::string& source, const std::string& name,
+                                                  const std::string& domain, const DomainGeometry& mesh) {
+    const bool forwards = name.ends_with(suffix);
     const auto* velocity = find<VectorVariable>(source, domain);
     if (!velocity || velocity->isUndef(VarType::Conservative))
         return velocity ? makeUndefined<VectorVariable>(mesh.getVertices().size()) : nullptr;
     TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const bool isListed = results.getVariableInfoMap().contains(name);
     return makeVelocity(*velocity, FrameMotion(results, domain, forwards), {mesh, results},
-                        !forwards || isCgns(results));
+                        isListed && (!forwards || isCgns(results)));
 }
 
 // Without a value no number, so that nothing is made of it.
@@ -364,7 +367,7 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
         return makeTotalFrom(isStationary ? stationary : velocity, phase, *total, domain, vertices);
     if (isStationary && isKnownAtRest) // but not at this timestep
         return makeUndefined<VectorVariable>(vertices);
-    return makeVelocityFrom(isStationary ? velocity : stationary, domain, *mesh, isStationary);
+    return makeVelocityFrom(isStationary ? velocity : stationary, name, domain, *mesh);
 }
 
 std::string StationaryFrame::findOtherVelocity(const std::string& name, const std::string& domain) {

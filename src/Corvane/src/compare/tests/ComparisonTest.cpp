@@ -211,7 +211,9 @@ TEST_F(Comparison, FunctionsWithoutAVariableSubtractTheirResults) {
         EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), flow, 1e-3) << location;
     }
     EXPECT_NEAR(evaluate("volume()@CASE:Difference."), 0.5, 1e-3);
-    EXPECT_NEAR(evaluate("maxVal(X)@CASE:Difference.Outlet"), 0.5, 1e-3); // one duct is longer
+    run("USER SCALAR VARIABLE:Way\n Expression = sqrt(X^2)\nEND\n");
+    for (const std::string place : {"X", "Way", "2 * Way - X"}) // one duct is longer
+        EXPECT_NEAR(evaluate("maxVal(" + place + ")@CASE:Difference.Outlet"), 0.5, 1e-3) << place;
     const ExpressionCases difference("Difference");
     EXPECT_NEAR(evaluate("massFlow()@Outlet"), -0.5, 1e-3);
     set("Absolute Value of Difference = On");
@@ -251,8 +253,11 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
     const std::string duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
     const std::vector<float> x = scalar("X", duct), difference = scalar("Pressure.Difference", duct);
     ASSERT_EQ(x.size(), difference.size());
-    for (size_t i = 0; i < x.size(); ++i)
-        EXPECT_NEAR(difference[i], x[i] > 1.501 ? UNDEFINED : 10 - 15 * x[i], 1e-3) << x[i];
+    for (size_t i = 0; i < x.size(); ++i) { // the other duct ends at 1.5, within a cell that has its middle there
+        constexpr float lengthOfCell = 2.f / 9;
+        const float atEnd = 10 - 15 * std::min(x[i], 1.5f);
+        EXPECT_NEAR(difference[i], x[i] > 1.5f + lengthOfCell / 2 ? UNDEFINED : atEnd, 1e-3) << x[i];
+    }
 
     // Both velocities are constant, and the way from mesh to mesh leaves them so.
     EXPECT_EQ(value("/VECTOR VARIABLE:Velocity.Difference", "VarMin"),
@@ -453,6 +458,39 @@ TEST_F(Comparison, OfRotorsAndStatorsIsThatOfTheirPlace) {
                      {std::tuple("Temperature", difference, 0.01), {"Velocity v", 0., 0.05}, {"Energy", 0., 5.}})
                     EXPECT_NEAR(evaluate(function + "(" + variable + ")@CASE:Difference." + place), answer, rounding)
                         << function << " of " << variable << " at " << place << ", " << first << " and " << second;
+    }
+}
+
+// Two plates with values in cells, whose difference grows with the height. A cell of the thicker one belongs to both
+// when it reaches beyond the other by less than half. What only one design has doesn't count.
+TEST_F(Comparison, OfDesignsThatEndWithinACellIsThatOfWhatBothHave) {
+    using namespace cgnsNodes;
+    constexpr int cells = 12;
+    const auto write = [&](const std::string& name, double thickness, double slope) {
+        Reals x, y, z, temperature;
+        for (int node = 0; node < 9 * (cells + 1); ++node) {
+            x.push_back(node % 3);
+            y.push_back(node / 3 % 3);
+            z.push_back(thickness * (node / 9) / cells);
+        }
+        for (int cell = 0; cell < 4 * cells; ++cell)
+            temperature.push_back(300 + slope * thickness * (cell / 4 + 0.5) / cells);
+        const Node flow{"Flow", "FlowSolution_t", {}, {location("CellCenter"), array("Temperature", temperature)}};
+        writeFile(folder + name + ".cgns",
+                  {base("Base", 3,
+                        {with(zone("Plate", {3, 3, cells + 1, 2, 2, cells, 0, 0, 0},
+                                   {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                              {flow})})});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    write("thin", 1, 50);
+    for (const auto& [name, thickness, atEdge] :
+         {std::tuple("slightly", 1.01, 0.5), {"by a part of a cell", 1.03, 1.}, {"by layers", 1.9, 1.5}}) {
+        write(name, thickness, 100);
+        compare("Case " + std::string(name), "Case thin");
+        EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference."), 25, atEdge) << name;
+        compare("Case thin", "Case " + std::string(name));
+        EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference."), -25, atEdge) << name;
     }
 }
 
@@ -905,9 +943,9 @@ TEST_F(Comparison, TellsHowMuchOfAPlaceHasNoDifference) {
     run("PLANE:Along\n Option = ZX Plane\n Y = 0.5 [m]\nEND\n"
         "USER SCALAR VARIABLE:Lead\n Expression = -2 * Pressure.Difference\nEND\n");
     const std::pair<const char*, const char*> shares[] = {
-        {"areaAve(Pressure)@CASE:Difference.Along", "30%"}, {"areaInt(Pressure)@CASE:Difference.Walls", "30%"},
-        {"minVal(Pressure)@CASE:Difference.Duct", "26%"},   {"sum(Velocity u)@CASE:Difference.Along", "30%"},
-        {"volumeAve(Lead)@CASE:Difference.Duct", "26%"},    {"ave(Velocity u.Difference)@CASE:1.Along", "30%"},
+        {"areaAve(Pressure)@CASE:Difference.Along", "24%"}, {"areaInt(Pressure)@CASE:Difference.Walls", "20%"},
+        {"minVal(Pressure)@CASE:Difference.Duct", "18%"},   {"sum(Velocity u)@CASE:Difference.Along", "24%"},
+        {"volumeAve(Lead)@CASE:Difference.Duct", "18%"},    {"ave(Velocity u.Difference)@CASE:1.Along", "24%"},
         {"areaAve(Pressure)@CASE:Difference.Inlet", ""},    {"areaAve(Pressure)@CASE:1.Along", ""}};
     const auto check = [&](const std::string& expression, const std::string& share) {
         warnings.clear();

@@ -1509,8 +1509,8 @@ TEST_F(CgnsBlocks, DifferPartByPart) {
     }
 }
 
-// A hot coat of thin cells, which begins a little later in the second design: there the air isn't as hot as the coat's
-// nearest place, nor is the metal below.
+// A hot coat of thin cells, which begins later in the second design. Cells that it has more than half of are compared
+// with the coat, and else there is air, which isn't as hot as the coat's nearest place, nor is the metal below.
 TEST_F(CgnsBlocks, DifferNowhereBesideAThinPart) {
     const auto write = [&](const char* name, double start, double more) {
         Nodes zones = BlockGrid{.blocks = {1, 1, 3}, .cells = {3, 3, 3}}.makeZones();
@@ -1534,7 +1534,7 @@ TEST_F(CgnsBlocks, DifferNowhereBesideAThinPart) {
         }
         writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
     };
-    for (const auto& [start, count] : {std::pair{0.001, 64}, {0.03, 48}}) {
+    for (const auto& [start, count] : {std::pair{0.001, 64}, {0.03, 64}, {0.6, 48}}) {
         write("first", 0, 0);
         write("second", start, 15);
         run("> close\n> load filename=" + folder + "first.cgns\n> load filename=" + folder +

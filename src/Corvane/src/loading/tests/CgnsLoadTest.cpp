@@ -226,6 +226,35 @@ TEST_F(CgnsLoad, WhatStandsStillHasNoSpeedInARotorNorAtItsEdge) {
     }
 }
 
+// Such a run has no velocity in another frame. Beside one with a rotor it is asked for by both names.
+TEST_F(CgnsLoad, ARunWithoutARotorHasOneVelocityByBothNames) {
+    static bool hasRotor;
+    const auto write = [](const std::string& path, int64_t) {
+        using namespace cgnsNodes;
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true}.makeZones();
+        if (hasRotor)
+            zones[0].children.push_back(
+                {"Turning",
+                 "RotatingCoordinates_t",
+                 {},
+                 {array("RotationCenter", Reals{0, 0, 0}), array("RotationRateVector", Reals{0, 0, 10})}});
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t")
+                part.children = {location("CellCenter"), array("VelocityX", Reals(27, 0)),
+                                 array("VelocityY", Reals(27, 0)), array("VelocityZ", Reals(27, 4.5))};
+        writeFile(path, {base("Base", 3, zones)});
+        return std::string();
+    };
+    for (const bool turns : {false, true}) {
+        hasRotor = turns;
+        load(turns ? "turning.cgns" : "still.cgns", write, turns ? ", multifile=append" : ", multifile=new");
+    }
+    run("USER SCALAR VARIABLE:Axial\n  Expression = Velocity in Stn Frame w\nEND\n");
+    for (const char* name : {"Velocity w", "Velocity in Stn Frame w", "Axial"})
+        for (const char* function : {"volumeAve", "maxVal"})
+            EXPECT_NEAR(evaluate(std::string(function) + "(" + name + ")@CASE:still."), 4.5, 1e-4) << function << name;
+}
+
 TEST_F(CgnsLoad, EachRotorHasItsOwnSpeed) {
     load("rotors.cgns", [](const std::string& path, int64_t) {
         using namespace cgnsNodes;

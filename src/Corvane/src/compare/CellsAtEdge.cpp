@@ -1,0 +1,123 @@
+#include "Corvane/src/compare/CellsAtEdge.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+
+namespace {
+
+constexpr size_t cellsInBlock = 1 << 14;
+
+// The cells with at least one marked corner.
+std::vector<Shape> findCellsAt(const Geometry& mesh, const std::vector<char>& marks) {
+    std::vector<Shape> found;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        std::vector<char> isAtMark(set->size());
+        parallelFor(set->size(), cellsInBlock, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                isAtMark[i] = std::ranges::any_of(set->getVertices(i), [&](int node) { return marks[size_t(node)]; });
+        });
+        for (size_t i = 0; i < set->size(); ++i)
+            if (isAtMark[i])
+                found.push_back((*set)[i]);
+    }
+    return found;
+}
+
+std::unique_ptr<HybridInterpolant> findNearest(const TripletYOLVector& points, const Names& domains) {
+    std::vector<const Geometry*> meshes;
+    for (const std::string& domain : domains)
+        meshes.push_back(DataStorage::instance()->getGeometry(domain));
+    return ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::NearestBoundary);
+}
+
+TripletD findPlace(const HybridInterpolant& way, size_t point) {
+    HybridInterpolantData data;
+    std::string domain;
+    way.getInternalData(point, data, domain);
+    const TripletYOLVector& vertices = DataStorage::instance()->getGeometry(domain)->getVertices();
+    TripletD place;
+    for (size_t k = 0; k < data.nodes.size(); ++k)
+        place += TripletD(vertices[size_t(data.nodes[k])]) * data.weights[k];
+    return place;
+}
+
+// A little towards the corners outside: half of a cell isn't more than half.
+Triplet findTestPoint(const Shape& cell, const TripletYOLVector& vertices, const std::vector<char>& isOutside) {
+    constexpr double little = 0.05;
+    const TripletD middle(cell.calcCentroid(vertices));
+    TripletD outwards;
+    int count = 0;
+    for (int k = 0; k < cell.getNumVertices(); ++k)
+        if (const auto node = size_t(cell.getVertex(k)); isOutside[node]) {
+            outwards += TripletD(vertices[node]) - middle;
+            ++count;
+        }
+    return Triplet(middle + outwards * (little / count));
+}
+
+} // namespace
+
+std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh, std::span<const int> nodes,
+                                                            const Names& domains) {
+    const TripletYOLVector& vertices = mesh.getVertices();
+    std::vector<char> isOutside(vertices.size());
+    for (const int node : nodes)
+        isOutside[size_t(node)] = 1;
+    const std::vector<Shape> cells = findCellsAt(mesh, isOutside);
+    TripletYOLVector middles(cells.size());
+    std::ranges::transform(cells, middles.begin(),
+                           [&](const Shape& cell) { return findTestPoint(cell, vertices, isOutside); });
+    const std::unique_ptr<HybridInterpolant> atMiddles = DomainGeometryBase::makeExternalInterpolant(middles, domains);
+    if (!atMiddles)
+        return nullptr;
+
+    constexpr size_t none = SIZE_MAX;
+    std::vector<size_t> sharedCells(nodes.size(), none); // the first one around each node
+    for (size_t i = 0; i < cells.size(); ++i)
+        for (int k = 0; k < cells[i].getNumVertices() && atMiddles->getDomainNumber(i) >= 0; ++k)
+            if (const int node = cells[i].getVertex(k); isOutside[size_t(node)]) {
+                size_t& cell = sharedCells[size_t(std::ranges::lower_bound(nodes, node) - nodes.begin())];
+                cell = std::min(cell, i);
+            }
+    std::vector<size_t> corners; // of shared cells, by their place in `nodes`
+    TripletYOLVector places;
+    for (size_t i = 0; i < nodes.size(); ++i)
+        if (sharedCells[i] != none) {
+            corners.push_back(i);
+            places.push_back(vertices[size_t(nodes[i])]);
+        }
+    const std::unique_ptr<HybridInterpolant> nearest = findNearest(places, domains);
+    std::vector<char> isNearest(corners.size());
+    for (size_t c = 0; c < corners.size(); ++c) {
+        // The nearest place may lie beyond a thin wall, which has moved into the cell.
+        const TripletD corner(places[c]), middle(middles[sharedCells[corners[c]]]);
+        const TripletD place = nearest && nearest->getDomainNumber(c) >= 0 ? findPlace(*nearest, c) : corner;
+        isNearest[c] = (place - corner).dot(middle - corner) > 0;
+        places[c] = Triplet(isNearest[c] ? place : middle);
+    }
+
+    const std::unique_ptr<HybridInterpolant> inMesh = ExternalInterpolant::make(places, {&mesh});
+    auto found = std::make_unique<HybridInterpolant>();
+    for (size_t i = 0, c = 0; i < nodes.size(); ++i) {
+        if (sharedCells[i] == none) {
+            found->pushVertex({}, "");
+            continue;
+        }
+        found->pushPoint(isNearest[c] ? *nearest : *atMiddles, isNearest[c] ? c : sharedCells[i]);
+        if (inMesh && inMesh->getDomainNumber(c) >= 0) {
+            HybridInterpolantData way, place;
+            inMesh->getInternalData(c, place);
+            way = {{nodes[i]}, {1}};
+            way += place * -1;
+            found->addChange(std::move(way), mesh.getName());
+        }
+        ++c;
+    }
+    return found;
+}
+
+} // namespace yol
