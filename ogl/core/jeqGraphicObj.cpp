@@ -654,10 +654,10 @@ void drawNormals(Graphics& g, const FaceMesh& mesh) {
     g.DrawPoints(dots, {.pointSize = 3});
 }
 
-// From which side of a surface the eye looks at it.
-class SeenSide {
+// What other faces hide on thin parts, see LineMesh::normals.
+class HiddenSides {
   public:
-    explicit SeenSide(const Graphics& g) {
+    explicit HiddenSides(const Graphics& g) : graphics_(g) {
         Matrix4 fromClip;
         // A file is for all views.
         if (!g.KeepsTexts() &&
@@ -665,27 +665,28 @@ class SeenSide {
                 .invert(fromClip))
             eye_ = fromClip.transform({0, 0, -1, 0});
     }
-    // Above 0 where the normal points to the eye, 0 without one.
-    double at(Vec3f place, Vec3f normal) const {
-        return normal.x * (eye_[0] - eye_[3] * place.x) + normal.y * (eye_[1] - eye_[3] * place.y) +
-               normal.z * (eye_[2] - eye_[3] * place.z);
+    // Not where a clip plane has taken the other face away.
+    bool contain(Vec3f place, Vec3f side) const {
+        const double facing = side.x * (eye_[0] - eye_[3] * place.x) + side.y * (eye_[1] - eye_[3] * place.y) +
+                              side.z * (eye_[2] - eye_[3] * place.z);
+        return facing < 0 && graphics_.IsWithinClipPlanes(place - side);
     }
 
   private:
+    const Graphics& graphics_;
     std::array<double, 4> eye_{}; // in the model; at infinity where the last is 0
 };
 
 void drawSeenLines(Graphics& g, const LineMesh& mesh, const SurfaceStyle& style) {
     if (mesh.normals.empty())
         return g.DrawLines(mesh, style);
-    const SeenSide side(g);
-    const bool showsOtherSide = style.culling == SurfaceStyle::backFaces;
-    const auto getFacing = [&](uint32_t vertex) { return side.at(mesh.positions[vertex], mesh.normals[vertex]); };
+    const HiddenSides hidden(g);
     std::vector<uint32_t> segments;
     std::vector<Rgba> colours;
     for (size_t i = 0; i + 1 < mesh.segments.size(); i += 2) {
         const uint32_t from = mesh.segments[i], to = mesh.segments[i + 1];
-        if (const double facing = getFacing(from) + getFacing(to); showsOtherSide ? facing > 0 : facing < 0)
+        if (hidden.contain(0.5f * (mesh.positions[from] + mesh.positions[to]),
+                           0.5f * (mesh.normals[from] + mesh.normals[to])))
             continue;
         segments.insert(segments.end(), {from, to});
         if (mesh.segmentColours.size() > 1)
@@ -820,7 +821,7 @@ SurfaceStyle jeqGraphicObj::styleFor(bool isTransparent, int instance) const {
     style.polygonOffset = attributes_.offsetSteps();
     style.pointSize = attributes_.pointSize;
     style.lineWidth = static_cast<float>(attributes_.lineWidth);
-    style.hasFaces = attributes_.faces;
+    style.hasFaces = attributes_.faces || attributes_.polygonOffset == 1;
     style.isSymbol = geometry_->areSymbols || geometry_->streakLines;
     if (attributes_.drawTexture && geometry_->texture && !geometry_->texturePixels.isNull() &&
         geometry_->texture->blend != 0) {
@@ -994,8 +995,7 @@ void jeqGraphicObj::drawText(Graphics& g, const Pass& pass, size_t number) const
     if (!g.IsWithinClipPlanes(anchor))
         return;
     if (const std::vector<float>& sides = geometry_->vertexNormals; sides.size() == geometry_->texts->positions.size())
-        if (const double facing = SeenSide(g).at(anchor, asPoints(std::span(sides))[number]);
-            attributes_.cullingMode == SurfaceStyle::backFaces ? facing > 0 : facing < 0) // as their lines
+        if (HiddenSides(g).contain(anchor, asPoints(std::span(sides))[number]))
             return;
     const TextStyle style = textStyle(g, number);
     if (g.DrawText3D(text, anchor, style, styleFor(false, 0)))

@@ -52,10 +52,12 @@ TEST(SeenSides, AreToldOnlyWhereBothSidesOfAWallAreShown) {
             values[i] = c.surface->getVertices()[i].x();
         std::vector<int> levels;
         const auto lines = SurfaceOps::levelLines(*c.surface, values, {0.3f}, levels);
-        const TripletYOLVector sides = SeenSides(c.shown).find(*lines);
+        const std::vector<SeenSide> sides = SeenSides(c.shown).find(*lines);
         EXPECT_EQ(sides.size(), c.haveSides ? lines->getVertices().size() : 0) << c.name;
-        for (const Triplet& side : sides) // out of which the faces of a flow look
-            EXPECT_EQ(side.dot(c.surface->getFaceNormals()[0]) > 0, c.isSolid) << c.name;
+        for (const SeenSide& side : sides) { // out of which the faces of a flow look
+            EXPECT_EQ(side.way.dot(c.surface->getFaceNormals()[0]) > 0, c.isSolid) << c.name;
+            EXPECT_EQ(side.isFront, c.isSolid) << c.name;
+        }
     }
 }
 
