@@ -93,6 +93,23 @@ TEST_F(EngineFixture, ContoursOnBothSidesOfAWallAreSeenFromTheirOwn) {
         for (const Triplet& seen : sides)
             EXPECT_GE(seen.z() * float(side), 0) << name;
     }
+
+    // From above, "Above" shows the backs of its faces.
+    auto& below = dynamic_cast<ContourZAQObject&>(*ObjectDB::instance()->getObjectByPath("/CONTOUR:Below"));
+    constexpr float nobody = UNDEFINED;
+    for (const auto& [ofBelow, ofAbove, height] : {std::tuple("Back Faces", "Back Faces", 1.f),
+                                                   {"Front Faces", "Front Faces", -1.f},
+                                                   {"No Culling", "Back Faces", 0.f},
+                                                   {"No Culling", "Front Faces", -1.f},
+                                                   {"Back Faces", "No Culling", nobody}}) {
+        run("CONTOUR: Below\n Culling Mode = " + std::string(ofBelow) +
+            "\nEND\nCONTOUR: Above\n Culling Mode = " + ofAbove + "\nEND\n> show CONTOUR:Below, CONTOUR:Above\n");
+        const SidesOfLines sides = findSidesOfLines(below);
+        std::set<float> found; // 0 also at vertices without lines
+        for (const Triplet& seen : sides.begin()->second)
+            found.insert(seen.isUndefined() ? nobody : float(seen.z() > 0) - float(seen.z() < 0));
+        EXPECT_EQ(found, (std::set<float>{0, height})) << ofBelow << ", " << ofAbove;
+    }
 }
 
 } // namespace
