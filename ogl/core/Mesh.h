@@ -50,7 +50,8 @@ struct LineMesh : Mesh {
     std::span<const uint32_t> segments;   // vertex pairs
     std::span<const Rgba> colours;        // per vertex, or none: the segment's
     std::span<const Rgba> segmentColours; // per segment; one for all when it holds one
-    // Per vertex, or none: on a wall without thickness, towards the side from which lines are seen. Zero: from all.
+    // Per vertex, or none: on a thin part, towards the side from which lines are seen, as long as the way from the face
+    // that hides them elsewhere. Zero: they are seen from all.
     std::span<const Vec3f> normals;
 };
 

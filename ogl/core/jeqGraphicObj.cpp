@@ -144,10 +144,18 @@ int findPart(const std::string& name) {
     return parts.try_emplace(domain, static_cast<int>(parts.size()) + 1).first->second;
 }
 
+bool isNameOfWall(const std::string& name) {
+    std::string domain, sub, object, frame;
+    int instance = 0;
+    return yol::ViewerName::parseViewerName(name, domain, sub, object, instance, frame) &&
+           std::string_view(object).substr(object.rfind('/') + 1).starts_with("BOUNDARY:");
+}
+
 } // namespace
 
 jeqGraphicObj::jeqGraphicObj(jeqViewer& viewer, std::string name)
-    : viewer_(viewer), name_(std::move(name)), objectId_(nextObjectId()), part_(findPart(name_)) {}
+    : viewer_(viewer), name_(std::move(name)), objectId_(nextObjectId()), part_(findPart(name_)),
+      isWall_(isNameOfWall(name_)) {}
 
 jeqGraphicObj::~jeqGraphicObj() = default;
 
@@ -654,10 +662,10 @@ void drawNormals(Graphics& g, const FaceMesh& mesh) {
     g.DrawPoints(dots, {.pointSize = 3});
 }
 
-// From which side of a surface the eye looks at it.
-class SeenSide {
+// What other faces hide on thin parts, see LineMesh::normals.
+class HiddenSides {
   public:
-    explicit SeenSide(const Graphics& g) {
+    explicit HiddenSides(const Graphics& g) : graphics_(g) {
         Matrix4 fromClip;
         // A file is for all views.
         if (!g.KeepsTexts() &&
@@ -665,27 +673,28 @@ class SeenSide {
                 .invert(fromClip))
             eye_ = fromClip.transform({0, 0, -1, 0});
     }
-    // Above 0 where the normal points to the eye, 0 without one.
-    double at(Vec3f place, Vec3f normal) const {
-        return normal.x * (eye_[0] - eye_[3] * place.x) + normal.y * (eye_[1] - eye_[3] * place.y) +
-               normal.z * (eye_[2] - eye_[3] * place.z);
+    // Not where a clip plane has taken the other face away.
+    bool contain(Vec3f place, Vec3f side) const {
+        const double facing = side.x * (eye_[0] - eye_[3] * place.x) + side.y * (eye_[1] - eye_[3] * place.y) +
+                              side.z * (eye_[2] - eye_[3] * place.z);
+        return facing < 0 && graphics_.IsWithinClipPlanes(place - side);
     }
 
   private:
+    const Graphics& graphics_;
     std::array<double, 4> eye_{}; // in the model; at infinity where the last is 0
 };
 
 void drawSeenLines(Graphics& g, const LineMesh& mesh, const SurfaceStyle& style) {
     if (mesh.normals.empty())
         return g.DrawLines(mesh, style);
-    const SeenSide side(g);
-    const bool showsOtherSide = style.culling == SurfaceStyle::backFaces;
-    const auto getFacing = [&](uint32_t vertex) { return side.at(mesh.positions[vertex], mesh.normals[vertex]); };
+    const HiddenSides hidden(g);
     std::vector<uint32_t> segments;
     std::vector<Rgba> colours;
     for (size_t i = 0; i + 1 < mesh.segments.size(); i += 2) {
         const uint32_t from = mesh.segments[i], to = mesh.segments[i + 1];
-        if (const double facing = getFacing(from) + getFacing(to); showsOtherSide ? facing > 0 : facing < 0)
+        if (hidden.contain(0.5f * (mesh.positions[from] + mesh.positions[to]),
+                           0.5f * (mesh.normals[from] + mesh.normals[to])))
             continue;
         segments.insert(segments.end(), {from, to});
         if (mesh.segmentColours.size() > 1)
@@ -818,9 +827,11 @@ SurfaceStyle jeqGraphicObj::styleFor(bool isTransparent, int instance) const {
     style.culling = static_cast<SurfaceStyle::Culling>(std::clamp(attributes_.cullingMode, 0, 2));
     style.polygonMode = static_cast<SurfaceStyle::PolygonMode>(std::clamp(attributes_.polygonMode, 0, 2));
     style.polygonOffset = attributes_.offsetSteps();
+    if (isWall_ && attributes_.polygonOffset == 2)
+        style.polygonOffset += 0.25f;
     style.pointSize = attributes_.pointSize;
     style.lineWidth = static_cast<float>(attributes_.lineWidth);
-    style.hasFaces = attributes_.faces;
+    style.hasFaces = attributes_.faces || attributes_.polygonOffset == 1;
     style.isSymbol = geometry_->areSymbols || geometry_->streakLines;
     if (attributes_.drawTexture && geometry_->texture && !geometry_->texturePixels.isNull() &&
         geometry_->texture->blend != 0) {
@@ -857,8 +868,7 @@ void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
     if (pass.kind != Pass::texts)
         forEachCopy(g, [&](int instance) {
             drawFaces(g, pass, instance);
-            if (pass.kind != Pass::clouds)
-                drawLines(g, pass, instance);
+            drawLines(g, pass, instance);
         });
     else if (attributes_.overlay && geometry_->Has3DTexts())
         drawTexts(g, pass);
@@ -883,7 +893,8 @@ const FaceMesh* jeqGraphicObj::surfaceMesh(const Graphics& g, const Pass& pass) 
 
 void jeqGraphicObj::drawFaces(Graphics& g, const Pass& pass, int instance) {
     const bool isTransparent = hasTransparentFaces();
-    const Pass::Kind due = !isTransparent ? Pass::opaque : geometry_->HasFaceSets() ? Pass::clouds : Pass::transparent;
+    const Pass::Kind solid = attributes_.polygonMode == SurfaceStyle::fill ? Pass::opaque : Pass::lines;
+    const Pass::Kind due = !isTransparent ? solid : geometry_->HasFaceSets() ? Pass::clouds : Pass::transparent;
     if (pass.kind != due || attributes_.transparencyLevel >= 1)
         return;
     SurfaceStyle style = styleFor(isTransparent, instance);
@@ -919,7 +930,7 @@ void jeqGraphicObj::drawLines(Graphics& g, const Pass& pass, int instance) {
     // A fine mesh would keep a turning scene from moving.
     constexpr int mostSparseLines = 200000;
     const bool isTransparent = hasTransparentLines();
-    if (isTransparent == (pass.kind == Pass::transparent) && attributes_.lines &&
+    if (pass.kind == (isTransparent ? Pass::transparent : Pass::lines) && attributes_.lines &&
         attributes_.lineTransparencyLevel < 1 &&
         !(pass.sparse && attributes_.faces && geometry_->numLineSegs() > mostSparseLines)) {
         const ColourSource source = colours(g, attributes_.lineTransparencyLevel, attributes_.lineColour);
@@ -928,7 +939,7 @@ void jeqGraphicObj::drawLines(Graphics& g, const Pass& pass, int instance) {
         if (const LineMesh* mesh = attributes_.symbols ? geometry_->streakSymbolLines(source) : nullptr)
             g.DrawLines(*mesh, styleFor(isTransparent, instance));
     }
-    if (attributes_.vertices && pass.kind == Pass::opaque)
+    if (attributes_.vertices && pass.kind == Pass::lines)
         if (const PointMesh* mesh = geometry_->pointMesh(colours(g, 0, attributes_.faceColour)))
             g.DrawPoints(*mesh, styleFor(false, instance));
 }
@@ -994,8 +1005,7 @@ void jeqGraphicObj::drawText(Graphics& g, const Pass& pass, size_t number) const
     if (!g.IsWithinClipPlanes(anchor))
         return;
     if (const std::vector<float>& sides = geometry_->vertexNormals; sides.size() == geometry_->texts->positions.size())
-        if (const double facing = SeenSide(g).at(anchor, asPoints(std::span(sides))[number]);
-            attributes_.cullingMode == SurfaceStyle::backFaces ? facing > 0 : facing < 0) // as their lines
+        if (HiddenSides(g).contain(anchor, asPoints(std::span(sides))[number]))
             return;
     const TextStyle style = textStyle(g, number);
     if (g.DrawText3D(text, anchor, style, styleFor(false, 0)))

@@ -210,9 +210,22 @@ void GraphicSender::moveToFrame(TripletYOLVector& points, TripletYOLVector* dire
     }
 }
 
-TripletYOLVector GraphicSender::placeVertices(TripletYOLVector* directions) const {
+// The sides from which points are seen keep their lengths. What is seen from none has no place.
+void GraphicSender::moveWithSides(TripletYOLVector& points, TripletYOLVector& sides) const {
+    const TripletYOLVector given = sides;
+    for (Triplet& side : sides)
+        side.normalize();
+    moveToFrame(points, &sides);
+    for (size_t i = 0; i < given.size(); ++i)
+        if (given[i].isUndefined())
+            points[i] = Triplet::undefined();
+        else
+            sides[i] *= given[i].length();
+}
+
+TripletYOLVector GraphicSender::placeVertices(TripletYOLVector* sides) const {
     TripletYOLVector vertices = object_.getDeformedVertices();
-    moveToFrame(vertices, directions);
+    sides ? moveWithSides(vertices, *sides) : moveToFrame(vertices, nullptr);
     return vertices;
 }
 
@@ -554,7 +567,7 @@ bool GraphicSender::sendOverlay() {
         sides.push_back(text.getSeenSide());
     }
     if (record.kind == Text::atPoint)
-        moveToFrame(positions, &sides);
+        moveWithSides(positions, sides);
     TripletYOLVector sidesOfSent;
     for (size_t i = 0; i < texts.size(); ++i) {
         const Text& text = texts[i];

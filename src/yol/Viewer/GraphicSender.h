@@ -57,8 +57,9 @@ class GraphicSender {
     bool isByVariable() const;
     bool isTurbo() const;
     bool hasTransparentColours() const;
-    TripletYOLVector placeVertices(TripletYOLVector* directions = nullptr) const;
+    TripletYOLVector placeVertices(TripletYOLVector* sides = nullptr) const;
     void moveToFrame(TripletYOLVector& points, TripletYOLVector* directions) const;
+    void moveWithSides(TripletYOLVector& points, TripletYOLVector& sides) const;
     struct Drawn {
         std::vector<char> faces, lines; // for each as it was given; empty: all are drawn
     };

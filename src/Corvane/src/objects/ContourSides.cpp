@@ -1,7 +1,6 @@
 #include "Corvane/src/objects/ContourSides.h"
 
 #include "Corvane/src/objects/ContourZAQObject.h"
-#include "Corvane/src/objects/SeenSides.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -72,7 +71,7 @@ class Backs {
     Backs(const SurfacesOfCases& surfaces, const SurfacesOfCases& underLines)
         : surfaces_(surfaces), underLines_(underLines) {}
 
-    TripletYOLVector find(const std::string& domain, const Geometry* lines) {
+    std::vector<SeenSide> find(const std::string& domain, const Geometry* lines) {
         const std::string path = getPathOfCase(domain);
         const auto surfaces = surfaces_.find(path), underLines = underLines_.find(path);
         if (!lines || surfaces == surfaces_.end() || underLines == underLines_.end() ||
@@ -86,31 +85,53 @@ class Backs {
     std::map<std::string, SeenSides> ofCases_;
 };
 
-void add(const TripletYOLVector& more, TripletYOLVector& sides) {
-    sides.resize(more.size());
+// Those that culling leaves.
+struct DrawnFaces {
+    bool fronts, backs;
+
+    explicit DrawnFaces(const ContourZAQObject& object)
+        : fronts(object.getValue("Culling Mode") != "Front Faces"),
+          backs(object.getValue("Culling Mode") != "Back Faces") {}
+    bool include(bool isFront) const { return isFront ? fronts : backs; }
+};
+
+// A line is hidden where the other face is seen instead of its own.
+Triplet findShownSide(const SeenSide& side, const DrawnFaces& own, const DrawnFaces& others) {
+    const bool isHiddenBehind = others.include(side.isFront),
+               isHiddenBefore = !own.include(side.isFront) && others.include(!side.isFront);
+    if (side.way == Triplet() || !(isHiddenBehind || isHiddenBefore))
+        return {};
+    return !isHiddenBefore ? side.way : isHiddenBehind ? Triplet::undefined() : -side.way;
+}
+
+void add(const std::vector<SeenSide>& more, const DrawnFaces& own, const DrawnFaces& others, TripletYOLVector& sides) {
+    sides.resize(std::max(sides.size(), more.size()));
     for (size_t i = 0; i < more.size(); ++i)
         if (sides[i] == Triplet())
-            sides[i] = more[i];
+            sides[i] = findShownSide(more[i], own, others);
 }
 
 } // namespace
 
 SidesOfLines findSidesOfLines(ContourZAQObject& object) {
     const SurfacesOfCases own = getSurfaces(object);
+    const DrawnFaces drawn(object);
     SidesOfLines sides;
     Backs ownBacks(own, own);
     for (auto& [domain, contours] : object.contours) {
         if (!contours.sides)
             contours.sides = ownBacks.find(domain, contours.lines.get());
-        sides[domain] = *contours.sides;
+        add(*contours.sides, drawn, drawn, sides[domain]);
     }
     for (ContourZAQObject* other : findOthersOnBoundaries(object)) {
+        if (object.hasBands() && !other->hasBands())
+            continue; // its lines hide none
         const SurfacesOfCases surfaces = getSurfaces(*other);
         Backs backs(surfaces, own);
         for (const auto& [domain, contours] : object.contours)
-            if (const TripletYOLVector more = backs.find(domain, contours.lines.get());
+            if (const std::vector<SeenSide> more = backs.find(domain, contours.lines.get());
                 !more.empty() && areShownTogether(object, *other))
-                add(more, sides[domain]);
+                add(more, drawn, DrawnFaces(*other), sides[domain]);
     }
     return sides;
 }

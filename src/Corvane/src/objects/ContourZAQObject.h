@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/objects/SeenSides.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ZAQObjectClass.h"
@@ -20,8 +21,8 @@ class ContourZAQObject : public ZAQObjectClass<ContourZAQObject, GeometricZAQObj
         std::vector<int> bandOfFace;
         GeometryAutoPtr lines;
         std::vector<int> levelOfSegment;
-        std::optional<TripletYOLVector> sides; // that its own surfaces tell, once asked: see ContourSides.h
-        GeometryAutoPtr withoutValues;         // faces that are only shown, in the colour of undefined values
+        std::optional<std::vector<SeenSide>> sides; // that its own surfaces tell, once asked: see ContourSides.h
+        GeometryAutoPtr withoutValues;              // faces that are only shown, in the colour of undefined values
     };
     std::map<std::string, Contours> contours; // by domain; belongs to the geometry there, if there is any
 

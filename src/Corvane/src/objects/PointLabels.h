@@ -9,7 +9,7 @@ class GeometricZAQObject;
 struct PointLabel {
     std::string text;
     size_t vertex;
-    Triplet side = {}; // from which it is seen; zero: from all
+    Triplet side = {}; // from which it is seen, see GraphicObject::setSeenSides
 };
 
 // Texts at vertices of a geometry, in the object's "Font", "Text Height" and text colour.

@@ -32,11 +32,17 @@ double getReach(const Geometry& surface) {
     return 0.01 * std::sqrt(area / std::max(surface.getNumFaces(), 1));
 }
 
-// From where a line on one side of a wall is seen. The flow is on the side that the faces look away from; where a part
-// has some thickness, however little, the line lies before the other side.
-Triplet getSeenSide(const Triplet& normal, const Triplet& fromOtherSide, double rounding) {
-    const float height = fromOtherSide.dot(normal);
-    return height > rounding ? normal : -normal;
+// The flow is on the side that the faces look away from; where a part has some thickness, however little, the line lies
+// before the other side.
+SeenSide getSeenSide(const Triplet& normal, const Triplet& fromOtherSide, double rounding, double least) {
+    const double height = fromOtherSide.dot(normal);
+    const bool isFront = height > rounding;
+    return {normal * static_cast<float>(isFront ? height : std::min(height, -least)), isFront};
+}
+
+void add(const SeenSide& ofLine, SeenSide& ofVertex) {
+    ofVertex.way = ofVertex.way == Triplet() ? ofLine.way : (ofVertex.way + ofLine.way) * 0.5f;
+    ofVertex.isFront = ofLine.isFront;
 }
 
 } // namespace
@@ -54,7 +60,7 @@ SeenSides::SeenSides(std::vector<const Geometry*> surfaces, const std::vector<co
     }
 }
 
-TripletYOLVector SeenSides::find(const Geometry& lines) const {
+std::vector<SeenSide> SeenSides::find(const Geometry& lines) const {
     const TripletYOLVector& normals = getLineNormals(lines);
     if (normals.empty() || surfaces_.empty())
         return {};
@@ -62,28 +68,30 @@ TripletYOLVector SeenSides::find(const Geometry& lines) const {
     const IntYOLVector& ends = lines.getLines();
     // Of one domain, the sides of a thin part are told apart from those of a wall without thickness.
     constexpr double thin = 5e-3, rounded = 1e-6;
-    std::vector<Triplet> sidesOfLines(normals.size());
+    std::vector<SeenSide> sidesOfLines(normals.size());
     parallelFor(normals.size(), 1 << 8, [&](size_t begin, size_t end) {
         std::vector<float> weights;
         Triplet place;
         for (size_t i = begin; i < end; ++i) {
-            for (size_t k = 0; k < surfaces_.size() && sidesOfLines[i] == Triplet() && !normals[i].isUndefined(); ++k) {
+            if (normals[i].isUndefined())
+                continue;
+            for (size_t k = 0; k < surfaces_.size() && sidesOfLines[i].way == Triplet(); ++k) {
                 const Geometry& surface = *surfaces_[k];
                 const bool isOfOneDomain = !lines.getDomain().empty() && surface.getDomain() == lines.getDomain();
                 const double size = surface.getExtents().diagonal(),
                              reach = isOfOneDomain ? std::max(reaches_[k], thin * size) : reaches_[k];
                 if (surface.findNearestFaceAgainst(normals[i], reach, middles[i], place, weights).isValid())
-                    sidesOfLines[i] =
-                        getSeenSide(normals[i], middles[i] - place, isOfOneDomain ? rounded * size : reach);
+                    sidesOfLines[i] = getSeenSide(normals[i], middles[i] - place,
+                                                  isOfOneDomain ? rounded * size : reach, rounded * size);
             }
         }
     });
-    TripletYOLVector sides;
+    std::vector<SeenSide> sides;
     for (size_t i = 0; i < sidesOfLines.size(); ++i)
-        if (sidesOfLines[i] != Triplet()) {
+        if (sidesOfLines[i].way != Triplet()) {
             sides.resize(lines.getVertices().size());
             for (const int vertex : {ends[2 * i], ends[2 * i + 1]})
-                sides[size_t(vertex)] += sidesOfLines[i];
+                add(sidesOfLines[i], sides[size_t(vertex)]);
         }
     return sides;
 }

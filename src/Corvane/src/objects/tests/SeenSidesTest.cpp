@@ -52,10 +52,12 @@ TEST(SeenSides, AreToldOnlyWhereBothSidesOfAWallAreShown) {
             values[i] = c.surface->getVertices()[i].x();
         std::vector<int> levels;
         const auto lines = SurfaceOps::levelLines(*c.surface, values, {0.3f}, levels);
-        const TripletYOLVector sides = SeenSides(c.shown).find(*lines);
+        const std::vector<SeenSide> sides = SeenSides(c.shown).find(*lines);
         EXPECT_EQ(sides.size(), c.haveSides ? lines->getVertices().size() : 0) << c.name;
-        for (const Triplet& side : sides) // out of which the faces of a flow look
-            EXPECT_EQ(side.dot(c.surface->getFaceNormals()[0]) > 0, c.isSolid) << c.name;
+        for (const SeenSide& side : sides) { // out of which the faces of a flow look
+            EXPECT_EQ(side.way.dot(c.surface->getFaceNormals()[0]) > 0, c.isSolid) << c.name;
+            EXPECT_EQ(side.isFront, c.isSolid) << c.name;
+        }
     }
 }
 
@@ -90,6 +92,23 @@ TEST_F(EngineFixture, ContoursOnBothSidesOfAWallAreSeenFromTheirOwn) {
         EXPECT_FALSE(sides.empty()) << name;
         for (const Triplet& seen : sides)
             EXPECT_GE(seen.z() * float(side), 0) << name;
+    }
+
+    // From above, "Above" shows the backs of its faces.
+    auto& below = dynamic_cast<ContourZAQObject&>(*ObjectDB::instance()->getObjectByPath("/CONTOUR:Below"));
+    constexpr float nobody = UNDEFINED;
+    for (const auto& [ofBelow, ofAbove, height] : {std::tuple("Back Faces", "Back Faces", 1.f),
+                                                   {"Front Faces", "Front Faces", -1.f},
+                                                   {"No Culling", "Back Faces", 0.f},
+                                                   {"No Culling", "Front Faces", -1.f},
+                                                   {"Back Faces", "No Culling", nobody}}) {
+        run("CONTOUR: Below\n Culling Mode = " + std::string(ofBelow) +
+            "\nEND\nCONTOUR: Above\n Culling Mode = " + ofAbove + "\nEND\n> show CONTOUR:Below, CONTOUR:Above\n");
+        const SidesOfLines sides = findSidesOfLines(below);
+        std::set<float> found; // 0 also at vertices without lines
+        for (const Triplet& seen : sides.begin()->second)
+            found.insert(seen.isUndefined() ? nobody : float(seen.z() > 0) - float(seen.z() < 0));
+        EXPECT_EQ(found, (std::set<float>{0, height})) << ofBelow << ", " << ofAbove;
     }
 }
 
