@@ -149,36 +149,18 @@ float Graphics::pixelsPerUnit() const {
     return std::sqrt(dot(across, across)) * static_cast<float>(std::min(viewport_.width, viewport_.height)) / 2;
 }
 
-float Graphics::finestDepth() const {
-    constexpr float rounded = 1.f / (1 << 22);
-    return finestStep_ + rounded / PixelDepth();
-}
-
 Graphics::StepBack Graphics::StepInPlace(const FaceMesh& mesh, const SurfaceStyle& style, bool isBack) const {
-    const float steps = 2 * (std::min(style.polygonOffset, 2.f) - 2) + (IsTurnedAway(style, isBack) ? 1.f : 0.f);
+    constexpr float roundedDepth = 1.f / (1 << 22), mostBent = 0.25f;
+    const float steps = 2 * (style.polygonOffset - 2) + (IsTurnedAway(style, isBack) ? 1.f : 0.f);
     // What is cut out of a bent face lies in other triangles.
-    const float bend =
-        2 * std::clamp(style.polygonOffset - 1, 0.f, 1.f) * std::min(mesh.bend * pixelsPerUnit(), mostBent_);
-    return {steps * finestStep_ + bend, steps * finestDepth() + bend};
+    const float bend = 2 * std::max(style.polygonOffset - 1, 0.f) * std::min(mesh.bend * pixelsPerUnit(), mostBent);
+    return {steps * finestStep_ + bend, steps * (finestStep_ + roundedDepth / PixelDepth()) + bend};
 }
 
 Graphics::StepBack Graphics::StepFromOtherParts(const FaceMesh& mesh) const {
     constexpr float most = 0.125f;
     const float pixels = std::min(mesh.arc * pixelsPerUnit(), most);
     return {pixels, pixels};
-}
-
-Graphics::StepBack Graphics::Rounding(const FaceMesh& mesh) const {
-    const float pixels = 2 * finestDepth() + std::min(mesh.bend * pixelsPerUnit(), mostBent_);
-    return {pixels, pixels};
-}
-
-Graphics::StepBack Graphics::LineDepth(const FaceMesh& mesh, bool isOfOtherPart) const {
-    constexpr float rounding = 0.03f, most = 1, mostSteps = 4;
-    const float written = mesh.bounds.isEmpty() ? 0 : 2e-5f * mesh.bounds.largestExtent(); // places in files
-    const float away = (mesh.bend + written + (isOfOtherPart ? mesh.arc : 0)) * pixelsPerUnit();
-    const float pixels = rounding + std::min(away, most);
-    return {pixels, pixels + mostSteps * finestDepth()};
 }
 
 void Graphics::ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre,

@@ -148,11 +148,6 @@ class Graphics {
     // How far the mesh may lie from another one at a round wall that two parts of the model share. There, too, one sees
     // the side that belongs to the part before the wall.
     StepBack StepFromOtherParts(const FaceMesh&) const;
-    // How far the mesh may lie from another one in the same place.
-    StepBack Rounding(const FaceMesh&) const;
-    // How deep under the mesh a line may lie that is on it. Those of other parts follow a round wall in steps of their
-    // own.
-    StepBack LineDepth(const FaceMesh&, bool isOfOtherPart) const;
     static bool IsTurnedAway(const SurfaceStyle& style, bool isBack) { return isBack == style.isSymbol; }
     float PixelWidth(float lineWidth) const { return std::max(lineWidth * settings.pixelScale, 1.f); }
     void SetWidestLine(float width) { widestLine_ = width; } // in pixels of the screen
@@ -197,8 +192,6 @@ class Graphics {
     PixelRect viewport_;
     float widestLine_ = 1;
     bool hasSeveralParts_ = false;
-    static constexpr float mostBent_ = 0.25f; // pixels that make a difference between meshes in the same place
-    float pixelsPerUnit() const;              // of the model, at the pivot's distance
-    float finestDepth() const;                // in pixels, as finestStep_, with the rounding of depths
+    float pixelsPerUnit() const; // of the model, at the pivot's distance
     std::array<std::optional<std::array<double, 4>>, 2> clipPlanes_;
 };

@@ -181,10 +181,6 @@ Rasteriser::Fetch GraphicsZeltRaster::fetchAttributes(const FaceMesh& mesh, cons
     };
 }
 
-Rasteriser::Surface::Skin GraphicsZeltRaster::skinOf(const StepBack& depth) const {
-    return {depth.pixels * PixelDepth(), depth.slopes};
-}
-
 void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
     if (!rasteriser_ || mesh.triangles.empty())
         return;
@@ -202,11 +198,6 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     surface.transparent = style.transparent;
     surface.leavesRoom = !style.transparent && !evenSteps_;
     surface.part = style.part;
-    surface.skin = skinOf(LineDepth(mesh, false));
-    surface.skinForOtherParts = skinOf(LineDepth(mesh, true));
-    surface.rounding = skinOf(Rounding(mesh));
-    surface.steepest = steepest * PixelDepth();
-    surface.rank = style.polygonOffset;
     surface.lit = style.lit && settings.colourMode != GraphicsSettings::blackAndWhite;
     surface.shine = style.specular ? mesh.getShine() : 0;
     surface.normalMatrix = projector.modelView().normalMatrix();
@@ -259,11 +250,7 @@ void GraphicsZeltRaster::DrawLines(const LineMesh& mesh, const SurfaceStyle& sty
     projector.project(mesh.positions);
     Rasteriser::Surface surface;
     surface.transparent = style.transparent;
-    surface.part = style.part;
-    surface.isLine = true;
     const float half = PixelWidth(style.lineWidth) / 2;
-    // Thick lines reach beyond their ends, so that polylines have no notches at their corners.
-    surface.beyondEnds = half > 0.75f ? 0.7f * half : 0.f;
 
     const auto fetch = [&](uint32_t segment, std::array<Rasteriser::Attributes, 3>& ends) {
         for (size_t i = 0; i < 2; ++i)
@@ -276,18 +263,16 @@ void GraphicsZeltRaster::DrawLines(const LineMesh& mesh, const SurfaceStyle& sty
         const float dx = to.x - from.x, dy = to.y - from.y, length = std::hypot(dx, dy);
         if (!(length > 1e-6f))
             return;
-        const float ax = dx / length, ay = dy / length, slope = (to.z - from.z) / length;
+        // Thick lines reach beyond their ends, so that polylines have no notches at their corners.
+        const float ax = dx / length * half, ay = dy / length * half, reach = half > 0.75f ? 0.7f : 0.f;
         const auto corner = [&](Rasteriser::Corner c, float along, float across) {
-            c.x += along * ax - across * ay;
-            c.y += along * ay + across * ax;
-            c.z += along * slope;
+            c.x += along * reach * ax - across * ay;
+            c.y += along * reach * ay + across * ax;
             return c;
         };
-        const float beyond = surface.beyondEnds;
-        const auto a = corner(from, -beyond, half), b = corner(from, -beyond, -half), c = corner(to, beyond, -half),
-                   d = corner(to, beyond, half);
+        const auto a = corner(from, -1, 1), b = corner(from, -1, -1), c = corner(to, 1, -1), d = corner(to, 1, 1);
         paint(std::array{a, b, c}, std::array<uint8_t, 3>{0, 0, 1});
-        paint(std::array{c, d, a}, std::array<uint8_t, 3>{1, 1, 0});
+        paint(std::array{a, c, d}, std::array<uint8_t, 3>{0, 1, 1});
     };
     rasteriser_->Paint(
         surface, mesh.segments.size() / 2,

@@ -18,9 +18,9 @@ class GraphicsZeltRaster : public Graphics {
     explicit GraphicsZeltRaster(const GraphicsSettings&, bool antialias = true);
     ~GraphicsZeltRaster() override;
 
-    // The scene of all viewports. Large pictures are drawn in bands of so many pixels, since each takes up to 170 bytes
+    // The scene of all viewports. Large pictures are drawn in bands of so many pixels, since each takes up to 140 bytes
     // meanwhile.
-    bool DrawScene(jeqViewer&, int pixelsAtOnce = 5'000'000);
+    bool DrawScene(jeqViewer&, int pixelsAtOnce = 6'000'000);
 
     // Null when the memory didn't suffice.
     const QImage& GetImage() const { return image_; }
@@ -48,7 +48,6 @@ class GraphicsZeltRaster : public Graphics {
 
   private:
     void finishScene();
-    Rasteriser::Surface::Skin skinOf(const StepBack& depth) const;
     Rasteriser::Fetch fetchAttributes(const FaceMesh&, const SurfaceStyle&, bool withNormals) const;
 
     bool antialias_;

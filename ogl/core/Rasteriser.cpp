@@ -6,7 +6,6 @@
 #include <bit>
 #include <cstring>
 #include <optional>
-#include <tuple>
 
 // The innermost loops are compiled twice, for the vector units of processors since 2013 and for all others; which one
 // runs is found out when the program starts.
@@ -25,9 +24,7 @@ constexpr size_t itemsPerBlock = 4096, blocksAtOnce = 32;
 // More layers than this over one pixel on average are merged from behind.
 constexpr size_t mostFragments = size_t{tilePixels} * 64;
 constexpr size_t layersKept = 12;
-constexpr float isLine = -1;          // or anything else that is no opaque face
-constexpr float lowestOfFaces = 2;    // rank: below are contours and parts of faces
-constexpr float smallestArea = 0.02f; // square pixels of a triangle that tells how steep its face is
+constexpr float isLine = -1; // or anything else that is no opaque face
 
 using F8 [[gnu::vector_size(32)]] = float;
 using I8 [[gnu::vector_size(32)]] = int32_t;
@@ -137,10 +134,7 @@ struct Rasteriser::Tile {
     alignas(32) uint32_t colour[tilePixels][samples];
     struct Wall {
         int part;
-        float slack;     // below 0 where it is turned away
-        float z, zx, zy; // depth in the middle of the pixel, and how it grows from there
-        float skin = 0, skinForOtherParts = 0;
-        float rank = 0, rounding = 0;
+        float slack; // below 0 where it is turned away
     };
     Wall walls[tilePixels]; // the last face that was seen in each pixel
     std::vector<Fragment> fragments;
@@ -367,62 +361,13 @@ inline void rowExtent(const std::array<Corner, 3>& v, float y, float& left, floa
     return (parts[0] | parts[1] | parts[2] | parts[3]) == 0;
 }
 
-// How much farther than the one that is seen another face may lie and be seen instead: as the side of a common wall
-// that belongs to the part before it, or in the same place. Below 0 where it has to be nearer.
+// How much farther than the one that is seen another face may lie and be seen instead, for it is the side of a common
+// wall that belongs to the part before it. Below 0 where it has to be nearer.
 template <class Wall>
 [[gnu::always_inline]] inline float slackBefore(const Wall& seen, const Wall& other) {
-    const bool isPlaneInWall = seen.rank != other.rank && std::min(seen.rank, other.rank) >= lowestOfFaces;
-    if (isPlaneInWall || std::signbit(seen.slack) == std::signbit(other.slack))
-        return other.rank <= seen.rank ? other.rounding : -other.rounding;
-    const bool areOfOneWall = seen.part != other.part && seen.part != 0 && other.part != 0;
+    const bool areOfOneWall = seen.part != other.part && seen.part != 0 && other.part != 0 &&
+                              std::signbit(seen.slack) != std::signbit(other.slack);
     return areOfOneWall ? other.slack - seen.slack : 0;
-}
-
-// The middle of a line, as its triangles tell it, and the depths of its ends.
-struct MiddleOfLine {
-    float x, y, acrossX, acrossY, zMin, zMax;
-
-    MiddleOfLine(const std::array<Corner, 3>& v, float beyondEnds)
-        : x((v[0].x + v[1].x) / 2), y((v[0].y + v[1].y) / 2), acrossX(v[1].x - v[0].x), acrossY(v[1].y - v[0].y) {
-        const float width = std::hypot(acrossX, acrossY);
-        acrossX /= width, acrossY /= width;
-        const float length = std::abs((v[2].x - x) * acrossY - (v[2].y - y) * acrossX);
-        const float beyond = (v[2].z - v[0].z) * beyondEnds / length;
-        std::tie(zMin, zMax) = std::minmax({v[0].z + beyond, v[2].z - beyond});
-    }
-};
-
-// Leaves out the samples of a line whose face the line isn't on but behind. A line has one depth across its width, and
-// steep faces don't: its middle decides, and where faces meet, the one that is seen there.
-template <class Tile>
-[[gnu::always_inline]] inline void hideCovered(const Tile& tile, size_t pixel, const MiddleOfLine& line, int part,
-                                               const F8& x, const F8& y, const F8& z, const F8& faceDepths,
-                                               I8& inside) {
-    const auto& wall = tile.walls[pixel];
-    const auto skinOf = [part](const auto& w) { return w.part == part ? w.skin : w.skinForOtherParts; };
-    const float skin = skinOf(wall);
-    const F8 away = (x - line.x) * line.acrossX + (y - line.y) * line.acrossY;
-    const F8 middleX = x - away * line.acrossX, middleY = y - away * line.acrossY;
-    const float centreX = std::floor(x[0]) + 0.5f, centreY = std::floor(y[0]) + 0.5f;
-    const F8 here = wall.z + wall.zx * (x - centreX) + wall.zy * (y - centreY) - faceDepths;
-    const F8 inMiddle = wall.z + wall.zx * (middleX - centreX) + wall.zy * (middleY - centreY);
-    I8 covered = inside & (I8)(z > inMiddle + skin) & (I8)(here < skin) & (I8)(here > -skin);
-    if (isNone(covered))
-        return;
-    const int column = static_cast<int>(pixel) % tileSize, row = static_cast<int>(pixel) / tileSize;
-    for (int s = 0; s < samples; ++s) {
-        const float dx = middleX[s] - centreX, dy = middleY[s] - centreY;
-        const int stepX = static_cast<int>(std::floor(dx + 0.5f)), stepY = static_cast<int>(std::floor(dy + 0.5f));
-        const int u = column + stepX, v = row + stepY;
-        if (covered[s] == 0 || (stepX == 0 && stepY == 0) || u < 0 || v < 0 || u >= tileSize || v >= tileSize)
-            continue;
-        const auto& other = tile.walls[v * tileSize + u];
-        const float depth =
-            other.z + other.zx * (dx - static_cast<float>(stepX)) + other.zy * (dy - static_cast<float>(stepY));
-        if (z[s] <= depth + skinOf(other))
-            covered[s] = 0;
-    }
-    inside &= ~covered;
 }
 
 template <class Tile>
@@ -438,11 +383,7 @@ template <class Tile>
     const float f = 1 / area;
     const float zb = v[1].z - v[0].z, zc = v[2].z - v[0].z;
     const float zx = (zb * cy - zc * by) * f, zy = (zc * bx - zb * cx) * f;
-    std::optional<MiddleOfLine> middle;
-    if (surface.isLine)
-        middle.emplace(v, surface.beyondEnds);
-    const float zMin = middle ? middle->zMin : std::min({v[0].z, v[1].z, v[2].z}),
-                zMax = middle ? middle->zMax : std::max({v[0].z, v[1].z, v[2].z});
+    const float zMin = std::min({v[0].z, v[1].z, v[2].z}), zMax = std::max({v[0].z, v[1].z, v[2].z});
 
     Side sides[3];
     for (size_t i = 0; i < 3; ++i)
@@ -457,18 +398,8 @@ template <class Tile>
     const int y1 = std::min(in(highest(v[0].y, v[1].y, v[2].y), originY), tileSize - 1);
     const int x0 = std::max(in(lowest(v[0].x, v[1].x, v[2].x), originX), 0);
     const int x1 = std::min(in(highest(v[0].x, v[1].x, v[2].x), originX), tileSize - 1);
-    typename Tile::Wall wall{surface.part, triangle.side.isTurnedAway ? -triangle.side.slack : triangle.side.slack, 0,
-                             zx, zy};
-    if (surface.leavesRoom) {
-        const float slope = std::sqrt(zx * zx + zy * zy);
-        wall.rank = surface.rank;
-        wall.rounding = surface.rounding.depth + surface.rounding.slopes * std::min(slope, surface.steepest);
-        const auto thickness = [&](const Surface::Skin& skin) {
-            return std::abs(area) > smallestArea ? skin.depth + skin.slopes * slope : 1;
-        };
-        wall.skin = thickness(surface.skin);
-        wall.skinForOtherParts = thickness(surface.skinForOtherParts);
-    }
+    const typename Tile::Wall wall{surface.part,
+                                   triangle.side.isTurnedAway ? -triangle.side.slack : triangle.side.slack};
     std::optional<Shader> shader; // most triangles of a fine mesh fall between the samples
 
     for (int y = y0; y <= y1; ++y) {
@@ -503,8 +434,6 @@ template <class Tile>
                           (I8)(z >= 0);
             else
                 inside &= (I8)(z < depths) & (I8)(z >= 0);
-            if (middle && !isNone(inside))
-                hideCovered(tile, pixel, *middle, surface.part, sx, sy, z, faceDepths, inside);
             if (isNone(inside))
                 continue;
 
@@ -536,10 +465,8 @@ template <class Tile>
             const auto packed = static_cast<int32_t>(pack({colour.r, colour.g, colour.b, 255}));
             colours = (colours & ~inside) | (packed & inside);
             depths = inside ? z + triangle.side.room : depths;
-            if (surface.leavesRoom) {
-                wall.z = v[0].z + zx * px + zy * py;
+            if (surface.leavesRoom)
                 tile.walls[pixel] = wall;
-            }
             faceDepths = inside ? (surface.leavesRoom ? z : F8{} + isLine) : faceDepths;
         }
     }

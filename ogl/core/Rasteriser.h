@@ -34,19 +34,6 @@ class Rasteriser {
         // Opaque faces: of these the nearest is seen, however much room each leaves for the lines on it.
         bool leavesRoom = false;
         int part = 0; // of the model, see SurfaceStyle
-        // Lines are hidden by faces that they aren't on. Their triangles begin with the two corners across the line.
-        bool isLine = false;
-        float beyondEnds = 0; // so many pixels they reach beyond each end of the line, as deep as that end
-        // What is on a face lies no deeper under it: a depth, and so much of how far it goes back over a pixel.
-        struct Skin {
-            float depth = 0, slopes = 0;
-        };
-        Skin skin, skinForOtherParts;
-        // Of faces that look the same way and are no farther apart, one is seen all over: that with the lower rank, and
-        // of equal ones the last.
-        Skin rounding;
-        float steepest = 0; // by which a face goes back over a pixel for these
-        float rank = 0;
         bool lit = false;
         float shine = 0;
         std::array<float, 9> normalMatrix{1, 0, 0, 0, 1, 0, 0, 0, 1}; // column after column, to eye coordinates

@@ -415,7 +415,6 @@ void Viewport::DrawObjects(Graphics& g) {
         objects_[i]->Prepare(g, {jeqGraphicObj::Pass::opaque, sparse_});
     });
     drawAll(jeqGraphicObj::Pass::opaque);
-    drawAll(jeqGraphicObj::Pass::lines);
     if (showBoundingBoxes_)
         drawBoxes(g);
     if (showPivot_ || showPivot2_)

@@ -144,18 +144,10 @@ int findPart(const std::string& name) {
     return parts.try_emplace(domain, static_cast<int>(parts.size()) + 1).first->second;
 }
 
-bool isNameOfWall(const std::string& name) {
-    std::string domain, sub, object, frame;
-    int instance = 0;
-    return yol::ViewerName::parseViewerName(name, domain, sub, object, instance, frame) &&
-           std::string_view(object).substr(object.rfind('/') + 1).starts_with("BOUNDARY:");
-}
-
 } // namespace
 
 jeqGraphicObj::jeqGraphicObj(jeqViewer& viewer, std::string name)
-    : viewer_(viewer), name_(std::move(name)), objectId_(nextObjectId()), part_(findPart(name_)),
-      isWall_(isNameOfWall(name_)) {}
+    : viewer_(viewer), name_(std::move(name)), objectId_(nextObjectId()), part_(findPart(name_)) {}
 
 jeqGraphicObj::~jeqGraphicObj() = default;
 
@@ -827,8 +819,6 @@ SurfaceStyle jeqGraphicObj::styleFor(bool isTransparent, int instance) const {
     style.culling = static_cast<SurfaceStyle::Culling>(std::clamp(attributes_.cullingMode, 0, 2));
     style.polygonMode = static_cast<SurfaceStyle::PolygonMode>(std::clamp(attributes_.polygonMode, 0, 2));
     style.polygonOffset = attributes_.offsetSteps();
-    if (isWall_ && attributes_.polygonOffset == 2)
-        style.polygonOffset += 0.25f;
     style.pointSize = attributes_.pointSize;
     style.lineWidth = static_cast<float>(attributes_.lineWidth);
     style.hasFaces = attributes_.faces || attributes_.polygonOffset == 1;
@@ -868,7 +858,8 @@ void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
     if (pass.kind != Pass::texts)
         forEachCopy(g, [&](int instance) {
             drawFaces(g, pass, instance);
-            drawLines(g, pass, instance);
+            if (pass.kind != Pass::clouds)
+                drawLines(g, pass, instance);
         });
     else if (attributes_.overlay && geometry_->Has3DTexts())
         drawTexts(g, pass);
@@ -893,8 +884,7 @@ const FaceMesh* jeqGraphicObj::surfaceMesh(const Graphics& g, const Pass& pass) 
 
 void jeqGraphicObj::drawFaces(Graphics& g, const Pass& pass, int instance) {
     const bool isTransparent = hasTransparentFaces();
-    const Pass::Kind solid = attributes_.polygonMode == SurfaceStyle::fill ? Pass::opaque : Pass::lines;
-    const Pass::Kind due = !isTransparent ? solid : geometry_->HasFaceSets() ? Pass::clouds : Pass::transparent;
+    const Pass::Kind due = !isTransparent ? Pass::opaque : geometry_->HasFaceSets() ? Pass::clouds : Pass::transparent;
     if (pass.kind != due || attributes_.transparencyLevel >= 1)
         return;
     SurfaceStyle style = styleFor(isTransparent, instance);
@@ -930,7 +920,7 @@ void jeqGraphicObj::drawLines(Graphics& g, const Pass& pass, int instance) {
     // A fine mesh would keep a turning scene from moving.
     constexpr int mostSparseLines = 200000;
     const bool isTransparent = hasTransparentLines();
-    if (pass.kind == (isTransparent ? Pass::transparent : Pass::lines) && attributes_.lines &&
+    if (isTransparent == (pass.kind == Pass::transparent) && attributes_.lines &&
         attributes_.lineTransparencyLevel < 1 &&
         !(pass.sparse && attributes_.faces && geometry_->numLineSegs() > mostSparseLines)) {
         const ColourSource source = colours(g, attributes_.lineTransparencyLevel, attributes_.lineColour);
@@ -939,7 +929,7 @@ void jeqGraphicObj::drawLines(Graphics& g, const Pass& pass, int instance) {
         if (const LineMesh* mesh = attributes_.symbols ? geometry_->streakSymbolLines(source) : nullptr)
             g.DrawLines(*mesh, styleFor(isTransparent, instance));
     }
-    if (attributes_.vertices && pass.kind == Pass::lines)
+    if (attributes_.vertices && pass.kind == Pass::opaque)
         if (const PointMesh* mesh = geometry_->pointMesh(colours(g, 0, attributes_.faceColour)))
             g.DrawPoints(*mesh, styleFor(false, instance));
 }

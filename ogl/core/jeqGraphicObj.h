@@ -195,7 +195,7 @@ class jeqGraphicObj {
 
     // Which part of a viewport's drawing is under way.
     struct Pass {
-        enum Kind { opaque, lines, transparent, clouds, texts }; // lines are told from the faces that they aren't on
+        enum Kind { opaque, transparent, clouds, texts };
         Kind kind = opaque;
         bool sparse = false;                        // the user is turning the scene: the simplified copy will do
         std::span<jeqGraphicObj* const> scene = {}; // whose symbols hide no text at the place that they mark
@@ -233,7 +233,6 @@ class jeqGraphicObj {
     jeqViewer& viewer_;
     std::string name_;
     int objectId_, part_;
-    bool isWall_; // of the model: what users put into its place is seen before it
     ObjectAttributes attributes_;
     std::optional<std::array<float, 3>> offsetCentre_;
     Vec3f dragShift_{};

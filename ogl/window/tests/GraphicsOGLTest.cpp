@@ -475,24 +475,18 @@ struct Sheet {
     int firstCorner = 0; // of the faces, which decides how they are cut into triangles
     int cells = 10;
     std::string domain = "Solid";
-    std::string type = "BOUNDARY";
-    bool hasLines = false; // blue, between its cells
 };
 // How high the corners rise above the middle: twisted, or round as a pipe.
 struct Bend {
     float twist = 0, arch = 0;
 };
 
-struct Pixels {
-    int red = 0, green = 0, blue = 0;
-};
-
-// What sheets show, seen from above and turned by an angle.
-Pixels drawSheets(Offscreen& surface, const std::vector<Sheet>& sheets, Bend bend, float degrees, bool withOpenGL) {
+// The share of the sheets' pixels that shows red, seen from above and turned by an angle.
+float findRed(Offscreen& surface, const std::vector<Sheet>& sheets, Bend bend, float degrees, bool withOpenGL) {
     SceneStream stream;
     for (const Sheet& sheet : sheets) {
         std::vector<float> vertices;
-        std::vector<int32_t> faces, lines;
+        std::vector<int32_t> faces;
         const float radians = degrees * std::numbers::pi_v<float> / 180;
         for (int j = 0; j <= sheet.cells; ++j)
             for (int i = 0; i <= sheet.cells; ++i) {
@@ -509,19 +503,14 @@ Pixels drawSheets(Offscreen& surface, const std::vector<Sheet>& sheets, Bend ben
                 if (i < sheet.cells && j < sheet.cells) {
                     faces.push_back(4);
                     faces.insert(faces.end(), corners.begin(), corners.end());
-                    lines.insert(lines.end(), {corners[0], corners[1], corners[1], corners[2]});
                 }
             }
         const std::string number = std::to_string(&sheet - sheets.data());
-        ObjectStream object(stream, "/CASE:a/DOMAIN:" + sheet.domain + ":/" + sheet.type + ":" + number + ":Global:0");
+        ObjectStream object(stream, "/CASE:a/DOMAIN:" + sheet.domain + ":/BOUNDARY:" + number + ":Global:0");
         object->WriteVertices(vertices);
         object->WriteFaces(sheet.cells * sheet.cells, faces);
         object->WriteSingleValue(ViewerToken::FACE_COLOR, sheet.colour);
-        object->WriteLines(lines);
-        object->WriteSingleValue(ViewerToken::LINE_COLOR, 0);
-        object.show({}, {{ViewerToken::OBJECT_LIGHTING, 0},
-                         {ViewerToken::OBJECT_LINES, sheet.hasLines},
-                         {ViewerToken::OBJECT_POLYGON_OFFSET, sheet.offset}});
+        object.show({}, {{ViewerToken::OBJECT_LIGHTING, 0}, {ViewerToken::OBJECT_POLYGON_OFFSET, sheet.offset}});
     }
     lookFromFront(stream);
     jeqViewer viewer;
@@ -533,19 +522,13 @@ Pixels drawSheets(Offscreen& surface, const std::vector<Sheet>& sheets, Bend ben
     graphics.SetSize(600, 400);
     EXPECT_TRUE(viewer.DrawWith(graphics));
     const QImage image = withOpenGL ? graphics.GetImage() : drawScene(viewer, 600, 400, false);
-    Pixels pixels;
+    int red = 0, green = 0;
     for (int y = 0; y < image.height(); ++y)
         for (int x = 0; x < image.width(); ++x) {
             const QColor colour = image.pixelColor(x, y);
-            pixels.red += colour.red() > 200 && colour.green() < 50;
-            pixels.green += colour.green() > 200 && colour.red() < 50;
-            pixels.blue += colour.blue() > 100;
+            red += colour.red() > 200 && colour.green() < 50;
+            green += colour.green() > 200 && colour.red() < 50;
         }
-    return pixels;
-}
-
-float findRed(Offscreen& surface, const std::vector<Sheet>& sheets, Bend bend, float degrees, bool withOpenGL) {
-    const auto [red, green, blue] = drawSheets(surface, sheets, bend, degrees, withOpenGL);
     EXPECT_GT(red + green, 10000);
     return static_cast<float>(red) / static_cast<float>(std::max(red + green, 1));
 }
@@ -594,39 +577,6 @@ TEST(GraphicsOGL, OfTheSidesOfAThinPartOneSeesTheNearer) {
                             << name << (withOpenGL ? " with OpenGL" : "") << " at " << degrees
                             << " degrees, twisted by " << bend.twist << ", arch " << bend.arch;
                     }
-}
-
-// In pictures: the last one, and what a user puts into a wall before the wall.
-TEST(GraphicsOGL, OfSurfacesInOnePlaceOneIsSeenAllOver) {
-    Offscreen offscreen;
-    const Sheet wall{.colour = .5f, .cells = 8}, other{.colour = 1, .cells = 11},
-        plane{.colour = 1, .cells = 11, .type = "PLANE"};
-    for (const auto& sheets : {std::vector{wall, other}, {wall, plane}, {plane, wall}})
-        for (const float degrees : {0.f, 35.f, 80.f})
-            for (const Bend bend : {Bend{}, Bend{.twist = .002f}})
-                EXPECT_GT(findRed(offscreen, sheets, bend, degrees, false), .999f)
-                    << sheets.front().type << " first, " << degrees << " degrees, twisted by " << bend.twist;
-}
-
-// In pictures; a window shows them within a pixel.
-TEST(GraphicsOGL, LinesArentSeenThroughAThinPart) {
-    Offscreen offscreen;
-    for (const float thickness : {4e-3f, 1e-3f})
-        for (const Bend bend : {Bend{}, Bend{.twist = .002f}, Bend{.arch = .3f}})
-            for (const float degrees : {0.f, 35.f, 80.f})
-                for (const bool isFirst : {false, true}) {
-                    const Sheet far{.height = -thickness, .looksUp = false, .colour = .5f, .hasLines = true};
-                    const Sheet near{.colour = 1}, nearWithLines{.colour = 1, .hasLines = true};
-                    const auto countLines = [&](const Sheet& one, const Sheet& other) {
-                        const std::vector sheets{isFirst ? one : other, isFirst ? other : one};
-                        return drawSheets(offscreen, sheets, bend, degrees, false).blue;
-                    };
-                    const int own = countLines(nearWithLines, {.height = -thickness, .looksUp = false});
-                    EXPECT_GT(own, 1000);
-                    EXPECT_LT(countLines(near, far), own / 5) // those along its edges reach beyond it
-                        << thickness << " thick, " << degrees << " degrees, twisted by " << bend.twist << ", arch "
-                        << bend.arch;
-                }
 }
 
 TEST(GraphicsOGL, ShowsWhatPicturesWithoutADisplayShow) {
