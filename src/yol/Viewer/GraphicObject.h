@@ -63,7 +63,8 @@ class GraphicObject {
     // One value of the variable per face or per segment, in place of the values at vertices: contours.
     void setFaceValues(const FloatYOLVector& values) { faceValues_ = FloatYOLVectorConcrete(values); }
     void setLineValues(const FloatYOLVector& values) { lineValues_ = FloatYOLVectorConcrete(values); }
-    // For each vertex of lines without faces the direction from which they are seen; zero: from all.
+    // For each vertex of lines without faces the direction from which they are seen, as long as the way from what
+    // hides them elsewhere. Zero: from all; undefined: from none.
     void setSeenSides(const TripletYOLVector& sides) { seenSides_ = sides; }
 
     // Appearance. Numbers given as texts may be empty: the default.

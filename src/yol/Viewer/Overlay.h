@@ -21,7 +21,7 @@ class Text {
     void setString(const std::string& text) { string_ = text; }
     // Fractions of the viewport from its lower left corner, or a point of the scene.
     void setPosition(const TripletBase<float>& position) { position_ = position; }
-    // The direction from which a text at a point is seen; zero: from all.
+    // The direction from which a text at a point is seen, as GraphicObject::setSeenSides has it.
     void setSeenSide(const Triplet& side) { seenSide_ = side; }
     void setHeight(float height) { height_ = height; }         // as a fraction of the viewport's smaller side
     void setFont(const std::string& font) { font_ = font; }    // "Sans Serif" or "Serif"

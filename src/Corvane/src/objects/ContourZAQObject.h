@@ -22,7 +22,7 @@ class ContourZAQObject : public ZAQObjectClass<ContourZAQObject, GeometricZAQObj
         GeometryAutoPtr lines;
         std::vector<int> levelOfSegment;
         std::optional<std::vector<SeenSide>> sides; // that its own surfaces tell, once asked: see ContourSides.h
-        GeometryAutoPtr withoutValues;         // faces that are only shown, in the colour of undefined values
+        GeometryAutoPtr withoutValues;              // faces that are only shown, in the colour of undefined values
     };
     std::map<std::string, Contours> contours; // by domain; belongs to the geometry there, if there is any
 

@@ -10,7 +10,7 @@ class Geometry;
 
 // How a line lies on one of two faces that are back to back.
 struct SeenSide {
-    // To where the line is seen while both faces are drawn, as long as the way from the other face; zero: there is none.
+    // To where the line is seen while both faces are drawn, as long as the way from the other one. Zero: it lies alone.
     Triplet way;
     bool isFront = false; // of the line's own face
 };
