@@ -136,9 +136,10 @@ class Graphics {
     static constexpr float steepest = 6;
     // How far faces step back from lines, so that those on them are seen and those behind them aren't. A line has one
     // depth across its width: half of it would lie within a steep face. It is the same for all faces, of which the
-    // nearest stays the nearest.
+    // nearest stays the nearest. Flat arrows that start on a surface are like lines on it.
     StepBack LineRoom(const SurfaceStyle& style) const {
-        return style.polygonOffset > 0 ? StepBack{PixelWidth(widestLine_) / 2 + 0.5f, 1} : StepBack{};
+        return style.polygonOffset > 0 && !style.isSymbol ? StepBack{PixelWidth(widestLine_) / 2 + 0.5f, 1}
+                                                          : StepBack{};
     }
     // How far faces step back from others in the same place, or forward: contours from the surface that they are on,
     // and the side that is turned away from whoever looks at a wall without thickness from the other. Symbols look

@@ -196,7 +196,7 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     surface.texture = textureOf(style, picture);
     surface.perspective = projector.isPerspective();
     surface.transparent = style.transparent;
-    surface.leavesRoom = !style.transparent && !evenSteps_;
+    surface.leavesRoom = !style.transparent && !style.isSymbol && !evenSteps_;
     surface.part = style.part;
     surface.lit = style.lit && settings.colourMode != GraphicsSettings::blackAndWhite;
     surface.shine = style.specular ? mesh.getShine() : 0;
