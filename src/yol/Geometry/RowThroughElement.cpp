@@ -102,6 +102,14 @@ static TripletD limitBend(const TripletD& bend, std::span<const TripletD> values
 }
 
 TripletD RowThroughElement::findChange(const OfElements<TripletD>& values, const QuantityKind& kind) const {
+    return splitFlow(TripletD(direction), kind, [&](auto part) {
+        OfElements<TripletD> parts;
+        std::ranges::transform(values, parts.begin(), part);
+        return findChangeOfPart(parts, kind);
+    });
+}
+
+TripletD RowThroughElement::findChangeOfPart(const OfElements<TripletD>& values, const QuantityKind& kind) const {
     const std::array hasNext{isKnown(values[reach - 1]), isKnown(values[reach + 1])};
     std::array<TripletD, 2> changes{}; // to both sides
     for (const bool isBehind : {false, true})

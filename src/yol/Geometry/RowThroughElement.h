@@ -25,6 +25,7 @@ struct RowThroughElement {
     std::array<float, 2> sides{}; // of the element itself: before and behind its middle, which is 0
     std::array<End, 2> ends{};    // what lies there when no element does
     float place = 0;
+    Triplet direction; // of the row
 
     RowThroughElement() { elements.fill(none); }
 
@@ -42,6 +43,7 @@ struct RowThroughElement {
     struct Side;
 
     TripletD findChange(const OfElements<TripletD>& values, const QuantityKind& kind) const;
+    TripletD findChangeOfPart(const OfElements<TripletD>& values, const QuantityKind& kind) const;
     Side goOn(const OfElements<TripletD>& values, size_t last, int step, double toSide, const QuantityKind& kind) const;
     TripletD findAtSide(const OfElements<TripletD>& values, bool isBehind, const QuantityKind& kind) const;
     TripletD findAtEnd(const OfElements<TripletD>& values, bool isBehind, const TripletD& linear,

@@ -10,9 +10,18 @@
 namespace yol {
 
 // A quantity in the last cells of a row: how it changes from one to the next, the last change first, each on as long a
-// way as the last cell has to the end of the row. Scalars are the first component. What is decided for a vector is so
-// for all of it: a body that is turned has the same flow.
+// way as the last cell has to the end of the row. Scalars are the first component.
 using RowChanges = std::array<TripletD, 3>;
+
+// What flows along a row has nothing to do with what passes it, such as a jet along an opening: use(part) sees both by
+// themselves, and a body that is turned has the same flow. part(vector) gives that of each; returns their sum.
+template <class F>
+TripletD splitFlow(const TripletD& direction, const QuantityKind& kind, F use) {
+    if (!kind.isFlow || !(direction.length() > 0))
+        return use([](const TripletD& value) { return value; });
+    const auto along = [&](const TripletD& vector) { return direction * vector.dot(direction); };
+    return use(along) + use([&](const TripletD& vector) { return vector - along(vector); });
+}
 
 // Of a change that would lead to more or less than there can be: in a place with none of it, it ends there; what is
 // everywhere has a front that lies elsewhere.

@@ -90,6 +90,8 @@ std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh
             corners.push_back(i);
             places.push_back(vertices[size_t(nodes[i])]);
         }
+    if (corners.empty())
+        return nullptr;
     const std::unique_ptr<HybridInterpolant> nearest = findNearest(places, domains);
     std::vector<char> isNearest(corners.size());
     for (size_t c = 0; c < corners.size(); ++c) {

@@ -763,6 +763,8 @@ std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vec
                                                                   const TripletYOLVector& places,
                                                                   const std::string& domain, Transfer& transfer) {
     constexpr size_t manyTimes = 30;
+    if (places.empty()) // of a point beside the mesh, which has no nodes
+        return nullptr;
     std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes(nodes, domain, transfer);
     if (!way)
         return nullptr;

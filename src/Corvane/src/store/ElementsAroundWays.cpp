@@ -135,6 +135,7 @@ ElementsAroundWays::ElementsAroundWays(const Geometry& mesh, const std::vector<i
                 const TripletD toSide = wayToSide(ahead.element, ahead.side, vertices);
                 const double part = toSide.dot(TripletD(way)) / toSide.dot(toSide);
                 row->place = float(part * toSide.length());
+                row->direction = Triplet(toSide / toSide.length());
                 way = Triplet(TripletD(way) - toSide * part);
                 numbersOfRows_[i] = int(block.rows.size());
                 block.rows.push_back(*row);

@@ -18,6 +18,8 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
     const ElementsAround around(mesh, addNeighbours(mesh, addNeighbours(mesh, isWanted)));
     const TripletYOLVector& centres = mesh.getElementCenters();
 
+    for (const Face& face : faces)
+        directions_.push_back(face.way.length() > 0 ? face.way / face.way.length() : Triplet());
     constexpr size_t grain = 1 << 10;
     std::vector<std::array<ElementWeights, steps>> blocks((faces.size() + grain - 1) / grain);
     parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {

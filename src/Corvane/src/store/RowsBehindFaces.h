@@ -53,11 +53,15 @@ class RowsBehindFaces {
             else
                 changes[step] = step > 0 ? changes[step - 1] : TripletD();
         }
-        return {goOnInRow(own, changes, kind), findErrorInRow(changes, known)};
+        const TripletD further = splitFlow(TripletD(directions_[face]), kind, [&](auto part) {
+            return goOnInRow(part(own), {part(changes[0]), part(changes[1]), part(changes[2])}, kind);
+        });
+        return {further, findErrorInRow(changes, known)};
     }
 
   private:
     std::array<ElementWeights, steps> tellers_; // of the faces
+    std::vector<Triplet> directions_;           // of the ways there
 };
 
 } // namespace yol

@@ -249,6 +249,8 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
     run("CALCULATOR:\n Function = areaAve\n Expression = Pressure\n Location = Cut\n Case Name = Difference\nEND\n"
         "> calculate\n");
     EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), -5, 1e-3);
+    run("POINT:Beside\n Point = 0.4 [m], 1.02 [m], 0.5 [m]\nEND\n");
+    EXPECT_FALSE(isDefined(float(evaluate("probe(Pressure)@CASE:Difference.Beside"))));
 
     const std::string duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
     const std::vector<float> x = scalar("X", duct), difference = scalar("Pressure.Difference", duct);
