@@ -171,6 +171,7 @@ class ElementsBesideJoint::Mixture {
     };
     struct Side { // the values in one mesh
         const RowsBehindFaces* rows = nullptr;
+        QuantityKind kind;
         std::vector<float> behind;                                      // the faces
         std::array<std::vector<float>, RowsBehindFaces::steps> tellers; // of how they go on
     };
@@ -259,7 +260,7 @@ class ElementsBesideJoint::Mixture {
             }
             return read(mesh, all, type);
         };
-        Side side{&rows, read(mesh, places, type), {}};
+        Side side{&rows, kind_, read(mesh, places, type), {}};
         std::ranges::transform(rows.getTellers(), side.tellers.begin(), readThose);
         return side;
     }
@@ -350,12 +351,11 @@ class ElementsBesideJoint::Mixture {
         TripletD value;
         double error; // that it may have; not a number where nothing tells
     };
-    End bringOut(const Side& side, size_t i, size_t components) const {
+    static End bringOut(const Side& side, size_t i, size_t components) {
         const ElementWeights& next = side.rows->getTellers()[0];
         const TripletD behind = valueAt(side.behind, i, components);
-        const RowsBehindFaces::Change change =
-            side.rows->findChange(i, behind, components == 3 ? QuantityKind{.isFlow = true} : kind_,
-                                  [&](size_t step, size_t k) { return valueAt(side.tellers[step], k, components); });
+        const RowsBehindFaces::Change change = side.rows->findChange(
+            i, behind, side.kind, [&](size_t step, size_t k) { return valueAt(side.tellers[step], k, components); });
         const bool isKnown = next.firsts[i] < next.firsts[i + 1];
         return {behind + change.further, isKnown ? change.error : std::numeric_limits<double>::quiet_NaN()};
     }
