@@ -9,7 +9,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/TextQueryEvaluator.h"
 #include "yol/ApplicationSupport/Preferences.h"
-#include "yol/DataHandling/triangulate.h"
+#include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -184,35 +184,6 @@ std::string answerTextQuery(const std::string& text) {
     return TextQueryEvaluator().evaluate(arguments[0], arguments[1], arguments[2], false);
 }
 
-// A place on a face, after its corners have moved from `shown` to `vertices`: within the triangle of the picture.
-Triplet moveWithFace(const Triplet& place, const Shape& face, const TripletYOLVector& shown,
-                     const TripletYOLVector& vertices) {
-    const auto count = static_cast<size_t>(face.getNumVertices());
-    std::vector<Triplet> corners, moved;
-    for (size_t i = 0; i < count; ++i) {
-        corners.push_back(shown[face.getVertex(static_cast<int>(i))]);
-        moved.push_back(vertices[face.getVertex(static_cast<int>(i))]);
-    }
-    const auto first = static_cast<std::ptrdiff_t>(findFirstCorner(corners));
-    std::ranges::rotate(corners, corners.begin() + first);
-    std::ranges::rotate(moved, moved.begin() + first);
-    std::vector<std::array<uint32_t, 3>> triangles;
-    triangulate(corners, triangles);
-    Triplet point = moved.front();
-    float farthestIn = -FLT_MAX;
-    for (const auto& [a, b, c] : triangles) {
-        const Triplet u = corners[b] - corners[a], v = corners[c] - corners[a], way = place - corners[a],
-                      normal = u.cross(v);
-        const float square = normal.dot(normal), toB = way.cross(v).dot(normal) / square,
-                    toC = u.cross(way).dot(normal) / square, least = std::min({toB, toC, 1 - toB - toC});
-        if (square > 0 && least > farthestIn) {
-            farthestIn = least;
-            point = moved[a] + (moved[b] - moved[a]) * toB + (moved[c] - moved[a]) * toC;
-        }
-    }
-    return point;
-}
-
 // Where in the mesh lies what is seen at a point of a deformed object? x, y, z, the object, its domain
 std::string answerUndeformedPoint(const std::string& text) {
     const Names arguments = IQHCorvane::splitArguments(text);
@@ -228,8 +199,12 @@ std::string answerUndeformedPoint(const std::string& text) {
     shown.clearCache();
     Triplet place;
     std::vector<float> weights;
-    if (const Shape face = shown.findNearestFace(seen, place, weights).shape)
-        return moveWithFace(seen, face, shown.getVertices(), vertices).toString();
+    if (const Shape face = shown.findNearestFace(seen, place, weights).shape) {
+        Triplet point(0, 0, 0);
+        for (int i = 0; i < face.getNumVertices(); ++i)
+            point += vertices[face.getVertex(i)] * weights[static_cast<size_t>(i)];
+        return point.toString();
+    }
     const auto distance = [&](const Triplet& vertex) { return (vertex - seen).length(); };
     const auto nearest = std::ranges::min_element(shown.getVertices(), {}, distance);
     return nearest == shown.getVertices().end()
