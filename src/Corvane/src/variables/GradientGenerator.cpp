@@ -88,9 +88,10 @@ struct Sides {
                  values == MeshSides::Values::atVertices ? SideSlopes::Values::atVertices
                                                          : SideSlopes::Values::inElements) {}
     void extend(TripletYOLVector& gradients, const Geometry& mesh, const SideSlopes::Reader& read,
-                const std::vector<SideSlopes::FaceValue>& onFaces = {}) const {
+                const std::vector<SideSlopes::FaceValue>& onFaces = {},
+                const SideSlopes::VelocityReader& velocityIn = {}) const {
         layers.extend(gradients);
-        slopes.extend(gradients, mesh, read, onFaces);
+        slopes.extend(gradients, mesh, read, onFaces, velocityIn);
     }
 
     MeshSides layers;
@@ -174,6 +175,11 @@ struct Source {
             }
         } else
             inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
+        if (isInElementsAlone() && isCgns(results) && SharedNodes::isTemperature(variable, results) &&
+            Geometry::getGeometryInfo()->variableExists("Velocity", domain.getName()))
+            velocity = DataStorage::instance()->getVariable("Velocity", domain.getName());
+        if (velocity && velocity->getElementSetNames().empty())
+            velocity = nullptr;
     }
 
     TripletYOLVector calculate(TROVDIImp& results, JointSums& joints) const {
@@ -227,7 +233,12 @@ struct Source {
                 found[i] = valueIn(elements[numbers[i]]);
         };
         onFaces = findFaceValues(elements, results);
-        findSides(*mesh, joints, findValues())->extend(gradients, *mesh, read, onFaces);
+        SideSlopes::VelocityReader velocityIn;
+        if (velocity)
+            velocityIn = [flow = ElementValues(*velocity, *mesh)](const Shape& element) {
+                return flow.has(element) ? flow[element] : Triplet::undefined();
+            };
+        findSides(*mesh, joints, findValues())->extend(gradients, *mesh, read, onFaces, velocityIn);
     }
 
     std::vector<SideSlopes::FaceValue> findFaceValues(const NumberedElements& elements, TROVDIImp& results) const {
@@ -263,6 +274,7 @@ struct Source {
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
     bool hasValues = false;                 // anywhere: metal has no velocity
     const Variable* inElements = nullptr;
+    const Variable* velocity = nullptr; // of the flow that carries a temperature
     std::unique_ptr<Variable> evaluated;
     std::string whole;                          // which that is of: a vector, where the scalar is a component of it
     std::vector<SideSlopes::FaceValue> onFaces; // known once the gradient has been extended

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/SideSlopes.h"
 
+#include "Corvane/src/variables/FlowBend.h"
 #include "Corvane/src/variables/GradientSums.h"
 #include "Corvane/src/variables/SideBends.h"
 #include "yol/Utilities/parallelFor.h"
@@ -332,6 +333,7 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
     for (int step = 0; step < farther; ++step)
         isWanted = withNeighbours = addNeighbours(mesh, isWanted);
     const ElementsAround around(mesh, isWanted);
+    std::vector<uint32_t> sideCounts(nexts_.size()); // nodes on sides around each
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes, inner, side;
         std::vector<uint32_t> elements;
@@ -345,6 +347,8 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             side.clear();
             std::ranges::copy_if(nodes, std::back_inserter(side),
                                  [&](int node) { return places[size_t(node)] == onSide; });
+            sideCounts[i] = uint32_t(side.size());
+            next.inside = -1;
             next.layers = bends.find(next.node, around, side);
             if (values == Values::inElements && next.layers.isBent()) {
                 // Where a layer is bent by much of its height within an element, how deep the centre of that lies tells
@@ -397,6 +401,7 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
                 if (const int node = findBeyond(nexts_[i], vertices); node >= 0)
                     nexts_[i].beyond = keep(around.at(node));
         });
+        findLayersInside(sideCounts, vertices, around);
         borrowAnchors(vertices);
         findAnchorsInSlices(places, vertices, around);
         // Two elements from side to side don't tell how a field bends between them.
@@ -426,6 +431,47 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
         }
     });
     findFartherNexts(vertices, around);
+}
+
+// Where a wall meets another side, the nodes farther from it have fewer on sides around them, too.
+void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const TripletYOLVector& vertices,
+                                  const ElementsAround& around) {
+    const auto countAt = [&](int node) {
+        const auto next = std::ranges::lower_bound(nexts_, node, {}, &Next::node);
+        return next != nexts_.end() && next->node == node ? sideCounts[size_t(next - nexts_.begin())] : 0;
+    };
+    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<int> nodes;
+        for (size_t i = begin; i < end; ++i) {
+            Next& next = nexts_[i];
+            const auto wayToNode = [&](int node) { return wayTo(vertices[size_t(node)], vertices[size_t(next.node)]); };
+            const auto isOnSide = [&](int node) {
+                return std::ranges::binary_search(sides_, node, {}, &Side::node);
+            };
+            double least = DBL_MAX;
+            collectNodes(around, next.node, nodes);
+            for (const int node : nodes)
+                if (const double distance = wayToNode(node).length();
+                    distance < least && countAt(node) < sideCounts[i] && !isOnSide(node)) {
+                    least = distance;
+                    next.inside = node;
+                }
+            if (next.inside < 0)
+                continue;
+            const TripletD layer = wayToNode(next.inside);
+            int behind = -1;
+            double straightest = 0.9;
+            collectNodes(around, next.inside, nodes);
+            for (const int node : nodes)
+                if (const TripletD way = wayToNode(node) - layer;
+                    way.dot(layer) > straightest * way.length() * layer.length()) {
+                    straightest = way.dot(layer) / (way.length() * layer.length());
+                    behind = node;
+                }
+            if (behind >= 0 && !isOnSide(behind) && countAt(behind) <= countAt(next.inside))
+                next.behind = keep(around.at(behind));
+        }
+    });
 }
 
 // The node right behind the anchor; -1 when there is none.
@@ -585,13 +631,15 @@ SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector
 }
 
 void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
-                        const std::vector<FaceValue>& onFaces) const {
+                        const std::vector<FaceValue>& onFaces, const VelocityReader& velocityIn) const {
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements elements(mesh);
     SharedArray<Field> fields(nexts_.size());
+    std::vector<FlowBend> flows(velocityIn ? nexts_.size() : 0);
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<float> values;
         std::vector<ValueAt> places, beyond;
+        std::vector<FlowBend::Place> inFlow;
         for (size_t i = begin; i < end; ++i) {
             const Next& next = nexts_[i];
             fields[i].bendInside = 1;
@@ -616,11 +664,21 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             };
             collect(next.beyond, beyond);
             collect(next.places, places);
+            inFlow.clear();
+            for (size_t k = 0; k < values.size() && velocityIn && !next.behind.empty(); ++k)
+                if (const uint32_t number = next.places.numbers[k]; isDefined(values[k]))
+                    inFlow.push_back({placeOf(number, values[k]), velocityIn(elements[number])});
             for (const uint32_t place : next.places)
                 for (const FaceValue& face : std::ranges::equal_range(onFaces, place, {}, &FaceValue::element))
                     places.push_back({face.place - TripletD(origin), face.value, liftOf(place)});
             if (!places.empty())
                 fields[i] = findField(next, slopes, vertices, places, beyond);
+            if (!inFlow.empty()) {
+                const BentField field(places, next.layers);
+                const TripletD layer = wayTo(vertices[size_t(next.inside)], origin);
+                collect(next.behind, beyond);
+                flows[i] = FlowBend(field, inFlow, layer, findBendInside(field, layer, beyond));
+            }
         }
     });
     const auto trustIn = [&](size_t next, const TripletD& way) {
@@ -642,8 +700,11 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
                 const TripletD way = wayTo(vertices[size_t(side.node)], vertices[size_t(nexts_[next].node)]);
                 const BentField& field = fields[next].aroundNext;
                 const TripletD change = field.changeByArea(way);
-                slope += (change + (field.slopeAt(way) - start - change) * trustIn(next, way)) *
-                         (1 / static_cast<double>(side.nexts.count));
+                TripletD step = change + (field.slopeAt(way) - start - change) * trustIn(next, way);
+                if (!flows.empty())
+                    step += flows[next].layer() *
+                            (flows[next].findDifference(field, way, start + step) * double(nexts_[next].trust));
+                slope += step * (1 / static_cast<double>(side.nexts.count));
             }
             found[i] = Triplet(slope);
         }

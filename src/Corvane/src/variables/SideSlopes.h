@@ -21,6 +21,8 @@ class SideSlopes {
     // Gives the values at some vertices or in some elements, by their numbers; they may be undefined.
     using Reader = std::function<void(std::span<const uint32_t> numbers, std::span<float> values)>;
 
+    using VelocityReader = std::function<Triplet(const Shape& element)>; // may be undefined
+
     struct FaceValue { // in the middle of a face
         uint32_t element;
         TripletD place;
@@ -30,9 +32,10 @@ class SideSlopes {
     // `joints`: nodes where the mesh goes on in another.
     SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joints, Values values);
 
-    // Takes slopes that hold inside. `onFaces`: values that elements have on sides, by their elements.
+    // Takes slopes that hold inside. `onFaces`: values that elements have on sides, by their elements. `velocityIn`: of
+    // a flow that carries the field, if it is known.
     void extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
-                const std::vector<FaceValue>& onFaces = {}) const;
+                const std::vector<FaceValue>& onFaces = {}, const VelocityReader& velocityIn = {}) const;
 
   private:
     struct List {
@@ -53,6 +56,8 @@ class SideSlopes {
         List places;       // vertices or elements around it
         List inner;        // vertices around the anchor that don't lie on sides
         List beyond;       // elements behind the anchor
+        int inside;        // the node right behind this one, seen from a side; -1 when no layers are known to lie there
+        List behind;       // elements around the next one there
     };
     struct Side {
         int node;
@@ -68,6 +73,8 @@ class SideSlopes {
 
     List keep(const auto& numbers);
     static int findBeyond(const Next& next, const TripletYOLVector& vertices);
+    void findLayersInside(std::span<const uint32_t> sideCounts, const TripletYOLVector& vertices,
+                          const ElementsAround& around);
     void borrowAnchors(const TripletYOLVector& vertices);
     void findAnchorsInSlices(std::span<const char> places, const TripletYOLVector& vertices,
                              const ElementsAround& around);

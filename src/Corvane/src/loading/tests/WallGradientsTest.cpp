@@ -26,6 +26,7 @@ struct Layers {
     double growth = 1.2; // of the layers
     double lean = 0;     // of the columns against the layers, along X
     int wide = along;    // along X
+    std::function<double(double depth)> speed{}; // along X, of a fluid in cells
 
     static constexpr int along = 6;
 
@@ -69,7 +70,7 @@ struct Layers {
                     }
                 }
         std::ranges::stable_sort(cells, {}, &Longs::size); // as the sections have them
-        Reals xyz[3], values;
+        Reals xyz[3], values, speeds;
         for (size_t i = 0; i < points.size(); ++i) {
             for (size_t c = 0; c < 3; ++c)
                 xyz[c].push_back(points[i][c]);
@@ -84,10 +85,15 @@ struct Layers {
                 x += points[size_t(cell[i]) - 1][0] * part;
             }
             values.push_back(field(depth, x));
+            if (speed)
+                speeds.push_back(speed(depth));
         }
         Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
-        parts.push_back(
-            solution("Values", {location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", values)}));
+        Nodes variables = {location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", values)};
+        if (const Reals none(speeds.size()); speed)
+            variables.insert(variables.end(), {array("VelocityX", speeds), array("VelocityY", none),
+                                               array("VelocityZ", none)});
+        parts.push_back(solution("Values", variables));
         parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (wide + 1)})}));
         return with(zone("Pipe", {int64_t(points.size()), int64_t(cells.size()), 0},
                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
@@ -293,6 +299,42 @@ TEST_F(WallGradients, HoldBelowOtherCells) {
                   [&](double depth, double) { return depth / (height * radius); });
     for (const char* extreme : {"minVal", "maxVal"})
         EXPECT_NEAR(calculate(extreme, "Wall", "Slope") * height * radius, 1, 0.05);
+}
+
+// Between two plates, of which the lower one heats it, or as much of it is made or lost on the way.
+TEST_F(WallGradients, AreThoseOfHeatThatAFluidCarriesAway) {
+    constexpr int cells = 6;
+    constexpr double height = 0.1, gap = cells * height * radius;
+    struct Fluid {
+        const char* name;
+        std::array<double, 4> field; // by powers of the depth
+        std::array<double, 3> speed;
+    };
+    const auto findMean = [](const auto& factors, int first, double depth) { // in a cell
+        const auto integral = [&](double end) {
+            double sum = 0;
+            for (size_t i = 0; i < factors.size(); ++i)
+                sum += factors[i] * std::pow(end, int(i) + first + 1) / (int(i) + first + 1);
+            return sum;
+        };
+        constexpr double half = 0.5 / cells;
+        return (integral(depth / gap + half) - integral(depth / gap - half)) / (2 * half);
+    };
+    for (const auto& [name, field, speed] : {Fluid{"past walls at rest", {-1, 0, 1, -0.5}, {0, 1, -1}},
+                                             {"with the heated wall", {-1, 1.5, -0.5, 0}, {1, -1, 0}},
+                                             {"past walls, and makes heat", {-1, -1.5, 0, 0}, {0, 1, -1}}})
+        for (const char* shape : {"hexahedra", "prisms"}) {
+            openWithSlope({.height = height,
+                           .ratio = 9 * height, // three times as long as high
+                           .shape = shape,
+                           .isInCells = true,
+                           .isFlat = true,
+                           .up = cells,
+                           .growth = 1,
+                           .speed = [&](double depth) { return findMean(speed, 0, depth); }},
+                          [&](double depth, double x) { return findMean(field, 1, depth) + 0.1 * x / gap; });
+            EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Y") * gap, 1, 0.03) << shape << ' ' << name;
+        }
 }
 
 // What is heated cools down within a few layers.
