@@ -1,6 +1,8 @@
 #include "Corvane/src/variables/FlowBend.h"
 
 #include <algorithm>
+#include <cfloat>
+#include <cmath>
 #include <vector>
 
 namespace yol {
@@ -10,8 +12,7 @@ namespace {
 // Along a flow a field changes in another way in each layer.
 class AlongFlow {
   public:
-    AlongFlow(std::span<const FlowBend::Place> places, const TripletD& layer)
-        : depth_(layer * (1 / layer.dot(layer))) {
+    AlongFlow(std::span<const FlowBend::Place> places, const TripletD& layer) : depth_(layer * (1 / layer.dot(layer))) {
         for (const auto& [value, velocity] : places)
             along_ += TripletD(velocity);
         along_ -= layer * along_.dot(depth_);
@@ -45,6 +46,15 @@ class AlongFlow {
     double share_ = 0;
 };
 
+// As at an opening, where the field needn't go on.
+bool leadsAcross(std::span<const FlowBend::Place> places, const TripletD& layer) {
+    constexpr double steep = 0.5;
+    TripletD flow;
+    for (const auto& [value, velocity] : places)
+        flow += TripletD(velocity);
+    return std::abs(flow.dot(layer)) > steep * flow.length() * layer.length();
+}
+
 // How far two numbers agree.
 double findTrust(double one, double other) {
     constexpr double alike = 0.06, unlike = 0.16;
@@ -57,29 +67,22 @@ double findTrust(double one, double other) {
 FlowBend::FlowBend(const BentField& field, std::span<const Place> places, const TripletD& layer, double bendInside)
     : slope_(field.slope()), layer_(layer) {
     constexpr double rounding = 1e-4; // of a flow across the slope
-    thread_local std::vector<Place> flat;
-    thread_local std::vector<ValueAt> brought;
-    flat.clear();
-    brought.clear();
-    double deepest = 0;
-    for (const Place& place : places)
-        if (!place.velocity.hasInvalidComponent()) {
-            flat.push_back(place);
-            if (field.layers().isBent())
-                flat.back().value.offset = field.layers().flatten(place.value.offset, place.value.lift);
-            deepest = std::max(deepest, flat.back().value.offset.dot(layer) / layer.dot(layer));
-        }
-    if (flat.empty())
+    if (leadsAcross(places, layer))
         return;
-    const AlongFlow alongFlow(flat, layer);
-    for (const auto& [value, velocity] : flat) {
+    const double square = layer.dot(layer);
+    const AlongFlow alongFlow(places, layer);
+    thread_local std::vector<ValueAt> brought;
+    brought.clear();
+    double deepest = 0; // of the layers that the field comes from
+    for (const auto& [value, velocity] : places) {
         const TripletD slope = alongFlow.slopeAt(value.offset), speed(velocity);
         const double change = speed.dot(slope);
         const bool isRounding = std::abs(change) < rounding * speed.length() * slope.length();
         brought.push_back({value.offset, isRounding ? 0 : change});
+        deepest = std::max(deepest, value.offset.dot(layer) / square);
     }
     brought_ = fitQuadratic(brought);
-    const double across = (field.slopeAt(layer) - field.slope()).dot(layer) / layer.dot(layer);
+    const double across = (field.slopeAt(layer) - field.slope()).dot(layer) / square;
     trust_ = findTrust(brought_.valueAt(layer * deepest) / brought_.valueAt(layer * 0.5),
                        1 + (bendInside - 1) * across / field.bendAllAround());
 }

@@ -10,8 +10,8 @@ namespace yol {
 class FlowBend {
   public:
     struct Place {
-        ValueAt value;
-        Triplet velocity; // may be undefined
+        ValueAt value; // in flat layers
+        Triplet velocity;
     };
     FlowBend() = default; // tells nothing
     // `layer`: the way through that behind the point, away from the side. `bendInside`: what the field bends by there,

@@ -279,6 +279,19 @@ int findNearest(int node, const std::vector<int>& others, const ScratchList<char
     return nearest;
 }
 
+// The node that lies the straightest on the way on from one to another; -1 when none does so.
+int findStraightOn(int from, int to, const auto& nodes, double straightest, const TripletYOLVector& vertices) {
+    const TripletD layer = wayTo(vertices[size_t(to)], vertices[size_t(from)]);
+    int best = -1;
+    for (const auto node : nodes)
+        if (const TripletD way = wayTo(vertices[size_t(node)], vertices[size_t(to)]);
+            way.dot(layer) > straightest * way.length() * layer.length()) {
+            straightest = way.dot(layer) / (way.length() * layer.length());
+            best = int(node);
+        }
+    return best;
+}
+
 // How much of the bend that a field has around a point is there a layer farther inside, too. The values in the elements
 // beyond tell; `inwards` is the way to their near side.
 double findBendInside(const BentField& field, const TripletD& inwards, std::span<const ValueAt> beyond) {
@@ -436,6 +449,7 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
 // Where a wall meets another side, the nodes farther from it have fewer on sides around them, too.
 void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const TripletYOLVector& vertices,
                                   const ElementsAround& around) {
+    const auto isOnSide = [&](int node) { return std::ranges::binary_search(sides_, node, {}, &Side::node); };
     const auto countAt = [&](int node) {
         const auto next = std::ranges::lower_bound(nexts_, node, {}, &Next::node);
         return next != nexts_.end() && next->node == node ? sideCounts[size_t(next - nexts_.begin())] : 0;
@@ -444,31 +458,18 @@ void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const Tr
         std::vector<int> nodes;
         for (size_t i = begin; i < end; ++i) {
             Next& next = nexts_[i];
-            const auto wayToNode = [&](int node) { return wayTo(vertices[size_t(node)], vertices[size_t(next.node)]); };
-            const auto isOnSide = [&](int node) {
-                return std::ranges::binary_search(sides_, node, {}, &Side::node);
+            const auto distanceTo = [&](int node) {
+                return wayTo(vertices[size_t(node)], vertices[size_t(next.node)]).length();
             };
-            double least = DBL_MAX;
             collectNodes(around, next.node, nodes);
-            for (const int node : nodes)
-                if (const double distance = wayToNode(node).length();
-                    distance < least && countAt(node) < sideCounts[i] && !isOnSide(node)) {
-                    least = distance;
-                    next.inside = node;
-                }
-            if (next.inside < 0)
+            std::erase_if(nodes, [&](int node) { return countAt(node) >= sideCounts[i] || isOnSide(node); });
+            if (nodes.empty())
                 continue;
-            const TripletD layer = wayToNode(next.inside);
-            int behind = -1;
-            double straightest = 0.9;
+            next.inside = *std::ranges::min_element(nodes, {}, distanceTo);
             collectNodes(around, next.inside, nodes);
-            for (const int node : nodes)
-                if (const TripletD way = wayToNode(node) - layer;
-                    way.dot(layer) > straightest * way.length() * layer.length()) {
-                    straightest = way.dot(layer) / (way.length() * layer.length());
-                    behind = node;
-                }
-            if (behind >= 0 && !isOnSide(behind) && countAt(behind) <= countAt(next.inside))
+            const int behind = findStraightOn(next.node, next.inside, nodes, 0.9, vertices);
+            if (behind >= 0 && !isOnSide(behind) &&
+                countAt(behind) <= countAt(next.inside)) // else the next side is near
                 next.behind = keep(around.at(behind));
         }
     });
@@ -476,18 +477,7 @@ void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const Tr
 
 // The node right behind the anchor; -1 when there is none.
 int SideSlopes::findBeyond(const Next& next, const TripletYOLVector& vertices) {
-    if (next.anchor < 0 || next.isCut)
-        return -1;
-    const TripletD layer = wayTo(vertices[size_t(next.anchor)], vertices[size_t(next.node)]);
-    int best = -1;
-    double straightest = 0.5;
-    for (const uint32_t node : next.inner)
-        if (const TripletD way = wayTo(vertices[node], vertices[size_t(next.anchor)]);
-            way.dot(layer) > straightest * way.length() * layer.length()) {
-            straightest = way.dot(layer) / (way.length() * layer.length());
-            best = int(node);
-        }
-    return best;
+    return next.anchor < 0 || next.isCut ? -1 : findStraightOn(next.node, next.anchor, next.inner, 0.5, vertices);
 }
 
 // In edges and corners all neighbours may lie beside a side, too: theirs will do.
@@ -665,9 +655,15 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             collect(next.beyond, beyond);
             collect(next.places, places);
             inFlow.clear();
-            for (size_t k = 0; k < values.size() && velocityIn && !next.behind.empty(); ++k)
-                if (const uint32_t number = next.places.numbers[k]; isDefined(values[k]))
-                    inFlow.push_back({placeOf(number, values[k]), velocityIn(elements[number])});
+            for (size_t k = 0; k < values.size() && velocityIn && !next.behind.empty(); ++k) {
+                const uint32_t number = next.places.numbers[k];
+                const Triplet velocity = velocityIn(elements[number]);
+                if (!isDefined(values[k]) || velocity.hasInvalidComponent())
+                    continue;
+                inFlow.push_back({placeOf(number, values[k]), velocity});
+                ValueAt& place = inFlow.back().value;
+                place.offset = next.layers.flatten(place.offset, place.lift);
+            }
             for (const uint32_t place : next.places)
                 for (const FaceValue& face : std::ranges::equal_range(onFaces, place, {}, &FaceValue::element))
                     places.push_back({face.place - TripletD(origin), face.value, liftOf(place)});

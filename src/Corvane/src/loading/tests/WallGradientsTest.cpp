@@ -23,9 +23,9 @@ struct Layers {
     double fromOrigin = 0, alongWall = 0; // where the wall begins: its height, and X
     double longer = 1;                    // than wide are the cells
     int up = 8;
-    double growth = 1.2; // of the layers
-    double lean = 0;     // of the columns against the layers, along X
-    int wide = along;    // along X
+    double growth = 1.2;                         // of the layers
+    double lean = 0;                             // of the columns against the layers, along X
+    int wide = along;                            // along X
     std::function<double(double depth)> speed{}; // along X, of a fluid in cells
 
     static constexpr int along = 6;
@@ -91,8 +91,8 @@ struct Layers {
         Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
         Nodes variables = {location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", values)};
         if (const Reals none(speeds.size()); speed)
-            variables.insert(variables.end(), {array("VelocityX", speeds), array("VelocityY", none),
-                                               array("VelocityZ", none)});
+            variables.insert(variables.end(),
+                             {array("VelocityX", speeds), array("VelocityY", none), array("VelocityZ", none)});
         parts.push_back(solution("Values", variables));
         parts.push_back(conditions({condition("Wall", "Vertex", {1, (along + 1) * (wide + 1)})}));
         return with(zone("Pipe", {int64_t(points.size()), int64_t(cells.size()), 0},
