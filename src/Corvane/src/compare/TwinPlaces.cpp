@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
@@ -211,17 +212,19 @@ bool standsFor(const Geometry& wall, const Shape& face, const Triplet& place, co
     return !isBeside || turnsTo(outwards) || turnsTo(-outwards);
 }
 
+constexpr float farthestMoved = 0.02f, farthestOfOtherShape = 0.1f; // of the boundary
+
 // What the first walls are to the boundary, by their number. The others are only those that a point may lie on.
 struct SameWalls {
     size_t count;
     bool haveOtherShape = false;
+    float farthest = farthestMoved; // of the boundary
 };
 
 // The first of the same walls counts, and where it ends a nearer one. Of others the first that goes through the point.
 MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const SameWalls& same) {
-    constexpr float farthest = 0.02f, farthestOfOtherShape = 0.1f; // of the boundary
-    constexpr float nearer = 0.99f;                                // where two domains meet, each keeps its own end
-    constexpr float rounding = 1e-6f;                              // of the boundary
+    constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
+    constexpr float rounding = 1e-6f; // of the boundary
     const TripletYOLVector &points = part.getVertices(), looks = findLooks(part);
     const float size = part.getExtents().diagonal();
     MovedBoundary found;
@@ -239,11 +242,11 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
         Triplet place;
         std::vector<float> weights;
         for (size_t i = begin; i < end; ++i) {
-            float reach = (same.haveOtherShape ? farthestOfOtherShape : farthest) * size;
+            float reach = same.farthest * size;
             for (size_t w = 0; w < walls.size(); ++w) {
                 const bool isSame = w < same.count;
                 if (!isSame)
-                    reach = std::min(reach, farthest * size);
+                    reach = std::min(reach, farthestMoved * size);
                 const Wall& wall = *walls[w];
                 const Geometry& surface = *wall.surface;
                 if (!isNear(points[i], surface.getExtents(), reach))
@@ -256,7 +259,7 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                 const bool hasStayed =
                     !isBeside && std::abs(way.dot(looks[i])) <= rounding * size + findCutOff(wall, face);
                 if (same.haveOtherShape && !hasStayed &&
-                    (!isSame || (isBeside && way.length() > farthest * size) ||
+                    (!isSame || (isBeside && way.length() > farthestMoved * size) ||
                      !standsFor(surface, face, place, part, points[i], isBeside)))
                     continue;
                 places[i] = {w, face, weights};
@@ -287,6 +290,14 @@ bool isWall(const Geometry& part) {
     return own != sides.end() &&
            (std::ranges::any_of(sides, isSolid) ||
             (PostGeometryVariableProvider::isWallSurface(**own) && !GeometryInfo::isPlaneOfSymmetry(**own)));
+}
+
+// Of the vertices that have no place.
+double getMissingArea(const Geometry& part, const MovedBoundary& there) {
+    double missing = 0;
+    for (size_t i = 0; i < part.getVertices().size(); ++i)
+        missing += there.way->getDomainNumber(i) >= 0 ? 0 : part.getVertexAreas()[i];
+    return missing;
 }
 
 std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domains) {
@@ -371,10 +382,7 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
     if (isSameArea(area, others.front()->getFaceAreas().getSum()) ||
         isSameArea(getArea(findParts(part.getName())), getArea(all))) { // the domains may meet elsewhere
         MovedBoundary found = findOn(findWalls(others), part, {others.size()});
-        double missing = 0;
-        for (size_t i = 0; i < part.getVertices().size(); ++i)
-            missing += found.way->getDomainNumber(i) >= 0 ? 0 : part.getVertexAreas()[i];
-        if (missing <= ofOtherShape * area)
+        if (getMissingArea(part, found) <= ofOtherShape * area)
             return found;
     }
     if (!isWall(part))
@@ -384,7 +392,26 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
     std::ranges::copy_if(findWalls(findBoundariesAt(part, domains)), std::back_inserter(walls),
                          [&](const Wall* wall) { return std::ranges::find(all, wall->surface) == all.end(); });
     part.getFaceTree(); // before many threads ask
-    return findOn(walls, part, {ofSameName, true});
+    return findOn(walls, part, {ofSameName, true, farthestOfOtherShape});
+}
+
+bool isWholeInOtherCase(const Geometry& part) {
+    constexpr double little = 0.005; // of its area
+    constexpr float farthest = 0.5f; // a rise may have become twice as high
+    const std::vector<Geometry*> others = isWall(part) ? findPartsOfTwin(part) : std::vector<Geometry*>();
+    const std::vector<const Wall*> walls = findWalls(others);
+    if (walls.empty())
+        return false;
+    std::vector<uint64_t> revisions = getRevisions(others);
+    revisions.push_back(part.getRevision());
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(part.getDomain());
+    const auto [known, isNew] = mesh.getKept<std::map<std::vector<uint64_t>, bool>>().try_emplace(revisions);
+    if (isNew) {
+        part.getFaceTree(); // before many threads ask
+        known->second = getMissingArea(part, findOn(walls, part, {walls.size(), true, farthest})) <=
+                        little * part.getFaceAreas().getSum();
+    }
+    return known->second;
 }
 
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains) {

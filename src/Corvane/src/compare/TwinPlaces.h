@@ -37,7 +37,10 @@ struct MovedBoundary {
 // end the boundary may go on in the others. A wall may have another shape there. Then only the points of what both have
 // take a place, and those on a wall of another name.
 MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains);
-// The same on all their boundaries, for points that haven't moved: each takes the first that goes through it.
+// Whether the other case has all of a wall, whose shape may have changed: neither an end nor a fin is missing there.
+bool isWholeInOtherCase(const Geometry& part);
+// The same as findOnMovedBoundary on all their boundaries, for points that haven't moved: each takes the first that
+// goes through it.
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains);
 // The boundary as it stands there. It has areas and normals of its own.
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there);
