@@ -605,6 +605,8 @@ std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call
         return std::nullopt;
     LocatorCall ofSecond = call;
     ofSecond.location = domainLimiter_->getInComparedCases(call.location).second;
+    if (findObjects(ofSecond).empty()) // that has no such boundary
+        return std::nullopt;
     const std::vector<Geometry*> others = findGeometries(ofSecond);
     const Common common = comparePlaces ? comparePlaces(argument, geometries, others) : Common::whole;
     if (common == Common::reshaped || (common == Common::whole && isAnyLookedUp))

@@ -71,7 +71,7 @@ std::vector<Shape> findCellsAtEdge(const Geometry& mesh, const std::vector<char>
         if (!hasMarkedCorner(set, cell, isOutside))
             return false;
         const Triplet point = findTestPoint(set[cell], mesh.getVertices(), isOutside);
-        return std::ranges::any_of(boxes, [&](const Extents& box) { return overlap({point, point}, box); });
+        return std::ranges::any_of(boxes, [&](const Extents& box) { return overlap(box, {point, point}); });
     });
     std::vector<Shape> found;
     for (size_t s = 0; s < areAtEdge.size(); ++s)

@@ -165,7 +165,7 @@ bool haveSameFrames(const std::set<std::string>& domains, const std::set<std::st
 
 bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
                  const std::set<std::string>& domains, const std::set<std::string>& others) {
-    if (areComparedCasesOfOneFile())
+    if (areComparedCasesOfOneFile() || domains.empty() || others.empty())
         return true;
     const FrameMotion motion = findMotion(domains);
     const bool areBoundaries = std::ranges::all_of(inFirst, isOfBoundaries);
@@ -198,14 +198,12 @@ bool isFoundByValues(const GeometricZAQObject* place) {
 FunctionCalculator::Common findCommonPlace(const std::string& variable, const std::vector<Geometry*>& inFirst,
                                            const std::vector<Geometry*>& inSecond) {
     using enum FunctionCalculator::Common;
-    const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
-    const GeometricZAQObject* const place =
-        inFirst.empty() ? nullptr : GeometricZAQObject::find(inFirst.front()->getName());
-    if (place && isFoundByValues(place)) // the other case may have none
+    if (inFirst.empty() || inSecond.empty())
         return points;
-    if (domains.empty() || others.empty())
-        return whole;
-    if (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others))
+    const GeometricZAQObject* const place = GeometricZAQObject::find(inFirst.front()->getName());
+    const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
+    if ((place && isFoundByValues(place)) ||
+        (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others)))
         return points;
     if (!isSamePlace(inFirst, inSecond, domains, others))
         return part;

@@ -390,6 +390,25 @@ TripletYOLVector getPlaces(const std::vector<int>& nodes, const std::string& dom
     return places;
 }
 
+// How far off the faces of a part others may lie, by their size.
+constexpr double atWall = 1, atOpening = 0.05, inFlow = 1e-3; // round openings have faces that span up to 20 degrees
+
+// Gives the twin of a part at the same place in space what the other case shows there on faces: those of the same plane
+// or of its boundaries, whatever they are called, and of elements where it has none.
+void takeValuesInPlace(Geometry& twin, const Geometry& part, const std::string& ofPart, const Names& domains) {
+    const bool isBoundary = !comparedCaseAliasOfPath(part.getName()).empty();
+    std::vector<Geometry*> shown = isBoundary ? findBoundariesAt(part, domains) : std::vector<Geometry*>();
+    if (Geometry* const same = findShownTwin(part, ofPart)) {
+        std::erase(shown, same);
+        shown.insert(shown.begin(), same);
+    }
+    const auto hasAll = [&](const Geometry* one) {
+        return takeValuesOfFaces(twin, part, *one, isBoundary ? atOpening : inFlow) == size_t(part.getNumFaces());
+    };
+    if (std::ranges::none_of(shown, hasAll))
+        addValuesOfElements(twin);
+}
+
 // Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
 std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& nodes, size_t count) {
     IntYOLVector places(count);
@@ -967,24 +986,19 @@ bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::st
         std::vector<Transfer*> transfers;
         for (const std::string& domain : toPart->getDomains())
             transfers.push_back(&getTransfer(domain, *DataStorage::instance()->getGeometry(domain)));
-        constexpr double atWall = 1, atOpening = 0.05, inFlow = 1e-3; // the faces of a round one span 20 degrees
         const MovedBoundary* const there = findMoved(part);
-        const bool isOnBoundary = there != nullptr;
-        if (!isOnBoundary && part.hasFaceData())
+        if (!there && part.hasFaceData())
             return false;
-        made =
-            isOnBoundary ? makeTwinOfMoved(part, *there) : makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
+        made = there ? makeTwinOfMoved(part, *there) : makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
         twin = made.get();
         if (twin->getInterpolant()->getDomains().size() > 1 && StationaryFrame::isSeenFromDomain(variable))
             return false;
-        const Geometry* const shown = findShownTwin(part, transfers.front()->getTwin());
-        const bool isOpening = !comparedCaseAliasOfPath(part.getName()).empty();
-        const double beside = isOnBoundary ? atWall : isOpening ? atOpening : inFlow;
-        const size_t count = shown ? takeValuesOfFaces(*twin, part, *shown, beside) : 0;
-        if (isOnBoundary && count == 0)
+        const std::string ofPart = transfers.front()->getTwin();
+        if (!there)
+            takeValuesInPlace(*twin, part, ofPart, transfers.front()->sources);
+        else if (const Geometry* const shown = findShownTwin(part, ofPart);
+                 !shown || takeValuesOfFaces(*twin, part, *shown, atWall) == 0)
             return false;
-        if (!isOnBoundary && count < size_t(part.getNumFaces()))
-            addValuesOfElements(*twin);
         takeShape(part, *twin, variable);
     }
     std::unique_ptr<Variable> difference = yol::subtractOnFaces(

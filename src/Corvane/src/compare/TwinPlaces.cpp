@@ -300,14 +300,6 @@ double getMissingArea(const Geometry& part, const MovedBoundary& there) {
     return missing;
 }
 
-std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domains) {
-    std::vector<Geometry*> found;
-    for (const std::string& domain : domains)
-        std::ranges::copy_if(DataStorage::instance()->getDomainBoundaryGeometries(domain), std::back_inserter(found),
-                             [&](const Geometry* other) { return overlap(part.getExtents(), other->getExtents()); });
-    return found;
-}
-
 constexpr const char* ofShape[] = {"Normal", "Length", "Area", "Volume"};
 
 bool isOfShape(const std::string& variable) {
@@ -335,6 +327,14 @@ Geometry* findShownTwin(const Geometry& part, const std::string& domain) {
         return *found;
     const GeometricZAQObject* const object = GeometricZAQObject::find(part.getName());
     return object && !domain.empty() ? object->getGeometryInStorage(domain) : nullptr;
+}
+
+std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domains) {
+    std::vector<Geometry*> found;
+    for (const std::string& domain : domains)
+        std::ranges::copy_if(DataStorage::instance()->getDomainBoundaryGeometries(domain), std::back_inserter(found),
+                             [&](const Geometry* other) { return overlap(part.getExtents(), other->getExtents()); });
+    return found;
 }
 
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename) {

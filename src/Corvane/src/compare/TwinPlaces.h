@@ -21,6 +21,8 @@ bool isFormula(const std::string& variable); // of the user
 Geometry* findTwinPart(const Geometry& part);
 // What the boundary of the same name has in a domain there, or the same plane. Null for nothing.
 Geometry* findShownTwin(const Geometry& part, const std::string& domain);
+// The boundaries of some domains there that may lie in the place of this one, whatever they are called.
+std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domains);
 // The same points, faces and elements of other meshes that number their nodes as these do.
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename);
 // The same points and faces in other meshes. `toOthers` tells how the points take their values from there.

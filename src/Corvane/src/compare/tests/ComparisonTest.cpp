@@ -78,6 +78,7 @@ struct Duct {
     bool isInCells;
     std::function<Place(double, double)> bend; // places from 0 to 1 to those in m
     std::function<double(const Place&)> temperature;
+    std::string outlet = "Outlet";
 
     void write(const std::string& path) const {
         using namespace cgnsNodes;
@@ -95,12 +96,12 @@ struct Duct {
         for (int cell = 0; isInCells && cell < along * across; ++cell)
             values.push_back(temperature(placeOf(cell % along + 0.5, cell / along + 0.5)));
         const Node floor{"Floor", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, ni, 1, 2}}}},
-            outlet{"Outlet", "BC_t", "BCOutflow", {{"PointRange", "IndexRange_t", Ints{ni, 1, 1, ni, nj, 2}}}},
+            end{outlet, "BC_t", "BCOutflow", {{"PointRange", "IndexRange_t", Ints{ni, 1, 1, ni, nj, 2}}}},
             fields = solution("Fields", {array("Temperature", values)});
         writeFile(path, {base("Base", 3,
                               {with(zone("Flow", {ni, nj, 2, along, across, 1, 0, 0, 0},
                                          {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
-                                    {{"ZoneBC", "ZoneBC_t", {}, {floor, outlet}},
+                                    {{"ZoneBC", "ZoneBC_t", {}, {floor, end}},
                                      isInCells ? with(fields, {location("CellCenter")}) : fields})})});
     }
 };
@@ -595,17 +596,29 @@ TEST_F(Comparison, OfAWallOfAnotherShapeIsThatOfItsMeans) {
     }
 }
 
-// Each case knows its outlet better than the cells before it, in which it is 150 K colder or warmer.
+// The outlets are parts of a cylinder, off which flat faces lie. Each case knows its own better than the cells before
+// it, and what it is called doesn't matter.
 TEST_F(Comparison, OfAWiderOutletIsThatOfBothOutlets) {
-    for (const auto& [name, cells, height, slope] : {std::tuple("narrow", 8, 1., 1000.), {"wide", 9, 1.05, 4000.}}) {
-        const auto bend = [height](double x, double y) { return Duct::Place{x, height * (y - 0.5)}; };
-        Duct{10, cells, true, bend, [slope](const auto& at) { return 300 + slope * at[0]; }}.write(folder + name +
-                                                                                                   ".cgns");
+    struct Nozzle {
+        const char *name, *outlet;
+        int cells;
+        double angle, slope;
+    };
+    for (const auto& [name, outlet, cells, angle, slope] : {Nozzle{"narrow", "Outlet", 8, 0.2, 1000},
+                                                            {"wide", "Outlet", 9, 0.21, 4000},
+                                                            {"named", "Exit", 9, 0.21, 4000}}) {
+        const auto bend = [angle](double x, double y) {
+            const double radius = 2 - x, turn = 2 * angle * (0.5 - y);
+            return Duct::Place{radius * std::cos(turn), radius * std::sin(turn)};
+        };
+        const auto temperature = [slope](const auto& at) { return 300 + slope * (2 - std::hypot(at[0], at[1])); };
+        Duct{10, cells, true, bend, temperature, outlet}.write(folder + name + ".cgns");
         run("> load filename=" + folder + name + ".cgns, multifile=append\n");
     }
-    for (const bool isBack : {false, true}) {
-        compare(isBack ? "Case wide" : "Case narrow", isBack ? "Case narrow" : "Case wide");
-        EXPECT_NEAR(evaluate("areaAve(Temperature)@CASE:Difference.Outlet"), isBack ? 3000 : -3000, 1);
+    for (const auto& [first, second, answer] :
+         {std::tuple("narrow", "wide", -3000), {"wide", "narrow", 3000}, {"narrow", "named", -3000}}) {
+        compare(std::string("Case ") + first, std::string("Case ") + second);
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@CASE:Difference.Outlet"), answer, 15) << first << ", " << second;
     }
 }
 
