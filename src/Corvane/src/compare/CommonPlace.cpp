@@ -140,11 +140,11 @@ bool isOneSize(const std::vector<Geometry*>& inFirst, const std::vector<Geometry
     return std::abs(first - getArea(inSecond)) <= rounding * first;
 }
 
-// Whatever shape each of them has now.
-bool areWholeWalls(const std::vector<Geometry*>& parts) {
+// Also of groups. Walls may have another shape there.
+bool areWholeBoundaries(const std::vector<Geometry*>& parts) {
     return std::ranges::all_of(parts, [](const Geometry* part) {
         const std::vector<Geometry*> ofGroup = findPartsOfGroup(*part);
-        return ofGroup.empty() ? isWholeInOtherCase(*part) : areWholeWalls(ofGroup);
+        return ofGroup.empty() ? isWholeInOtherCase(*part) : areWholeBoundaries(ofGroup);
     });
 }
 
@@ -209,7 +209,7 @@ FunctionCalculator::Common findCommonPlace(const std::string& variable, const st
         return part;
     if (isOneSize(inFirst, inSecond))
         return whole;
-    return areWholeWalls(inFirst) && areWholeWalls(inSecond) ? reshaped : part;
+    return areWholeBoundaries(inFirst) && areWholeBoundaries(inSecond) ? reshaped : part;
 }
 
 } // namespace yol

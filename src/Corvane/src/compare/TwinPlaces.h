@@ -39,7 +39,8 @@ struct MovedBoundary {
 // end the boundary may go on in the others. A wall may have another shape there. Then only the points of what both have
 // take a place, and those on a wall of another name.
 MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains);
-// Whether the other case has all of a wall, whose shape may have changed: neither an end nor a fin is missing there.
+// Whether the other case has all of a boundary. An opening has its size there. The shape of a wall may have changed,
+// but neither an end nor a fin is missing.
 bool isWholeInOtherCase(const Geometry& part);
 // The same as findOnMovedBoundary on all their boundaries, for points that haven't moved: each takes the first that
 // goes through it.
