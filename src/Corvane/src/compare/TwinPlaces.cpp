@@ -186,9 +186,10 @@ float findCutOff(const Wall& wall, const Shape& face) {
 }
 
 // Whether a place on a wall that has changed its shape stands for a point of this one. It doesn't beyond an end of the
-// wall, nor where the floor or the next fin is seen because this fin is gone: these stand for themselves.
+// wall, nor where the floor or the next fin is seen because this fin is gone: these stand for themselves. With
+// `mayRise` a flat place stands for a low rise, which is no part of its own.
 bool standsFor(const Geometry& wall, const Shape& face, const Triplet& place, const Geometry& part,
-               const Triplet& point, bool isBeside) {
+               const Triplet& point, bool isBeside, bool mayRise) {
     constexpr float rounding = 1.01f, little = 0.25f, gap = 1.f / 16;
     const Triplet way = place - point;
     Triplet normal, back, nearest;
@@ -200,7 +201,7 @@ bool standsFor(const Geometry& wall, const Shape& face, const Triplet& place, co
         std::abs(way.dot(normal)) > 2 * (place - back).length() + little * way.length())
         return false;
     const Triplet along = point - back;
-    if (along.length() > little * way.length())
+    if (!mayRise && along.length() > little * way.length())
         for (const float share : {0.25f, 0.5f, 0.75f})
             if (!isOnPart(back + along * share, gap * along.length(), nearest))
                 return false;
@@ -219,6 +220,7 @@ struct SameWalls {
     size_t count;
     bool haveOtherShape = false;
     float farthest = farthestMoved; // of the boundary
+    bool mayRise = false;
 };
 
 // The first of the same walls counts, and where it ends a nearer one. Of others the first that goes through the point.
@@ -260,7 +262,7 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                     !isBeside && std::abs(way.dot(looks[i])) <= rounding * size + findCutOff(wall, face);
                 if (same.haveOtherShape && !hasStayed &&
                     (!isSame || (isBeside && way.length() > farthestMoved * size) ||
-                     !standsFor(surface, face, place, part, points[i], isBeside)))
+                     !standsFor(surface, face, place, part, points[i], isBeside, same.mayRise)))
                     continue;
                 places[i] = {w, face, weights};
                 onWall[i] = place + findBulge(surface, face, place, weights, wall.bends);
@@ -413,7 +415,7 @@ bool isWholeInOtherCase(const Geometry& part) {
     const auto [known, isNew] = mesh.getKept<std::map<std::vector<uint64_t>, bool>>().try_emplace(revisions);
     if (isNew) {
         part.getFaceTree(); // before many threads ask
-        known->second = getMissingArea(part, findOn(walls, part, {walls.size(), true, farthest})) <=
+        known->second = getMissingArea(part, findOn(walls, part, {walls.size(), true, farthest, true})) <=
                         little * part.getFaceAreas().getSum();
     }
     return known->second;
