@@ -407,12 +407,12 @@ bool isWholeInOtherCase(const Geometry& part) {
     if (std::abs(there - area) <= rounding * area)
         return true;
     const std::vector<const Wall*> walls = findWalls(others);
-    if (walls.empty())
+    const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(part.getDomain());
+    if (walls.empty() || !mesh)
         return false;
     std::vector<uint64_t> revisions = getRevisions(others);
     revisions.push_back(part.getRevision());
-    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(part.getDomain());
-    const auto [known, isNew] = mesh.getKept<std::map<std::vector<uint64_t>, bool>>().try_emplace(revisions);
+    const auto [known, isNew] = mesh->getKept<std::map<std::vector<uint64_t>, bool>>().try_emplace(revisions);
     if (isNew) {
         part.getFaceTree(); // before many threads ask
         known->second = getMissingArea(part, findOn(walls, part, {walls.size(), true, farthest, true})) <=
