@@ -586,7 +586,8 @@ std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call
                                                          const std::vector<Geometry*>& geometries) {
     const std::string argument(StringUtilities::trimmed(call.variable));
     const Result result = findResult(call.function);
-    if (domainLimiter_->areDifferencesAbsolute() || !differences.contains(argument) ||
+    const bool isOverVolume = findLocatorFunction(call.function)->location == LocatorFunction::Location::volume;
+    if (domainLimiter_->areDifferencesAbsolute() || !differences.contains(argument) || isOverVolume ||
         !(result == Result::weightedSum || result == Result::weightedMean))
         return std::nullopt;
     const bool isAnyLookedUp = std::ranges::any_of(geometries, [&](Geometry* part) {
@@ -596,24 +597,21 @@ std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call
         return hasValuesOfFacesOrElements(*part, findSources({argument})) &&
                chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face;
     });
-    const auto isOfIsosurface = [](const Geometry* part) { return !findVariablesKeptAtCorners(*part).empty(); };
-    if (!isAnyLookedUp || std::ranges::any_of(geometries, isOfIsosurface)) // which each case has elsewhere
+    const auto isOfNodes = [](const Geometry* part) { // as a boundary
+        return part->getNumFaces() > 0 && dynamic_cast<const VertexInterpolant*>(part->getInterpolant());
+    };
+    const bool mayBeReshaped = result == Result::weightedMean && std::ranges::all_of(geometries, isOfNodes);
+    if (!isAnyLookedUp && !mayBeReshaped)
         return std::nullopt;
     LocatorCall ofSecond = call;
     ofSecond.location = domainLimiter_->getInComparedCases(call.location).second;
+    if (findObjects(ofSecond).empty()) // that has no such boundary
+        return std::nullopt;
     const std::vector<Geometry*> others = findGeometries(ofSecond);
     const Common common = comparePlaces ? comparePlaces(argument, geometries, others) : Common::whole;
-    if (common == Common::whole && isOneSize(call.location))
+    if (common == Common::reshaped || (common == Common::whole && isAnyLookedUp))
         return subtractCases(call);
-    return common == Common::points ? std::nullopt : subtractShared(call, geometries, others);
-}
-
-bool FunctionCalculator::isOneSize(const std::string& location) {
-    constexpr double rounding = 1e-4;
-    const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(location);
-    const double first = evaluate("area", inFirst, "", "", "").getVal(),
-                 second = evaluate("area", inSecond, "", "", "").getVal();
-    return std::abs(first - second) <= rounding * first;
+    return common == Common::part && isAnyLookedUp ? subtractShared(call, geometries, others) : std::nullopt;
 }
 
 static void warnOfGaps(const LocatorCall& call, double percent) {

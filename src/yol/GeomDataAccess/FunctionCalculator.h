@@ -83,8 +83,9 @@ class FunctionCalculator : public LocatorFunctionsIF {
     using PartFinder = std::unique_ptr<Geometry> (*)(Geometry& surface, const std::vector<std::string>& variables);
     static void addPartFinder(PartFinder finder);
     // From what an average over a location of two compared cases takes their difference: from the whole of it in each
-    // case, if that has one size; from the part that both share; or from each point.
-    enum class Common { whole, part, points };
+    // case, from the part that both share, or from each point. A whole wall may have another shape there: then no pairs
+    // of points stand for equal areas.
+    enum class Common { whole, reshaped, part, points };
     using PlaceComparer = Common (*)(const std::string& variable, const std::vector<Geometry*>& inFirst,
                                      const std::vector<Geometry*>& inSecond);
     static void setPlaceComparer(PlaceComparer comparer);
@@ -98,7 +99,6 @@ class FunctionCalculator : public LocatorFunctionsIF {
     Quantity subtractCases(LocatorCall call);
     std::optional<Quantity> compareMeans(const LocatorCall& call, const StandIns& differences,
                                          const std::vector<Geometry*>& geometries);
-    bool isOneSize(const std::string& location);
     std::optional<Quantity> subtractShared(const LocatorCall& call, const std::vector<Geometry*>& inFirst,
                                            const std::vector<Geometry*>& inSecond);
     Quantity subtract(const Quantity& first, const Quantity& second) const;

@@ -31,7 +31,8 @@ std::unique_ptr<Interpolant> PartsOfFaces::makeFrom(const Interpolant& toFaces, 
     Parts parts{wholes, std::vector<Triplet>(wholes.size())};
     parallelFor(wholes.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            parts.ways[i] = Triplet(findMiddleOf(i) - findMiddle(surface.getVertices(), faces[size_t(wholes[i])]));
+            if (wholes[i] >= 0)
+                parts.ways[i] = Triplet(findMiddleOf(i) - findMiddle(surface.getVertices(), faces[size_t(wholes[i])]));
     });
     return take(toFaces, std::make_shared<const TripletYOLVector>(surface.getVertices()), faces, std::move(parts));
 }

@@ -14,7 +14,7 @@ class PartsOfFaces : public FacesOfParts {
     // The faces of `surface` have their values by `toFaces`; `origins` tells from which each of `cut` comes.
     static std::unique_ptr<Interpolant> make(const Interpolant& toFaces, const Geometry& surface, const Geometry& cut,
                                              const std::vector<int>& origins);
-    // For others, each of which lies on a face of the surface with its middle.
+    // For others, each of which lies on a face of the surface with its middle. -1: on none, so it has no value.
     static std::unique_ptr<Interpolant> makeAt(const Interpolant& toFaces, const Geometry& surface,
                                                const std::vector<int>& faces, const TripletYOLVector& middles);
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<PartsOfFaces>(*this); }

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {
@@ -11,20 +12,22 @@ namespace {
 
 constexpr size_t cellsInBlock = 1 << 14;
 
-// The cells with at least one marked corner.
-std::vector<Shape> findCellsAt(const Geometry& mesh, const std::vector<char>& marks) {
-    std::vector<Shape> found;
+// For each set of a mesh, what isWanted(set, cell) says of its cells.
+template <class F>
+std::vector<std::vector<char>> askCells(const Geometry& mesh, F isWanted) {
+    std::vector<std::vector<char>> answers;
     for (const ShapeSet* set : mesh.getElementSets()) {
-        std::vector<char> isAtMark(set->size());
+        std::vector<char>& ofSet = answers.emplace_back(set->size());
         parallelFor(set->size(), cellsInBlock, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                isAtMark[i] = std::ranges::any_of(set->getVertices(i), [&](int node) { return marks[size_t(node)]; });
+                ofSet[i] = isWanted(*set, i);
         });
-        for (size_t i = 0; i < set->size(); ++i)
-            if (isAtMark[i])
-                found.push_back((*set)[i]);
     }
-    return found;
+    return answers;
+}
+
+bool hasMarkedCorner(const ShapeSet& set, size_t cell, const std::vector<char>& marks) {
+    return std::ranges::any_of(set.getVertices(cell), [&](int node) { return marks[size_t(node)]; });
 }
 
 std::unique_ptr<HybridInterpolant> findNearest(const TripletYOLVector& points, const Names& domains) {
@@ -59,6 +62,54 @@ Triplet findTestPoint(const Shape& cell, const TripletYOLVector& vertices, const
     return Triplet(middle + outwards * (little / count));
 }
 
+// The cells with a corner outside that may have their middle in the domains. Of a longer design, most have not.
+std::vector<Shape> findCellsAtEdge(const Geometry& mesh, const std::vector<char>& isOutside, const Names& domains) {
+    std::vector<Extents> boxes;
+    for (const std::string& domain : domains)
+        boxes.push_back(DataStorage::instance()->getGeometry(domain)->getExtents());
+    const std::vector<std::vector<char>> areAtEdge = askCells(mesh, [&](const ShapeSet& set, size_t cell) {
+        if (!hasMarkedCorner(set, cell, isOutside))
+            return false;
+        const Triplet point = findTestPoint(set[cell], mesh.getVertices(), isOutside);
+        return std::ranges::any_of(boxes, [&](const Extents& box) { return overlap(box, {point, point}); });
+    });
+    std::vector<Shape> found;
+    for (size_t s = 0; s < areAtEdge.size(); ++s)
+        for (size_t i = 0; i < areAtEdge[s].size(); ++i)
+            if (areAtEdge[s][i])
+                found.push_back((*mesh.getElementSets()[s])[i]);
+    return found;
+}
+
+// Places in some cells of a mesh, or beside them. A search tree of all its cells would take longer than all the rest.
+std::unique_ptr<HybridInterpolant> findAround(const std::vector<Shape>& cells, const Geometry& mesh,
+                                              const TripletYOLVector& places) {
+    std::vector<char> marks(mesh.getVertices().size());
+    for (const Shape& cell : cells)
+        for (int k = 0; k < cell.getNumVertices(); ++k)
+            marks[size_t(cell.getVertex(k))] = 1;
+    const std::vector<std::vector<char>> areNear =
+        askCells(mesh, [&](const ShapeSet& set, size_t cell) { return hasMarkedCorner(set, cell, marks); });
+    const std::unique_ptr<Geometry> near =
+        SurfaceOps::selectElements(mesh, [&](int set, int cell) { return bool(areNear[size_t(set)][size_t(cell)]); });
+    const auto& nodes = dynamic_cast<const VertexInterpolant&>(*near->getInterpolant());
+    const std::unique_ptr<HybridInterpolant> inNear = ExternalInterpolant::make(places, {near.get()});
+    auto found = std::make_unique<HybridInterpolant>();
+    HybridInterpolantData data;
+    std::string domain;
+    for (size_t i = 0; i < places.size(); ++i) {
+        if (!inNear || inNear->getDomainNumber(i) < 0) {
+            found->pushVertex({}, "");
+            continue;
+        }
+        inNear->getInternalData(i, data, domain);
+        for (int& node : data.nodes)
+            node = nodes.getInternalData(size_t(node));
+        found->pushVertex(data, mesh.getName());
+    }
+    return found;
+}
+
 } // namespace
 
 std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh, std::span<const int> nodes,
@@ -67,7 +118,7 @@ std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh
     std::vector<char> isOutside(vertices.size());
     for (const int node : nodes)
         isOutside[size_t(node)] = 1;
-    const std::vector<Shape> cells = findCellsAt(mesh, isOutside);
+    const std::vector<Shape> cells = findCellsAtEdge(mesh, isOutside, domains);
     TripletYOLVector middles(cells.size());
     std::ranges::transform(cells, middles.begin(),
                            [&](const Shape& cell) { return findTestPoint(cell, vertices, isOutside); });
@@ -84,10 +135,12 @@ std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh
                 cell = std::min(cell, i);
             }
     std::vector<size_t> corners; // of shared cells, by their place in `nodes`
+    std::vector<Shape> cellsOfCorners;
     TripletYOLVector places;
     for (size_t i = 0; i < nodes.size(); ++i)
         if (sharedCells[i] != none) {
             corners.push_back(i);
+            cellsOfCorners.push_back(cells[sharedCells[i]]);
             places.push_back(vertices[size_t(nodes[i])]);
         }
     if (corners.empty())
@@ -102,7 +155,7 @@ std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh
         places[c] = Triplet(isNearest[c] ? place : middle);
     }
 
-    const std::unique_ptr<HybridInterpolant> inMesh = ExternalInterpolant::make(places, {&mesh});
+    const std::unique_ptr<HybridInterpolant> inMesh = findAround(cellsOfCorners, mesh, places);
     auto found = std::make_unique<HybridInterpolant>();
     for (size_t i = 0, c = 0; i < nodes.size(); ++i) {
         if (sharedCells[i] == none) {
@@ -110,7 +163,7 @@ std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh
             continue;
         }
         found->pushPoint(isNearest[c] ? *nearest : *atMiddles, isNearest[c] ? c : sharedCells[i]);
-        if (inMesh && inMesh->getDomainNumber(c) >= 0) {
+        if (inMesh->getDomainNumber(c) >= 0) {
             HybridInterpolantData way, place;
             inMesh->getInternalData(c, place);
             way = {{nodes[i]}, {1}};

@@ -1,14 +1,18 @@
 #include "Corvane/src/compare/CommonPlace.h"
 
 #include "Corvane/src/compare/TwinDomains.h"
+#include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/FrameMotion.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GroupVariables.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/OnSurface.h"
 
 #include <array>
 #include <functional>
@@ -127,6 +131,23 @@ bool isOfBoundaries(const Geometry* part) {
                          : std::ranges::all_of(parts, isOfBoundaries);
 }
 
+bool isOneSize(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
+    constexpr double rounding = 1e-4;
+    const auto getArea = [](const std::vector<Geometry*>& parts) {
+        return FunctionCalculator::evaluateOn(parts, {"area", "", "", "", ""}).getVal();
+    };
+    const double first = getArea(inFirst);
+    return std::abs(first - getArea(inSecond)) <= rounding * first;
+}
+
+// Also of groups. Walls may have another shape there.
+bool areWholeBoundaries(const std::vector<Geometry*>& parts) {
+    return std::ranges::all_of(parts, [](const Geometry* part) {
+        const std::vector<Geometry*> ofGroup = findPartsOfGroup(*part);
+        return ofGroup.empty() ? isWholeInOtherCase(*part) : areWholeBoundaries(ofGroup);
+    });
+}
+
 bool isTurning(const std::string& domain) {
     return findMotion({domain}).getSpin() != Triplet();
 }
@@ -144,7 +165,7 @@ bool haveSameFrames(const std::set<std::string>& domains, const std::set<std::st
 
 bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
                  const std::set<std::string>& domains, const std::set<std::string>& others) {
-    if (areComparedCasesOfOneFile())
+    if (areComparedCasesOfOneFile() || domains.empty() || others.empty())
         return true;
     const FrameMotion motion = findMotion(domains);
     const bool areBoundaries = std::ranges::all_of(inFirst, isOfBoundaries);
@@ -156,17 +177,39 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
            (areBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
 }
 
+// Whether a variable tells where a place is, as that of an isosurface: each case has it elsewhere.
+bool isFoundByValues(const GeometricZAQObject* place) {
+    const auto isValue = [](const std::string& variable) { return !findAxis(variable); };
+    const auto hasValue = [&](const ZAQObject* limiter) {
+        return std::ranges::any_of(FunctionCalculator::findSources({limiter->getValue("Variable")}), isValue);
+    };
+    if (place->getType() == "ISOSURFACE" ||
+        std::ranges::any_of(place->getChildObjectsByType("ISO CLIP LIMITER"), hasValue))
+        return true;
+    Names unusable;
+    return std::ranges::any_of(std::array{"Location List", "Surface Name"}, [&](const char* parameter) {
+        return place->hasParam(parameter) &&
+               std::ranges::any_of(findLocations(*place, parameter, unusable), isFoundByValues);
+    });
+}
+
 } // namespace
 
 FunctionCalculator::Common findCommonPlace(const std::string& variable, const std::vector<Geometry*>& inFirst,
                                            const std::vector<Geometry*>& inSecond) {
     using enum FunctionCalculator::Common;
-    const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
-    if (domains.empty() || others.empty())
-        return whole;
-    if (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others))
+    if (inFirst.empty() || inSecond.empty())
         return points;
-    return isSamePlace(inFirst, inSecond, domains, others) ? whole : part;
+    const GeometricZAQObject* const place = GeometricZAQObject::find(inFirst.front()->getName());
+    const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
+    if ((place && isFoundByValues(place)) ||
+        (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others)))
+        return points;
+    if (!isSamePlace(inFirst, inSecond, domains, others))
+        return part;
+    if (isOneSize(inFirst, inSecond))
+        return whole;
+    return areWholeBoundaries(inFirst) && areWholeBoundaries(inSecond) ? reshaped : part;
 }
 
 } // namespace yol

@@ -6,8 +6,9 @@ namespace yol {
 
 // What two compared cases have in common of a place. The whole of it where both have the same one. A boundary may have
 // moved on within a machine that stays where it is, as a piston or a blade does; so may all that turns with a rotor,
-// and all of a run from one timestep to another. Of a design that lies elsewhere, what both cover. Where their frames
-// differ, velocities are seen from one of them, point by point.
+// and all of a run from one timestep to another; and a wall may have another shape. Of a design that lies elsewhere,
+// what both cover. Isosurfaces and clips by values are elsewhere in each case, and where the frames differ, velocities
+// are seen from one of them: there each point of the first case is compared.
 FunctionCalculator::Common findCommonPlace(const std::string& variable, const std::vector<Geometry*>& inFirst,
                                            const std::vector<Geometry*>& inSecond);
 

@@ -383,6 +383,32 @@ std::unique_ptr<Variable> import(const CurvedInterpolant* fromOthers, const std:
     return values;
 }
 
+TripletYOLVector getPlaces(const std::vector<int>& nodes, const std::string& domain) {
+    const TripletYOLVector& vertices = DataStorage::instance()->getGeometry(domain)->getVertices();
+    TripletYOLVector places(nodes.size());
+    std::ranges::transform(nodes, places.begin(), [&](int node) { return vertices[size_t(node)]; });
+    return places;
+}
+
+// How far off the faces of a part others may lie, by their size.
+constexpr double atWall = 1, atOpening = 0.05, inFlow = 1e-3; // round openings have faces that span up to 20 degrees
+
+// Gives the twin of a part at the same place in space what the other case shows there on faces: those of the same plane
+// or of its boundaries, whatever they are called, and of elements where it has none.
+void takeValuesInPlace(Geometry& twin, const Geometry& part, const std::string& ofPart, const Names& domains) {
+    const bool isBoundary = !comparedCaseAliasOfPath(part.getName()).empty();
+    std::vector<Geometry*> shown = isBoundary ? findBoundariesAt(part, domains) : std::vector<Geometry*>();
+    if (Geometry* const same = findShownTwin(part, ofPart)) {
+        std::erase(shown, same);
+        shown.insert(shown.begin(), same);
+    }
+    const auto hasAll = [&](const Geometry* one) {
+        return takeValuesOfFaces(twin, part, *one, isBoundary ? atOpening : inFlow) == size_t(part.getNumFaces());
+    };
+    if (std::ranges::none_of(shown, hasAll))
+        addValuesOfElements(twin);
+}
+
 // Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
 std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& nodes, size_t count) {
     IntYOLVector places(count);
@@ -612,11 +638,8 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
     Transfer& transfer = getTransfer(domain, *mesh);
     if (transfer.isKnown)
         return nullptr;
-    if (transfer.ofNodes.nodes != nodes) {
-        TripletYOLVector places(nodes.size());
-        std::ranges::transform(nodes, places.begin(), [&](int node) { return mesh->getVertices()[size_t(node)]; });
-        transfer.ofNodes = {nodes, findNodes(nodes, places, domain, transfer)};
-    }
+    if (transfer.ofNodes.nodes != nodes)
+        transfer.ofNodes = {nodes, findNodes(nodes, getPlaces(nodes, domain), domain, transfer)};
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
     const std::unique_ptr<Variable> imported = import(transfer.ofNodes.way.get(), variable, transfer.getTwin());
     const size_t count = mesh->getVertices().size();
@@ -737,23 +760,18 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
 
 // Null when none has a place in the other case. `nodes`: ascending; none means all.
 std::unique_ptr<HybridInterpolant> DifferenceVariables::findPlacesOfNodes(const std::vector<int>& nodes,
+                                                                          const TripletYOLVector& places,
                                                                           const std::string& domain,
                                                                           const Transfer& transfer) {
-    const Geometry& mesh = *DataStorage::instance()->getGeometry(domain);
-    TripletYOLVector places;
-    if (nodes.empty())
-        places.share(mesh.getVertices(), 0, mesh.getVertices().size());
-    for (const int node : nodes)
-        places.push_back(mesh.getVertices()[size_t(node)]);
     std::unique_ptr<HybridInterpolant> way = findInOthers(places, transfer.sources, transfer.isFirstTwin);
     const std::vector<size_t> missing = listMissing(way.get(), places.size());
     std::vector<int> outside;
     for (const size_t i : missing)
         outside.push_back(nodes.empty() ? int(i) : nodes[i]);
-    return missing.empty()
-               ? std::move(way)
-               : join(std::move(way), missing,
-                      findCornersOfSharedCells(mesh, outside, findThoseBeside(transfer.sources, transfer.isFirstTwin)));
+    return missing.empty() ? std::move(way)
+                           : join(std::move(way), missing,
+                                  findCornersOfSharedCells(*DataStorage::instance()->getGeometry(domain), outside,
+                                                           findThoseBeside(transfer.sources, transfer.isFirstTwin)));
 }
 
 // The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
@@ -765,7 +783,7 @@ std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vec
     constexpr size_t manyTimes = 30;
     if (places.empty()) // of a point beside the mesh, which has no nodes
         return nullptr;
-    std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes(nodes, domain, transfer);
+    std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes(nodes, places, domain, transfer);
     if (!way)
         return nullptr;
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
@@ -809,8 +827,8 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findBetweenNodes(const s
     for (size_t d = 0; d < ways.size(); ++d) {
         std::ranges::sort(nodes[d]);
         nodes[d].erase(std::ranges::unique(nodes[d]).begin(), nodes[d].end());
-        if (!nodes[d].empty())
-            ways[d] = findPlacesOfNodes(nodes[d], toPart.getDomains()[d], *transfers[d]);
+        if (const std::string& path = toPart.getDomains()[d]; !nodes[d].empty())
+            ways[d] = findPlacesOfNodes(nodes[d], getPlaces(nodes[d], path), path, *transfers[d]);
     }
     if (std::ranges::none_of(ways, [](const auto& way) { return way != nullptr; }))
         return nullptr;
@@ -968,22 +986,19 @@ bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::st
         std::vector<Transfer*> transfers;
         for (const std::string& domain : toPart->getDomains())
             transfers.push_back(&getTransfer(domain, *DataStorage::instance()->getGeometry(domain)));
-        constexpr double atWall = 1, inFlow = 1e-3;
         const MovedBoundary* const there = findMoved(part);
-        const bool isOnBoundary = there != nullptr;
-        if (!isOnBoundary && part.hasFaceData())
+        if (!there && part.hasFaceData())
             return false;
-        made =
-            isOnBoundary ? makeTwinOfMoved(part, *there) : makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
+        made = there ? makeTwinOfMoved(part, *there) : makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
         twin = made.get();
         if (twin->getInterpolant()->getDomains().size() > 1 && StationaryFrame::isSeenFromDomain(variable))
             return false;
-        const Geometry* const shown = findShownTwin(part, transfers.front()->getTwin());
-        const bool isShown = shown && takeValuesOfFaces(*twin, *shown, isOnBoundary ? atWall : inFlow);
-        if (!isShown && isOnBoundary)
+        const std::string ofPart = transfers.front()->getTwin();
+        if (!there)
+            takeValuesInPlace(*twin, part, ofPart, transfers.front()->sources);
+        else if (const Geometry* const shown = findShownTwin(part, ofPart);
+                 !shown || takeValuesOfFaces(*twin, part, *shown, atWall) == 0)
             return false;
-        if (!isShown)
-            addValuesOfElements(*twin);
         takeShape(part, *twin, variable);
     }
     std::unique_ptr<Variable> difference = yol::subtractOnFaces(

@@ -80,6 +80,7 @@ class DifferenceVariables {
     static const UnmovedBoundaries& findUnmoved(const std::string& domain, Transfer& transfer);
     // No nodes: all of the domain.
     static std::unique_ptr<HybridInterpolant> findPlacesOfNodes(const std::vector<int>& nodes,
+                                                                const TripletYOLVector& places,
                                                                 const std::string& domain, const Transfer& transfer);
     static std::unique_ptr<CurvedInterpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
                                                         const std::string& domain, Transfer& transfer);

@@ -20,12 +20,15 @@ class FacesBeside {
             firstFaces_.push_back(firstFaces_.back() + int(set->size()));
         surface.getFaceTree(); // before many threads search
     }
-    // Within `reach`, and no more than `beside` along the normal; -1: none.
-    int find(const Triplet& point, const Triplet& normal, double reach, double beside) const {
+    // No more than `beside` off along the normal, and `along` across it; -1: none.
+    int find(const Triplet& point, const Triplet& normal, double beside, double along) const {
         Triplet place;
         std::vector<float> weights;
-        const shapeIndex there = surface_.findNearestFaceAgainst(-normal, float(reach), point, place, weights);
-        return there.isValid() && std::abs((place - point).dot(normal)) <= beside
+        const shapeIndex there =
+            surface_.findNearestFaceAgainst(-normal, float(std::hypot(beside, along)), point, place, weights);
+        const Triplet way = place - point;
+        const float height = way.dot(normal);
+        return there.isValid() && std::abs(height) <= beside && (way - normal * height).length() <= along
                    ? firstFaces_[size_t(there.first)] + there.second
                    : -1;
     }
@@ -35,15 +38,15 @@ class FacesBeside {
     std::vector<int> firstFaces_{0};
 };
 
-// Calls find(i) for each in parallel. Empty when it gives -1 for any.
+// Calls find(i) for each in parallel.
 template <class F>
-std::vector<int> findAll(size_t count, F find) {
+std::vector<int> findEach(size_t count, F find) {
     std::vector<int> found(count);
     parallelFor(count, grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             found[i] = find(i);
     });
-    return std::ranges::count(found, -1) > 0 ? std::vector<int>() : found;
+    return found;
 }
 
 bool isOnFaces(const std::string& variable, Geometry& geometry) { // a formula would take the means of its corners
@@ -55,20 +58,37 @@ bool isOnFaces(const std::string& variable, Geometry& geometry) { // a formula w
 
 } // namespace
 
-bool takeValuesOfFaces(Geometry& twin, const Geometry& shown, double beside) {
+size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, const Geometry& shown, double beside) {
+    constexpr double rounding = 0.05; // of a face's size
     const std::vector<std::span<const int>> faces = listFaces(twin);
     const FacesBeside there(shown);
     TripletYOLVector middles(faces.size());
-    const std::vector<int> places = findAll(faces.size(), [&](size_t i) {
-        const FacePolygon face(faces[i].size(), [&](size_t k) { return twin.getVertices()[size_t(faces[i][k])]; });
+    const std::vector<int> places = findEach(faces.size(), [&](size_t i) {
+        const auto placeOf = [&](int vertex) { return twin.getVertices()[size_t(vertex)]; };
+        const auto pointOf = [&](int vertex) { return part.getVertices()[size_t(vertex)]; };
+        Triplet moved;
+        int count = 0;
+        for (const int vertex : faces[i])
+            if (!placeOf(vertex).isUndefined()) {
+                moved += placeOf(vertex) - pointOf(vertex);
+                ++count;
+            }
+        if (count == 0)
+            return -1;
+        const FacePolygon face(faces[i].size(), [&](size_t k) { // the others lie beyond the end of the wall there
+            const Triplet place = placeOf(faces[i][k]);
+            return place.isUndefined() ? pointOf(faces[i][k]) + moved * (1.f / float(count)) : place;
+        });
         const std::optional<TripletD> normal = face.normal();
         middles[i] = Triplet(face.centreOfArea());
         const double size = std::sqrt(face.areaVector().length());
-        return normal ? there.find(middles[i], Triplet(*normal), size, beside * size) : -1;
+        const double along = size_t(count) == faces[i].size() ? std::max(beside, rounding) : rounding;
+        return normal ? there.find(middles[i], Triplet(*normal), beside * size, along * size) : -1;
     });
-    if (const std::vector<Interpolant*> toFaces = shown.getFaceInterpolants(); !places.empty() && !toFaces.empty())
+    const size_t found = places.size() - size_t(std::ranges::count(places, -1));
+    if (const std::vector<Interpolant*> toFaces = shown.getFaceInterpolants(); found > 0 && !toFaces.empty())
         twin.addInterpolant(PartsOfFaces::makeAt(*toFaces.front(), shown, places, middles));
-    return !places.empty();
+    return found;
 }
 
 // The values of the faces beside the points, as they go on to these. Null where there are none.
@@ -78,13 +98,13 @@ static std::unique_ptr<Variable> bringToPoints(const std::string& variable, Geom
         return nullptr;
     const double size = shown.getExtents().diagonal();
     const FacesBeside there(shown);
-    const std::vector<int> places = findAll(points.size(), [&](size_t i) {
+    const std::vector<int> places = findEach(points.size(), [&](size_t i) {
         constexpr double beside = 0.02; // flat faces of round walls
         return points[i].isUndefined() || normals[i].isUndefined()
                    ? -1
                    : there.find(points[i], normals[i], beside * size, beside * size);
     });
-    if (places.empty())
+    if (std::ranges::count(places, -1) > 0)
         return nullptr;
     const std::vector<std::span<const int>> faces = listFaces(shown);
     const SlopesOnFaces slopes({std::make_shared<const TripletYOLVector>(shown.getVertices()), faces}, places);

@@ -12,10 +12,10 @@ class Variable;
 // A part of meshes has its own values on faces where the results have them in elements, and others at its vertices.
 // These are for a comparison of the two, and of meshes that number their faces otherwise.
 
-// `twin` has the faces of a part where they are in the other case. Gives them what that case shows there itself: the
+// `twin` has the faces of `part` where they are in the other case. Gives them what that case shows there itself: the
 // values of the faces on which their middles lie. These may be `beside` them by a part of their size, as flat faces of
-// round walls are. False where there is none for one of them.
-bool takeValuesOfFaces(Geometry& twin, const Geometry& shown, double beside);
+// round walls are. Returns how many there are: the others have no value.
+size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, const Geometry& shown, double beside);
 
 // What lies at the vertices alone counts on a face by its mean there. The values are Local: no domain has them. Null
 // when both have nothing on faces.

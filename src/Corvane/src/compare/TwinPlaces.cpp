@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
@@ -185,9 +186,10 @@ float findCutOff(const Wall& wall, const Shape& face) {
 }
 
 // Whether a place on a wall that has changed its shape stands for a point of this one. It doesn't beyond an end of the
-// wall, nor where the floor or the next fin is seen because this fin is gone: these stand for themselves.
+// wall, nor where the floor or the next fin is seen because this fin is gone: these stand for themselves. With
+// `mayRise` a flat place stands for a low rise, which is no part of its own.
 bool standsFor(const Geometry& wall, const Shape& face, const Triplet& place, const Geometry& part,
-               const Triplet& point, bool isBeside) {
+               const Triplet& point, bool isBeside, bool mayRise) {
     constexpr float rounding = 1.01f, little = 0.25f, gap = 1.f / 16;
     const Triplet way = place - point;
     Triplet normal, back, nearest;
@@ -199,7 +201,7 @@ bool standsFor(const Geometry& wall, const Shape& face, const Triplet& place, co
         std::abs(way.dot(normal)) > 2 * (place - back).length() + little * way.length())
         return false;
     const Triplet along = point - back;
-    if (along.length() > little * way.length())
+    if (!mayRise && along.length() > little * way.length())
         for (const float share : {0.25f, 0.5f, 0.75f})
             if (!isOnPart(back + along * share, gap * along.length(), nearest))
                 return false;
@@ -211,17 +213,20 @@ bool standsFor(const Geometry& wall, const Shape& face, const Triplet& place, co
     return !isBeside || turnsTo(outwards) || turnsTo(-outwards);
 }
 
+constexpr float farthestMoved = 0.02f, farthestOfOtherShape = 0.1f; // of the boundary
+
 // What the first walls are to the boundary, by their number. The others are only those that a point may lie on.
 struct SameWalls {
     size_t count;
     bool haveOtherShape = false;
+    float farthest = farthestMoved; // of the boundary
+    bool mayRise = false;
 };
 
 // The first of the same walls counts, and where it ends a nearer one. Of others the first that goes through the point.
 MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const SameWalls& same) {
-    constexpr float farthest = 0.02f, farthestOfOtherShape = 0.1f; // of the boundary
-    constexpr float nearer = 0.99f;                                // where two domains meet, each keeps its own end
-    constexpr float rounding = 1e-6f;                              // of the boundary
+    constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
+    constexpr float rounding = 1e-6f; // of the boundary
     const TripletYOLVector &points = part.getVertices(), looks = findLooks(part);
     const float size = part.getExtents().diagonal();
     MovedBoundary found;
@@ -239,11 +244,11 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
         Triplet place;
         std::vector<float> weights;
         for (size_t i = begin; i < end; ++i) {
-            float reach = (same.haveOtherShape ? farthestOfOtherShape : farthest) * size;
+            float reach = same.farthest * size;
             for (size_t w = 0; w < walls.size(); ++w) {
                 const bool isSame = w < same.count;
                 if (!isSame)
-                    reach = std::min(reach, farthest * size);
+                    reach = std::min(reach, farthestMoved * size);
                 const Wall& wall = *walls[w];
                 const Geometry& surface = *wall.surface;
                 if (!isNear(points[i], surface.getExtents(), reach))
@@ -256,8 +261,8 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                 const bool hasStayed =
                     !isBeside && std::abs(way.dot(looks[i])) <= rounding * size + findCutOff(wall, face);
                 if (same.haveOtherShape && !hasStayed &&
-                    (!isSame || (isBeside && way.length() > farthest * size) ||
-                     !standsFor(surface, face, place, part, points[i], isBeside)))
+                    (!isSame || (isBeside && way.length() > farthestMoved * size) ||
+                     !standsFor(surface, face, place, part, points[i], isBeside, same.mayRise)))
                     continue;
                 places[i] = {w, face, weights};
                 onWall[i] = place + findBulge(surface, face, place, weights, wall.bends);
@@ -289,12 +294,12 @@ bool isWall(const Geometry& part) {
             (PostGeometryVariableProvider::isWallSurface(**own) && !GeometryInfo::isPlaneOfSymmetry(**own)));
 }
 
-std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domains) {
-    std::vector<Geometry*> found;
-    for (const std::string& domain : domains)
-        std::ranges::copy_if(DataStorage::instance()->getDomainBoundaryGeometries(domain), std::back_inserter(found),
-                             [&](const Geometry* other) { return overlap(part.getExtents(), other->getExtents()); });
-    return found;
+// Of the vertices that have no place.
+double getMissingArea(const Geometry& part, const MovedBoundary& there) {
+    double missing = 0;
+    for (size_t i = 0; i < part.getVertices().size(); ++i)
+        missing += there.way->getDomainNumber(i) >= 0 ? 0 : part.getVertexAreas()[i];
+    return missing;
 }
 
 constexpr const char* ofShape[] = {"Normal", "Length", "Area", "Volume"};
@@ -324,6 +329,14 @@ Geometry* findShownTwin(const Geometry& part, const std::string& domain) {
         return *found;
     const GeometricZAQObject* const object = GeometricZAQObject::find(part.getName());
     return object && !domain.empty() ? object->getGeometryInStorage(domain) : nullptr;
+}
+
+std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domains) {
+    std::vector<Geometry*> found;
+    for (const std::string& domain : domains)
+        std::ranges::copy_if(DataStorage::instance()->getDomainBoundaryGeometries(domain), std::back_inserter(found),
+                             [&](const Geometry* other) { return overlap(part.getExtents(), other->getExtents()); });
+    return found;
 }
 
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename) {
@@ -371,10 +384,7 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
     if (isSameArea(area, others.front()->getFaceAreas().getSum()) ||
         isSameArea(getArea(findParts(part.getName())), getArea(all))) { // the domains may meet elsewhere
         MovedBoundary found = findOn(findWalls(others), part, {others.size()});
-        double missing = 0;
-        for (size_t i = 0; i < part.getVertices().size(); ++i)
-            missing += found.way->getDomainNumber(i) >= 0 ? 0 : part.getVertexAreas()[i];
-        if (missing <= ofOtherShape * area)
+        if (getMissingArea(part, found) <= ofOtherShape * area)
             return found;
     }
     if (!isWall(part))
@@ -384,7 +394,31 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
     std::ranges::copy_if(findWalls(findBoundariesAt(part, domains)), std::back_inserter(walls),
                          [&](const Wall* wall) { return std::ranges::find(all, wall->surface) == all.end(); });
     part.getFaceTree(); // before many threads ask
-    return findOn(walls, part, {ofSameName, true});
+    return findOn(walls, part, {ofSameName, true, farthestOfOtherShape});
+}
+
+bool isWholeInOtherCase(const Geometry& part) {
+    constexpr double little = 0.005, rounding = 1e-4; // of its area
+    constexpr float farthest = 0.5f;                  // a rise may have become twice as high
+    const std::vector<Geometry*> others = findPartsOfTwin(part);
+    const double area = getArea(findParts(part.getName())), there = getArea(others);
+    if (!isWall(part))
+        return isSameArea(area, there);
+    if (std::abs(there - area) <= rounding * area)
+        return true;
+    const std::vector<const Wall*> walls = findWalls(others);
+    const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(part.getDomain());
+    if (walls.empty() || !mesh)
+        return false;
+    std::vector<uint64_t> revisions = getRevisions(others);
+    revisions.push_back(part.getRevision());
+    const auto [known, isNew] = mesh->getKept<std::map<std::vector<uint64_t>, bool>>().try_emplace(revisions);
+    if (isNew) {
+        part.getFaceTree(); // before many threads ask
+        known->second = getMissingArea(part, findOn(walls, part, {walls.size(), true, farthest, true})) <=
+                        little * part.getFaceAreas().getSum();
+    }
+    return known->second;
 }
 
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains) {

@@ -21,6 +21,8 @@ bool isFormula(const std::string& variable); // of the user
 Geometry* findTwinPart(const Geometry& part);
 // What the boundary of the same name has in a domain there, or the same plane. Null for nothing.
 Geometry* findShownTwin(const Geometry& part, const std::string& domain);
+// The boundaries of some domains there that may lie in the place of this one, whatever they are called.
+std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domains);
 // The same points, faces and elements of other meshes that number their nodes as these do.
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename);
 // The same points and faces in other meshes. `toOthers` tells how the points take their values from there.
@@ -37,7 +39,11 @@ struct MovedBoundary {
 // end the boundary may go on in the others. A wall may have another shape there. Then only the points of what both have
 // take a place, and those on a wall of another name.
 MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains);
-// The same on all their boundaries, for points that haven't moved: each takes the first that goes through it.
+// Whether the other case has all of a boundary. An opening has its size there. The shape of a wall may have changed,
+// but neither an end nor a fin is missing.
+bool isWholeInOtherCase(const Geometry& part);
+// The same as findOnMovedBoundary on all their boundaries, for points that haven't moved: each takes the first that
+// goes through it.
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains);
 // The boundary as it stands there. It has areas and normals of its own.
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there);

@@ -70,6 +70,42 @@ class Comparison : public EngineFixture {
     }
 };
 
+// A duct, 1 m high or more, of one layer of cells, with temperatures in these or at their corners.
+struct Duct {
+    using Place = std::array<double, 2>;
+
+    int along, across;
+    bool isInCells;
+    std::function<Place(double, double)> bend; // places from 0 to 1 to those in m
+    std::function<double(const Place&)> temperature;
+    std::string outlet = "Outlet";
+
+    void write(const std::string& path) const {
+        using namespace cgnsNodes;
+        const int ni = along + 1, nj = across + 1;
+        const auto placeOf = [&](double i, double j) { return bend(i / along, j / across); };
+        Reals x, y, z, values;
+        for (int node = 0; node < 2 * ni * nj; ++node) {
+            const Place place = placeOf(node % ni, node / ni % nj);
+            x.push_back(place[0]);
+            y.push_back(place[1]);
+            z.push_back(node < ni * nj ? 0 : 0.1);
+            if (!isInCells)
+                values.push_back(temperature(place));
+        }
+        for (int cell = 0; isInCells && cell < along * across; ++cell)
+            values.push_back(temperature(placeOf(cell % along + 0.5, cell / along + 0.5)));
+        const Node floor{"Floor", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, ni, 1, 2}}}},
+            end{outlet, "BC_t", "BCOutflow", {{"PointRange", "IndexRange_t", Ints{ni, 1, 1, ni, nj, 2}}}},
+            fields = solution("Fields", {array("Temperature", values)});
+        writeFile(path, {base("Base", 3,
+                              {with(zone("Flow", {ni, nj, 2, along, across, 1, 0, 0, 0},
+                                         {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                                    {{"ZoneBC", "ZoneBC_t", {}, {floor, end}},
+                                     isInCells ? with(fields, {location("CellCenter")}) : fields})})});
+    }
+};
+
 } // namespace
 
 TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
@@ -493,6 +529,99 @@ TEST_F(Comparison, OfDesignsThatEndWithinACellIsThatOfWhatBothHave) {
         EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference."), 25, atEdge) << name;
         compare("Case thin", "Case " + std::string(name));
         EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference."), -25, atEdge) << name;
+    }
+}
+
+// Whole cells, a part of a plane and an isosurface lie elsewhere in each case. Wherever the two have their values, the
+// places of the first one count.
+TEST_F(Comparison, OfWhatValuesTellThePlaceOfIsThatWhereTheFirstCaseHasIt) {
+    const auto straight = [](double x, double y) { return Duct::Place{x, y}; };
+    run("PLANE:Cut\n Option = XY Plane\n Z = 0.04 [m]\nEND\n"
+        "ISO CLIP:Warm\n Location List = Cut\n ISO CLIP LIMITER:Least\n  Variable = Temperature\n"
+        "  Limiter Operation = Greater Or Equal To\n  Value = 336 [K]\n END\nEND\n"
+        "VOLUME:Warm Cells\n Option = Isovolume\n Variable = Temperature\n"
+        " Isovolume Intersection Mode = Above Value\n Value 1 = 336 [K]\nEND\n"
+        "ISOSURFACE:Level\n Variable = Temperature\n Value = 336 [K]\nEND\n");
+    for (const bool isInCells : {true, false})
+        for (const bool isOtherInCells : {true, false}) {
+            Duct{20, 4, isInCells, straight, [](const auto& at) { return 300 + 60 * at[0]; }}.write(folder + "a.cgns");
+            Duct{25, 5, isOtherInCells, straight, [](const auto& at) { return 320 + 20 * at[0]; }}.write(folder +
+                                                                                                         "b.cgns");
+            run("> load filename=" + folder + "a.cgns\n> load filename=" + folder + "b.cgns, multifile=append\n");
+            for (const bool isBack : {false, true}) {
+                compare(isBack ? "Case b" : "Case a", isBack ? "Case a" : "Case b");
+                const auto at = [&](double x) { return (40 * x - 20) * (isBack ? -1 : 1); };
+                const std::string which = isBack ? ", b less a, " : ", a less b, ",
+                                  where = which + std::to_string(isInCells) + std::to_string(isOtherInCells);
+                EXPECT_NEAR(evaluate("areaAve(Temperature)@CASE:Difference.Warm"), at(isBack ? 0.9 : 0.8), 0.1)
+                    << where;
+                EXPECT_NEAR(evaluate("areaAve(Temperature)@CASE:Difference.Level"), at(isBack ? 0.8 : 0.6), 0.1)
+                    << where;
+                const double middle = evaluate("volumeAve(X)@CASE:1.Warm Cells");
+                EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference.Warm Cells"), at(middle), 0.5) << where;
+                EXPECT_NEAR(evaluate("volumeInt(Temperature)@CASE:Difference.Warm Cells"),
+                            at(middle) * evaluate("volume()@CASE:1.Warm Cells"), 0.2)
+                    << where;
+            }
+        }
+}
+
+// A floor rises, and none of its points stands for as much of it as before. A longer one has an end of its own.
+TEST_F(Comparison, OfAWallOfAnotherShapeIsThatOfItsMeans) {
+    const auto write = [&](const std::string& name, bool isInCells, int cells, double rise, double length,
+                           double slope) {
+        const auto bend = [=](double x, double y) {
+            return Duct::Place{length * x, y + (1 - y) * rise * std::pow(std::sin(std::numbers::pi * x), 2)};
+        };
+        Duct{cells, 6, isInCells, bend, [=](const auto& at) { return 300 + slope * at[0] + 200 * at[1]; }}.write(
+            folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    run("SURFACE GROUP:Floor and Outlet\n Location List = Floor, Outlet\nEND\n");
+    const std::string mean = "areaAve(Temperature)@CASE:";
+    for (const bool isInCells : {true, false}) {
+        const std::string kind = isInCells ? " of cells" : " of nodes";
+        write("flat" + kind, isInCells, 30, 0, 1, 0);
+        for (const double rise : {0.03, 0.08, 0.15}) {
+            const std::string name = "rise " + std::to_string(int(100 * rise)) + kind;
+            write(name, isInCells, 40, rise, 1, 50);
+            for (const bool isBack : {false, true}) {
+                compare("Case " + (isBack ? "flat" + kind : name), "Case " + (isBack ? name : "flat" + kind));
+                for (const std::string place : {"Floor", "Floor and Outlet"})
+                    EXPECT_NEAR(evaluate(mean + "Difference." + place),
+                                evaluate(mean + "1." + place + " - " + mean + "2." + place), 1e-3)
+                        << name << ", " << place;
+            }
+        }
+        write("long" + kind, isInCells, 40, 0, 1.2, 100);
+        compare("Case long" + kind, "Case flat" + kind);
+        EXPECT_NEAR(evaluate(mean + "Difference.Floor"), 50, 2) << kind;
+    }
+}
+
+// The outlets are parts of a cylinder, off which flat faces lie. Each case knows its own better than the cells before
+// it, and what it is called doesn't matter.
+TEST_F(Comparison, OfAWiderOutletIsThatOfBothOutlets) {
+    struct Nozzle {
+        const char *name, *outlet;
+        int cells;
+        double angle, slope;
+    };
+    for (const auto& [name, outlet, cells, angle, slope] : {Nozzle{"narrow", "Outlet", 8, 0.2, 1000},
+                                                            {"wide", "Outlet", 9, 0.21, 4000},
+                                                            {"named", "Exit", 9, 0.21, 4000}}) {
+        const auto bend = [angle](double x, double y) {
+            const double radius = 2 - x, turn = 2 * angle * (0.5 - y);
+            return Duct::Place{radius * std::cos(turn), radius * std::sin(turn)};
+        };
+        const auto temperature = [slope](const auto& at) { return 300 + slope * (2 - std::hypot(at[0], at[1])); };
+        Duct{10, cells, true, bend, temperature, outlet}.write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    for (const auto& [first, second, answer] :
+         {std::tuple("narrow", "wide", -3000), {"wide", "narrow", 3000}, {"narrow", "named", -3000}}) {
+        compare(std::string("Case ") + first, std::string("Case ") + second);
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@CASE:Difference.Outlet"), answer, 15) << first << ", " << second;
     }
 }
 
