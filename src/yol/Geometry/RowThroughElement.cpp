@@ -105,8 +105,39 @@ TripletD RowThroughElement::findChange(const OfElements<TripletD>& values, const
     return splitFlow(TripletD(direction), kind, [&](auto part) {
         OfElements<TripletD> parts;
         std::ranges::transform(values, parts.begin(), part);
-        return findChangeOfPart(parts, kind);
+        const bool isAlong = kind.isFlow && part(TripletD(direction)).length() > 0.5;
+        return isAlong ? findChangeAlong(parts, kind) : findChangeOfPart(parts, kind);
     });
+}
+
+// How much it turns, from one element to the next, around the middle one.
+static double findBends(std::span<const TripletD> values) {
+    double sum = 0;
+    for (size_t i = 1; i + 1 < values.size(); ++i)
+        if (const TripletD around = values[i - 1] - values[i] * 2. + values[i + 1]; isKnown(around))
+            sum += around.length();
+    return sum;
+}
+
+// Between walls the same flow passes all of the row, and is fast where that is narrow. Where it leaves the row instead,
+// its speed says more of how it goes on. What bends less tells.
+TripletD RowThroughElement::findChangeAlong(const OfElements<TripletD>& speeds, const QuantityKind& kind) const {
+    const TripletD bySpeeds = findChangeOfPart(speeds, kind);
+    const double part = double(place - sides[0]) / double(sides[1] - sides[0]),
+                 width = std::lerp(double(widths[reach]), double(widths[reach + 1]), part);
+    if (!(width > 0)) // on an axis
+        return bySpeeds;
+    OfElements<TripletD> flows; // through as much of the row as the place has
+    for (size_t i = 0; i < flows.size(); ++i) {
+        const double before = double(widths[i]) / width, behind = double(widths[i + 1]) / width;
+        flows[i] = speeds[i] * ((before * before + before * behind + behind * behind) / 3);
+    }
+    const TripletD byFlows = flows[reach] + findChangeOfPart(flows, kind) - speeds[reach];
+    const auto findWeight = [](const OfElements<TripletD>& values) {
+        return std::pow(findBends(std::span(values).subspan(reach - 2, 5)), 4);
+    };
+    const double ofSpeeds = findWeight(speeds), ofFlows = findWeight(flows), both = ofSpeeds + ofFlows;
+    return both > 0 ? bySpeeds + (byFlows - bySpeeds) * (ofSpeeds / both) : bySpeeds;
 }
 
 TripletD RowThroughElement::findChangeOfPart(const OfElements<TripletD>& values, const QuantityKind& kind) const {

@@ -22,12 +22,16 @@ struct RowThroughElement {
 
     OfElements<int> elements; // none: the row has ended
     OfElements<float> middles{};
-    std::array<float, 2> sides{}; // of the element itself: before and behind its middle, which is 0
-    std::array<End, 2> ends{};    // what lies there when no element does
+    std::array<float, 2> sides{};              // of the element itself: before and behind its middle, which is 0
+    std::array<End, 2> ends{};                 // what lies there when no element does
+    std::array<float, 2 * reach + 2> widths{}; // at the sides of all elements: roots of the areas
     float place = 0;
     Triplet direction; // of the row
 
-    RowThroughElement() { elements.fill(none); }
+    RowThroughElement() {
+        elements.fill(none);
+        widths.fill(1);
+    }
 
     // From the middle of the element to the place.
     template <class F>
@@ -43,6 +47,7 @@ struct RowThroughElement {
     struct Side;
 
     TripletD findChange(const OfElements<TripletD>& values, const QuantityKind& kind) const;
+    TripletD findChangeAlong(const OfElements<TripletD>& speeds, const QuantityKind& kind) const;
     TripletD findChangeOfPart(const OfElements<TripletD>& values, const QuantityKind& kind) const;
     Side goOn(const OfElements<TripletD>& values, size_t last, int step, double toSide, const QuantityKind& kind) const;
     TripletD findAtSide(const OfElements<TripletD>& values, bool isBehind, const QuantityKind& kind) const;

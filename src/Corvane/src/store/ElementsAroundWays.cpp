@@ -63,6 +63,11 @@ static int findSideAhead(const Shape& element, const Triplet& way, const Triplet
     return ahead;
 }
 
+static float findWidth(const EndOfRow& end, const TripletYOLVector& vertices) {
+    const FacePolygon side(end.element.getFace(end.side), end.element.getVertices(), vertices.data());
+    return float(std::sqrt(side.areaVector().length()));
+}
+
 // None where an element has no others on either side.
 static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const ElementsAround& around,
                                                 const TripletYOLVector& vertices, const OpenSides& openSides) {
@@ -77,6 +82,7 @@ static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const Ele
         const int step = isAhead ? 1 : -1;
         row.sides[isAhead] = float(step * wayToSide(last.element, last.side, vertices).length());
         row.ends[isAhead] = openSides.find(last.number, last.side);
+        row.widths[RowThroughElement::reach + isAhead] = findWidth(last, vertices);
         for (size_t i = RowThroughElement::reach; i > 0 && i + 1 < row.elements.size() && last.side >= 0;) {
             const EndOfRow next = findBeyond(last, around);
             if (!next.element)
@@ -87,6 +93,7 @@ static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const Ele
             row.elements[i] = int(next.number);
             last = next;
             last.side = findOppositeSide(next);
+            row.widths[i + isAhead] = last.side < 0 ? row.widths[i + !isAhead] : findWidth(last, vertices);
         }
     }
     constexpr size_t own = RowThroughElement::reach;

@@ -56,3 +56,28 @@ TEST(RowsThroughElements, TellValuesWithinTheElement) {
         EXPECT_NEAR(own + change[0], expected, 0.07 * std::abs(own)) << name;
     }
 }
+
+// A row gets narrow like a funnel: between walls, and in a flow that leaves it through its long sides.
+TEST(RowsThroughElements, TellFlowsWhereTheyGetNarrow) {
+    const auto widthAt = [](double place) { return 2 - 0.25 * place; };
+    for (const bool isBetweenWalls : {true, false}) {
+        RowThroughElement row;
+        row.direction = Triplet(1, 0, 0);
+        row.sides = {-0.5f, 0.5f};
+        row.place = 0.4f;
+        std::array<double, 9> speeds;
+        for (size_t i = 0; i < speeds.size(); ++i) {
+            const double middle = double(i) - double(RowThroughElement::reach), before = widthAt(middle - 0.5),
+                         behind = widthAt(middle + 0.5);
+            row.elements[i] = int(i);
+            row.middles[i] = float(middle);
+            row.widths[i] = float(before);
+            row.widths[i + 1] = float(behind);
+            speeds[i] = isBetweenWalls ? 3 / (before * before + before * behind + behind * behind) : 1;
+        }
+        const double own = speeds[RowThroughElement::reach];
+        const TripletD change = row.findChange(TripletD(own, 0, 0), {.isFlow = true},
+                                               [&](int element) { return TripletD(speeds[size_t(element)], 0, 0); });
+        EXPECT_NEAR(own + change[0], isBetweenWalls ? std::pow(widthAt(0.4), -2) : 1, 1e-6);
+    }
+}
