@@ -1,6 +1,7 @@
 #include "Corvane/src/store/ElementRows.h"
 
 #include <algorithm>
+#include <array>
 
 namespace yol {
 
@@ -23,9 +24,14 @@ EndOfRow findBeyond(const EndOfRow& end, const ElementsAround& around) {
     const auto isBetween = [&](int node) {
         return std::ranges::any_of(between, [&](LocalNode local) { return end.element.getVertex(local) == node; });
     };
-    for (const uint32_t number : around.at(end.element.getVertex(between[0]))) {
+    const auto at = [&](size_t node) { return around.at(end.element.getVertex(between[node])); };
+    const std::array others{at(1), at(between.size() - 1)}; // few of the first node's elements have these, too
+    for (const uint32_t number : at(0)) {
+        if (number == end.number ||
+            !std::ranges::all_of(others, [&](auto all) { return std::ranges::binary_search(all, number); }))
+            continue;
         const Shape element = around[number];
-        for (int side = 0; number != end.number && side < element.getNumFaces(); ++side)
+        for (int side = 0; side < element.getNumFaces(); ++side)
             if (const std::span<const LocalNode> face = element.getFace(side);
                 face.size() == between.size() &&
                 std::ranges::all_of(face, [&](LocalNode local) { return isBetween(element.getVertex(local)); }))
