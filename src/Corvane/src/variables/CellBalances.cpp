@@ -147,8 +147,7 @@ std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) co
     return gains;
 }
 
-CellBalances::IntoSolids::IntoSolids(size_t count)
-    : flows(count, unknown), errors(count), parts(count), ofBalances(count) {}
+CellBalances::IntoSolids::IntoSolids(size_t count) : flows(count, unknown), errors(count), parts(count) {}
 
 // What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
 std::vector<float> CellBalances::findDirectFlows(const Inside& inside) const {
@@ -167,10 +166,20 @@ std::vector<float> CellBalances::findDirectFlows(const Inside& inside) const {
     return flows;
 }
 
+// In nearly all joints whose faces match nothing lies. To start from that tells best whether it's so: solids that are
+// balanced each by itself have errors at its ends which look like a coat.
+CellBalances::IntoSolids CellBalances::assumeTightJoints() const {
+    IntoSolids assumed(sides_.opens.size());
+    for (size_t i = 0; i < sides_.opens.size(); ++i)
+        if (const uint32_t joint = sides_.opens[i].joint; joint != SideCells::none && sides_.areMatched[joint])
+            assumed.parts[i] = 1;
+    return assumed;
+}
+
 // Where something lies in a joint, such as a coat, less flows than the temperatures tell.
 std::vector<CellBalances::Joint> CellBalances::findJoints(const std::vector<float>& direct,
                                                           const std::vector<float>& balanced) const {
-    std::vector<Joint> joints(sides_.areJoined.size());
+    std::vector<Joint> joints(sides_.areMatched.size());
     for (size_t i = 0; i < direct.size(); ++i) {
         if (std::isnan(direct[i]) || std::isnan(balanced[i]))
             continue;
@@ -187,13 +196,13 @@ std::vector<CellBalances::Joint> CellBalances::findJoints(const std::vector<floa
     for (size_t i = 0; i < joints.size(); ++i) {
         Joint& joint = joints[i];
         if (joint.direct == 0) {
-            joint.part = sides_.areJoined[i] ? 1 : 0;
+            joint.part = sides_.areMatched[i] ? 1 : 0;
             continue;
         }
         constexpr double large = 0.15; // as where friction makes heat in the joint
         const double part = joint.both / joint.direct,
                      scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
-        const bool isTight = sides_.areJoined[i] && (std::abs(1 - part) <= scatter || joint.fewest > 2);
+        const bool isTight = sides_.areMatched[i] && (1 - part <= scatter || joint.fewest > 2);
         joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
         joint.error = float(std::hypot(scatter, double(joint.part) - part));
     }
@@ -201,34 +210,20 @@ std::vector<CellBalances::Joint> CellBalances::findJoints(const std::vector<floa
 }
 
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
-// same from both sides. `balanced`: what the balances tell of all open faces. Where it hardly changes on the way to an
-// end, they know it better than the temperatures of cells that don't meet face to face.
+// same from both sides. `balanced`: what the balances tell of all open faces.
 CellBalances::IntoSolids CellBalances::judgeJoints(const std::vector<float>& direct,
                                                    const std::vector<float>& balanced) const {
     IntoSolids found(sides_.opens.size());
     const std::vector<Joint> joints = findJoints(direct, balanced);
-    const auto findErrorOfBalance = [&](size_t number) {
-        constexpr float times = 3; // what it changes by from the next cells
-        const Open& open = sides_.opens[number];
-        float change = 0;
-        for (const Link& link : sides_.linksOf(open.cell))
-            for (const Open& other : sides_.opensOf(link.cell))
-                if (other.joint == open.joint)
-                    change =
-                        std::max(change, std::abs(balanced[size_t(&other - sides_.opens.data())] - balanced[number]));
-        return times * change;
-    };
     for (size_t i = 0; i < direct.size(); ++i) {
         if (std::isnan(direct[i]))
             continue;
         const Joint& joint = joints[sides_.opens[i].joint];
         const bool isTight = joint.part == 1, isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
-        if (!isTight && (!isAtEnd || joint.part == 0))
-            continue;
-        found.errors[i] = joint.error * std::abs(direct[i]);
-        found.parts[i] = joint.part;
-        if (const float error = found.errors[i], other = isTight ? 0 : findErrorOfBalance(i); other > 0)
-            found.ofBalances[i] = error * error / (error * error + other * other);
+        if (isTight || isAtEnd) {
+            found.errors[i] = joint.error * std::abs(direct[i]);
+            found.parts[i] = joint.part;
+        }
     }
     return found;
 }
@@ -239,9 +234,7 @@ CellBalances::IntoSolids CellBalances::findFlowsIntoSolids(const Inside& inside,
     IntoSolids found = held ? *held : judgeJoints(direct, balanced);
     for (size_t i = 0; i < direct.size(); ++i)
         if (found.parts[i] > 0)
-            found.flows[i] = found.ofBalances[i] > 0
-                                 ? std::lerp(found.parts[i] * direct[i], balanced[i], found.ofBalances[i])
-                                 : found.parts[i] * direct[i];
+            found.flows[i] = found.parts[i] * direct[i];
     return found;
 }
 
@@ -319,29 +312,11 @@ CellBalances::Matrix CellBalances::findRemedy(const Inside& inside, size_t cell,
             left += flowThrough(link).heat;
         for (size_t i = 0; i < opens.size(); ++i)
             left -= flowIntoSolids(i);
-        // What goes on from the cells beside changes, too: what this one lacks they have.
-        const auto flowOnFromBesides = [&](size_t i) {
-            double flow = 0, count = 0;
-            for (const uint32_t beside : sides_.besidesOf(opens[i])) {
-                const uint32_t other = sides_.opens[beside].cell;
-                if (sides_.opensOf(other).size() > 1)
-                    continue;
-                ++count;
-                for (const Link& link : sides_.linksOf(cell))
-                    if (link.cell == other)
-                        flow -= flowThrough(link).heat / double(sides_.opens[beside].area.length());
-            }
-            return count > 0 ? flow / count * double(opens[i].area.length()) : 0;
-        };
-        std::vector<double> goingOn(opens.size());
-        for (size_t i = 0; i < opens.size(); ++i)
-            if (opens.size() > 1 && sharing.intoSolids.parts[first + i] == 0)
-                left -= goingOn[i] = flowOnFromBesides(i);
         const auto outwardsAt = [&](const Open& open) {
             const size_t i = size_t(&open - opens.data());
             const double heat = sharing.intoSolids.parts[first + i] > 0
                                     ? flowIntoSolids(i)
-                                    : goingOn[i] + left * double(sharing.weights[first + i]) / weights;
+                                    : left * double(sharing.weights[first + i]) / weights;
             return -heat / double(open.area.length() * inside.conductivities[cell]);
         };
         asked[c] =
@@ -370,24 +345,6 @@ std::vector<CellBalances::Matrix> CellBalances::findRemedies(const Inside& insid
             remedies[i] = findRemedy(inside, i, sharing);
     });
     return remedies;
-}
-
-// The slopes in solids as far as the values in the next cells tell them.
-void CellBalances::startInside(Inside& inside) const {
-    parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            if (!sides_.isKnown(i) || !inside.isConducting[i])
-                continue;
-            LinearFit fit;
-            for (const Link& link : sides_.linksOf(i)) {
-                const TripletD way(link.way);
-                fit.add(way / way.length(), double(inside.values[link.cell] - inside.values[i]) / way.length());
-            }
-            fit.hold(1e-3);
-            if (TripletD slope; fit.solve(slope, 0) && !std::isnan(slope.dot(slope)))
-                inside.slopes[i] = Triplet(slope);
-        }
-    });
 }
 
 // By what the slopes in the cells change to fit the values on their faces, or around: at an inner edge those at its
@@ -669,6 +626,8 @@ std::vector<float> CellBalances::smoothInside(std::vector<float> made) const {
 // What a cell gains by an error of the scheme the next one lacks: only what many cells together make is made there.
 std::vector<float> CellBalances::findMadeEverywhere(const Inside& inside) const {
     constexpr double least = 0.15, ofOne = 2.5; // of the errors of single cells, that may be left
+    constexpr double lasting = 0.6;             // the part of them that real heat keeps
+    constexpr double exactly = 0.05;            // that even heat differs by, beside itself
     const std::vector<Gain> gains = findGains(inside);
     const std::vector<float> ofCells = findMadeInside(gains), made = smoothInside(ofCells);
     std::vector<float> usual = findUsual(made);
@@ -679,11 +638,13 @@ std::vector<float> CellBalances::findMadeEverywhere(const Inside& inside) const 
     for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
         ++counts[sides_.cells[i].mesh];
     for (size_t m = 0; m < usual.size(); ++m) {
-        const double rest = std::max(least, ofOne / std::sqrt(counts[m])) * errors[m];
-        if (unevenness[m] >= std::max(even, rest))
-            usual[m] = unknown;
-        else if (all[m] < rest)
+        const bool isLost =
+            all[m]<std::max(least, ofOne / std::sqrt(counts[m])) * errors[m], isScattered = unevenness[m]> all[m] / 2 &&
+            unevenness[m] < lasting * errors[m];
+        if (isLost || isScattered)
             usual[m] = 0;
+        else if (unevenness[m] > exactly * all[m])
+            usual[m] = unknown;
     }
     return usual;
 }
@@ -730,7 +691,6 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     for (size_t i = 0; i < sides_.balanced; ++i)
         if (inside.isConducting[i])
             best.inCells[i] = Triplet::undefined();
-    startInside(inside);
     const auto findUnevenness = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
@@ -772,6 +732,7 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     inside.scheme = scheme;
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
     Sharing sharing(sides_.opens.size());
+    sharing.intoSolids = assumeTightJoints();
     constexpr double settled = 0.05;
     std::vector<double> changes = settle(fields, inside, expected, sharing, best);
     if (!changes.empty()) {
@@ -814,7 +775,7 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         const double mean = heats[sides_.cells[sides_.opens[i].cell].mesh].mean()[0];
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
-    if (!sides_.areJoined.empty())
+    if (!sides_.areMatched.empty())
         sharing.intoSolids = judgeJoints(findDirectFlows(inside), told.balanced);
     return told.unevenness;
 }
@@ -951,7 +912,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? otherwise : made[i]) * sides_.cells[i].volume;
         told.balanced = divide(out, IntoSolids(sides_.opens.size()), expected, fields, held);
-        return sides_.areJoined.empty()
+        return sides_.areMatched.empty()
                    ? told.balanced
                    : divide(out, findFlowsIntoSolids(inside, told.balanced, held ? &held->intoSolids : nullptr),
                             expected, fields, held);

@@ -71,7 +71,6 @@ class CellBalances {
         std::vector<float> flows;  // outwards, by the area; unknown where the balances tell it
         std::vector<float> errors; // that these may have
         std::vector<float> parts;  // that pass of what the temperatures on both sides tell; 0 where balances tell it
-        std::vector<float> ofBalances; // the parts in which balances tell it, too
     };
     // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
     // but changes by leaps: it is held while the slopes settle.
@@ -108,7 +107,6 @@ class CellBalances {
     }
     static Flow findFlow(const Inside& inside, size_t cell, const Link& link, const Ends& ends);
     static double findConductance(const Inside& inside, size_t cell, const Link& link);
-    void startInside(Inside& inside) const;
     std::vector<Triplet> fitInside(const Inside& inside, const std::vector<float>& slopes,
                                    const std::vector<Matrix>& remedies) const;
     TripletD findSlope(const Inside& inside, size_t cell, const TripletD& slope, const auto& findChange,
@@ -132,6 +130,7 @@ class CellBalances {
     };
     IntoSolids findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
                                    const IntoSolids* held) const;
+    IntoSolids assumeTightJoints() const;
     IntoSolids judgeJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     std::vector<float> findDirectFlows(const Inside& inside) const;
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
