@@ -147,8 +147,6 @@ std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) co
     return gains;
 }
 
-CellBalances::IntoSolids::IntoSolids(size_t count) : flows(count, unknown), errors(count), parts(count) {}
-
 // What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
 std::vector<float> CellBalances::findDirectFlows(const Inside& inside) const {
     std::vector<float> flows(sides_.opens.size(), unknown);
@@ -168,12 +166,12 @@ std::vector<float> CellBalances::findDirectFlows(const Inside& inside) const {
 
 // In nearly all joints whose faces match nothing lies. To start from that tells best whether it's so: solids that are
 // balanced each by itself have errors at its ends which look like a coat.
-CellBalances::IntoSolids CellBalances::assumeTightJoints() const {
-    IntoSolids assumed(sides_.opens.size());
-    for (size_t i = 0; i < sides_.opens.size(); ++i)
+std::vector<float> CellBalances::assumeTightJoints() const {
+    std::vector<float> parts(sides_.opens.size());
+    for (size_t i = 0; i < parts.size(); ++i)
         if (const uint32_t joint = sides_.opens[i].joint; joint != SideCells::none && sides_.areMatched[joint])
-            assumed.parts[i] = 1;
-    return assumed;
+            parts[i] = 1;
+    return parts;
 }
 
 // Where something lies in a joint, such as a coat, less flows than the temperatures tell.
@@ -204,38 +202,33 @@ std::vector<CellBalances::Joint> CellBalances::findJoints(const std::vector<floa
                      scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
         const bool isTight = sides_.areMatched[i] && (1 - part <= scatter || joint.fewest > 2);
         joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
-        joint.error = float(std::hypot(scatter, double(joint.part) - part));
     }
     return joints;
 }
 
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
 // same from both sides. `balanced`: what the balances tell of all open faces.
-CellBalances::IntoSolids CellBalances::judgeJoints(const std::vector<float>& direct,
-                                                   const std::vector<float>& balanced) const {
-    IntoSolids found(sides_.opens.size());
+std::vector<float> CellBalances::judgeJoints(const std::vector<float>& direct,
+                                             const std::vector<float>& balanced) const {
+    std::vector<float> parts(sides_.opens.size());
     const std::vector<Joint> joints = findJoints(direct, balanced);
     for (size_t i = 0; i < direct.size(); ++i) {
         if (std::isnan(direct[i]))
             continue;
-        const Joint& joint = joints[sides_.opens[i].joint];
-        const bool isTight = joint.part == 1, isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
-        if (isTight || isAtEnd) {
-            found.errors[i] = joint.error * std::abs(direct[i]);
-            found.parts[i] = joint.part;
-        }
+        const float part = joints[sides_.opens[i].joint].part;
+        const bool isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
+        parts[i] = part == 1 || isAtEnd ? part : 0;
     }
-    return found;
+    return parts;
 }
 
-CellBalances::IntoSolids CellBalances::findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
-                                                           const IntoSolids* held) const {
-    const std::vector<float> direct = findDirectFlows(inside);
-    IntoSolids found = held ? *held : judgeJoints(direct, balanced);
-    for (size_t i = 0; i < direct.size(); ++i)
-        if (found.parts[i] > 0)
-            found.flows[i] = found.parts[i] * direct[i];
-    return found;
+std::vector<float> CellBalances::findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
+                                                     const Sharing* held) const {
+    std::vector<float> flows = findDirectFlows(inside);
+    const std::vector<float> parts = held ? held->intoSolids : judgeJoints(flows, balanced);
+    for (size_t i = 0; i < flows.size(); ++i)
+        flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
+    return flows;
 }
 
 // A cell's slope from what flows through its faces: a plane through cells has the heat that these pass on. The slopes
@@ -292,7 +285,7 @@ CellBalances::Matrix CellBalances::findRemedy(const Inside& inside, size_t cell,
     const size_t first = size_t(opens.data() - sides_.opens.data());
     double weights = 0;
     for (size_t i = 0; i < opens.size(); ++i)
-        if (sharing.intoSolids.parts[first + i] == 0)
+        if (sharing.intoSolids[first + i] == 0)
             weights += double(sharing.weights[first + i]);
     std::array<TripletD, 3> asked;
     for (size_t c = 0; c < 3; ++c) {
@@ -305,7 +298,7 @@ CellBalances::Matrix CellBalances::findRemedy(const Inside& inside, size_t cell,
             double heat = 0;
             for (const Link& link : sides_.linksIntoSolids(first + i))
                 heat -= flowThrough(link).heat;
-            return double(sharing.intoSolids.parts[first + i]) * heat;
+            return double(sharing.intoSolids[first + i]) * heat;
         };
         double left = 0;
         for (const Link& link : sides_.linksOf(cell))
@@ -314,9 +307,8 @@ CellBalances::Matrix CellBalances::findRemedy(const Inside& inside, size_t cell,
             left -= flowIntoSolids(i);
         const auto outwardsAt = [&](const Open& open) {
             const size_t i = size_t(&open - opens.data());
-            const double heat = sharing.intoSolids.parts[first + i] > 0
-                                    ? flowIntoSolids(i)
-                                    : left * double(sharing.weights[first + i]) / weights;
+            const double heat = sharing.intoSolids[first + i] > 0 ? flowIntoSolids(i)
+                                                                  : left * double(sharing.weights[first + i]) / weights;
             return -heat / double(open.area.length() * inside.conductivities[cell]);
         };
         asked[c] =
@@ -345,6 +337,24 @@ std::vector<CellBalances::Matrix> CellBalances::findRemedies(const Inside& insid
             remedies[i] = findRemedy(inside, i, sharing);
     });
     return remedies;
+}
+
+// The slopes in solids as far as the values in the next cells tell them.
+void CellBalances::startInside(Inside& inside) const {
+    parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (!sides_.isKnown(i) || !inside.isConducting[i])
+                continue;
+            LinearFit fit;
+            for (const Link& link : sides_.linksOf(i)) {
+                const TripletD way(link.way);
+                fit.add(way / way.length(), double(inside.values[link.cell] - inside.values[i]) / way.length());
+            }
+            fit.hold(1e-3);
+            if (TripletD slope; fit.solve(slope, 0) && !std::isnan(slope.dot(slope)))
+                inside.slopes[i] = Triplet(slope);
+        }
+    });
 }
 
 // By what the slopes in the cells change to fit the values on their faces, or around: at an inner edge those at its
@@ -397,14 +407,12 @@ void CellBalances::goOnInside(std::vector<float>& made) const {
 }
 
 // Shares out what leaves a cell among its open faces: each has its part of what they are off by, but for those of which
-// the solid beyond tells it, and weigh nothing. The errors of these take theirs away.
-void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows, std::span<const float> errors,
-                         const auto& findWeight) {
+// the solid beyond tells it, and weigh nothing.
+void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight) {
     double left = out, all = 0;
     for (size_t i = 0; i < opens.size(); ++i) {
-        const double own = double(opens[i].area.length());
-        left -= double(flows[i]) * own;
-        all += double(errors[i]) * own + findWeight(i);
+        left -= double(flows[i]) * double(opens[i].area.length());
+        all += findWeight(i);
     }
     std::vector<double> weights(opens.size());
     for (size_t i = 0; i < opens.size(); ++i)
@@ -416,11 +424,11 @@ void CellBalances::share(double out, std::span<const Open> opens, std::span<floa
 // Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
 // into the solid beyond, or goes on from the cells beside it on each side. `intoSolids`: what is known of the former.
 // `expected`: where these don't tell it.
-std::vector<float> CellBalances::divide(const std::vector<float>& out, const IntoSolids& intoSolids,
+std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
                                         const std::vector<float>& expected, const std::vector<Field>& fields,
                                         const Sharing* held) const {
     constexpr int steps = 4;
-    std::vector<float> flows = intoSolids.flows;
+    std::vector<float> flows = intoSolids;
     const auto flowOnSideOf = [&](const std::vector<float>& all, const Open& open, size_t cell) {
         for (const Open& other : sides_.opensOf(cell))
             if (other.faceSet == open.faceSet && SideCells::cosine(other.area, open.area) > SideCells::alike)
@@ -434,7 +442,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const Int
         return std::abs(flow - flowOnSideOf(all, open, next)) < most * std::abs(flow);
     };
     const auto findTold = [&](const Open& open) {
-        const float known = intoSolids.flows[size_t(&open - sides_.opens.data())];
+        const float known = intoSolids[size_t(&open - sides_.opens.data())];
         return std::isnan(known) && isComparable(open, fields) ? -flows[open.facing] : known;
     };
     const auto isTold = [&](const Open& open) { return !std::isnan(findTold(open)); };
@@ -478,7 +486,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const Int
                 std::ranges::transform(opens, own.begin(), findBeside);
                 if (step < steps &&
                     std::ranges::any_of(own, isMissing)) { // the cells beside it may know more next time
-                    std::copy_n(intoSolids.flows.begin() + long(first), own.size(), own.begin());
+                    std::copy_n(intoSolids.begin() + long(first), own.size(), own.begin());
                     continue;
                 }
                 std::vector<char> isLeft(own.size(), 1); // for the rest: all of them, unless nothing tells some
@@ -491,7 +499,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const Int
                         return 0.;
                     return double(held ? held->weights[first + k] : std::abs(own[k]) * opens[k].area.length());
                 };
-                share(double(out[i]), opens, own, std::span(intoSolids.errors).subspan(first, own.size()), findWeight);
+                share(double(out[i]), opens, own, findWeight);
             }
         });
         flows = std::move(found);
@@ -679,6 +687,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     if (!sides_.isAslant)
         return best;
     const std::vector<char> areBalanced = findBalancedAtNodes(expected);
+    best.leftOver.assign(sides_.domains.size(), 0);
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (fields[m].conductivityIn)
             best.unevenness[m] = areBalanced[m] ? considerable : 1;
@@ -691,6 +700,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     for (size_t i = 0; i < sides_.balanced; ++i)
         if (inside.isConducting[i])
             best.inCells[i] = Triplet::undefined();
+    startInside(inside);
     const auto findUnevenness = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
@@ -707,7 +717,10 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
             if (const uint32_t m = sides_.cells[i].mesh; told.unevenness[m] < best.unevenness[m])
                 best.inCells[i] = told.inCells[i];
         for (size_t m = 0; m < sides_.domains.size(); ++m)
-            best.unevenness[m] = std::min(best.unevenness[m], told.unevenness[m]);
+            if (told.unevenness[m] < best.unevenness[m]) {
+                best.unevenness[m] = told.unevenness[m];
+                best.leftOver[m] = told.leftOver[m];
+            }
         if (std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; }))
             break;
     }
@@ -892,6 +905,29 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
     return changes;
 }
 
+// What heat the cells of each domain gain or lose in all, beside what passes its walls: where the slopes are right,
+// hardly any. Through flat cells flows far more than passes the walls, and errors are small beside that.
+std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::vector<Gain>& gains,
+                                               const std::vector<float>& made, const std::vector<float>& flows) const {
+    std::vector<double> left(sides_.domains.size()), passing(sides_.domains.size());
+    for (size_t i = 0; i < sides_.balanced; ++i) {
+        const SideCells::Cell& cell = sides_.cells[i];
+        const float known = inside.made.empty() ? unknown : inside.made[cell.mesh],
+                    own = std::isnan(known) ? made[i] : known;
+        double heat = double(gains[i].net) + (std::isnan(own) ? 0 : double(own * cell.volume));
+        for (const Open& open : sides_.opensOf(i)) {
+            const double out = double(flows[size_t(&open - sides_.opens.data())]) * double(open.area.length());
+            heat -= out;
+            passing[cell.mesh] += std::abs(out) / 2;
+        }
+        if (!std::isnan(heat))
+            left[cell.mesh] += std::abs(heat);
+    }
+    for (size_t m = 0; m < left.size(); ++m)
+        left[m] = passing[m] > 0 ? left[m] / passing[m] : 0;
+    return left;
+}
+
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
                                             const std::vector<float>& expected, const Sharing* held) const {
     const std::vector<Gain> gains = findGains(inside);
@@ -911,11 +947,10 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? otherwise : made[i]) * sides_.cells[i].volume;
-        told.balanced = divide(out, IntoSolids(sides_.opens.size()), expected, fields, held);
+        told.balanced = divide(out, std::vector<float>(sides_.opens.size(), unknown), expected, fields, held);
         return sides_.areMatched.empty()
                    ? told.balanced
-                   : divide(out, findFlowsIntoSolids(inside, told.balanced, held ? &held->intoSolids : nullptr),
-                            expected, fields, held);
+                   : divide(out, findFlowsIntoSolids(inside, told.balanced, held), expected, fields, held);
     };
     const auto isOpenQuestion = [&](const Open& open) {
         return isComparable(open, fields) && std::isnan(made[open.cell]);
@@ -924,6 +959,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
            learnFromFacing(findFlows(unknown), gains, fields, made))
         goOnInside(made);
     told.slopes = findFlows(0);
+    told.leftOver = findLeftOver(inside, gains, made, told.slopes);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         told.slopes[i] /= -inside.conductivities[sides_.opens[i].cell];
     return told;
@@ -961,9 +997,10 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(normal));
     }
-    constexpr double large = 0.2; // unevenness: in flat cells far more of the heat that leaves is wrong
+    constexpr double large = 0.2, considerable = 0.3; // the latter: of the heat that passes
     for (size_t m = 0; m < sides_.domains.size(); ++m)
-        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.unevenness[m] < large;
+        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn ||
+                          (told.unevenness[m] < large && told.leftOver[m] < considerable);
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (sides_.domains[m].isSolid)
             all[m].inCells = findMeansInCells(*sides_.domains[m].mesh, *fields[m].slopes);

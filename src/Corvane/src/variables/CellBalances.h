@@ -66,24 +66,20 @@ class CellBalances {
         float net = 0; // what comes into a cell
         float all = 0; // what flows through its faces, in or out
     };
-    struct IntoSolids { // by open face
-        explicit IntoSolids(size_t count);
-        std::vector<float> flows;  // outwards, by the area; unknown where the balances tell it
-        std::vector<float> errors; // that these may have
-        std::vector<float> parts;  // that pass of what the temperatures on both sides tell; 0 where balances tell it
-    };
     // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
     // but changes by leaps: it is held while the slopes settle.
     struct Sharing {
-        explicit Sharing(size_t count) : flows(count), weights(count, 1), intoSolids(count) {}
+        explicit Sharing(size_t count) : flows(count), weights(count, 1) {}
         std::vector<float> flows;   // outwards, by the area, as they were found
         std::vector<float> weights; // of the faces
-        IntoSolids intoSolids;
+        // The part of what the temperatures on both sides tell that passes into other solids; 0 where balances tell it.
+        std::vector<float> intoSolids;
     };
     struct Told {
         std::vector<float> slopes;      // outwards, at the open faces
         std::vector<double> unevenness; // of what is made inside each domain
         std::vector<Triplet> inCells{}; // undefined where a face isn't known
+        std::vector<double> leftOver{}; // heat, beside what passes the walls of each domain
         std::vector<float> balanced{};  // flows by area, as the balances tell them without the solids beyond
     };
 
@@ -107,6 +103,7 @@ class CellBalances {
     }
     static Flow findFlow(const Inside& inside, size_t cell, const Link& link, const Ends& ends);
     static double findConductance(const Inside& inside, size_t cell, const Link& link);
+    void startInside(Inside& inside) const;
     std::vector<Triplet> fitInside(const Inside& inside, const std::vector<float>& slopes,
                                    const std::vector<Matrix>& remedies) const;
     TripletD findSlope(const Inside& inside, size_t cell, const TripletD& slope, const auto& findChange,
@@ -126,12 +123,11 @@ class CellBalances {
         size_t fewest = SIZE_MAX;                  // open ones of a cell: the balances of such cells tell most
         double direct = 0, both = 0, balanced = 0; // squares and products of their flows
         float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
-        float error = 0;                           // beside the direct flow
     };
-    IntoSolids findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
-                                   const IntoSolids* held) const;
-    IntoSolids assumeTightJoints() const;
-    IntoSolids judgeJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
+    std::vector<float> findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
+                                           const Sharing* held) const; // unknown where the balances tell it
+    std::vector<float> assumeTightJoints() const;
+    std::vector<float> judgeJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     std::vector<float> findDirectFlows(const Inside& inside) const;
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     std::vector<Triplet> findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const;
@@ -144,6 +140,8 @@ class CellBalances {
     std::vector<float> findUsual(const std::vector<float>& made) const;
     std::vector<double> findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
                                        const std::vector<float>& usual) const;
+    std::vector<double> findLeftOver(const Inside& inside, const std::vector<Gain>& gains,
+                                     const std::vector<float>& made, const std::vector<float>& flows) const;
     std::vector<float> findMadeEverywhere(const Inside& inside) const;
     std::vector<double> takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
                                  const std::vector<float>& known, std::vector<float>& made) const;
@@ -155,11 +153,10 @@ class CellBalances {
     // the other.
     bool isComparable(const Open& open, const std::vector<Field>& fields) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
-    std::vector<float> divide(const std::vector<float>& out, const IntoSolids& intoSolids,
+    std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
                               const std::vector<float>& expected, const std::vector<Field>& fields,
                               const Sharing* held) const;
-    static void share(double out, std::span<const Open> opens, std::span<float> flows, std::span<const float> errors,
-                      const auto& findWeight);
+    static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight);
     std::vector<char> markBesideEdges() const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
