@@ -1,12 +1,12 @@
 #include "Corvane/src/variables/CellBalances.h"
 
 #include "Corvane/src/variables/GradientSums.h"
+#include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/Settling.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <cmath>
-#include <Eigen/QR>
 #include <limits>
 #include <numeric>
 
@@ -51,13 +51,6 @@ TripletYOLVector findMeansInCells(const DomainGeometry& mesh, const TripletYOLVe
     return means;
 }
 
-// How the value changes from the middle of a cell to that of an open face. `outwards`: the slope there.
-double findChangeTo(const SideCells::Open& open, const TripletD& slope, double outwards) {
-    const TripletD normal = TripletD(open.area) / double(open.area.length()), toMiddle(open.toMiddle);
-    const double across = toMiddle.dot(normal);
-    return outwards * across + slope.dot(toMiddle - normal * across);
-}
-
 } // namespace
 
 bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
@@ -73,8 +66,8 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (sides_.domains[m].mesh)
             elements[m] = NumberedElements(*sides_.domains[m].mesh);
-    Inside inside{std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count),
-                  std::vector<char>(count)};
+    Inside inside{{sides_, std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count),
+                   std::vector<char>(count)}};
     parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const SideCells::Cell& cell = sides_.cells[i];
@@ -94,74 +87,6 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
         }
     });
     return inside;
-}
-
-double CellBalances::findConductance(const Inside& inside, size_t cell, const Link& link) {
-    const double size = double(link.area.length()), across = double(link.way.dot(link.area)) / size,
-                 own = across * double(link.inOwn);
-    return size /
-           (own / double(inside.conductivities[cell]) + (across - own) / double(inside.conductivities[link.cell]));
-}
-
-// In a fluid, and where the conductivity isn't known, the slopes tell most if the way runs far beside the one through
-// the face.
-CellBalances::Flow CellBalances::findFlow(const Inside& inside, size_t cell, const Link& link, const Ends& ends) {
-    const auto& [difference, slope, slopeBeyond] = ends;
-    const double size = double(link.area.length()), inOwn = double(link.inOwn);
-    const TripletD normal = TripletD(link.area) / size, way(link.way);
-    const double across = way.dot(normal), own = across * inOwn, conductance = findConductance(inside, cell, link),
-                 resistance = own / double(inside.conductivities[cell]) / size;
-    if (link.isGrazing() && !inside.isConducting[cell]) {
-        const double part = across / way.dot(way);
-        const TripletD mean = slope * inOwn + slopeBeyond * (1 - inOwn);
-        return {conductance * across * (part * difference + (normal - way * part).dot(mean)), 0};
-    }
-    if (inside.scheme != Scheme::ThroughMiddles) {
-        const TripletD onFace = slope * (1 - inOwn) + slopeBeyond * inOwn;
-        const double beside = onFace.dot(way - normal * across);
-        const TripletD toFace = inside.scheme == Scheme::GreenGauss ? TripletD(link.toMiddle) : way * inOwn;
-        return {conductance * (difference - beside),
-                difference * conductance * resistance + onFace.dot(toFace - way * inOwn)};
-    }
-    const TripletD toFace(link.toMiddle);
-    const double change = slope.dot(toFace - normal * own),
-                 changeBeyond = slopeBeyond.dot(toFace - way + normal * (across - own));
-    const double heat = conductance * (difference + changeBeyond - change);
-    return {heat, change + heat * resistance};
-}
-
-// What heat comes into each cell from others.
-std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) const {
-    std::vector<Gain> gains(sides_.balanced);
-    parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            double net = sides_.isKnown(i) ? 0 : double(unknown);
-            for (const Link& link : sides_.linksOf(i)) {
-                const Flow flow = findFlow(inside, i, link);
-                net += flow.heat;
-                gains[i].all += float(std::abs(flow.heat));
-            }
-            gains[i].net = float(net);
-        }
-    });
-    return gains;
-}
-
-// What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
-std::vector<float> CellBalances::findDirectFlows(const Inside& inside) const {
-    std::vector<float> flows(sides_.opens.size(), unknown);
-    parallelFor(flows.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            const Open& open = sides_.opens[i];
-            if (open.joint == SideCells::none)
-                continue;
-            double heat = 0;
-            for (const Link& link : sides_.linksIntoSolids(i))
-                heat -= findFlow(inside, open.cell, link).heat;
-            flows[i] = float(heat) / open.area.length();
-        }
-    });
-    return flows;
 }
 
 // In nearly all joints whose faces match nothing lies. To start from that tells best whether it's so: solids that are
@@ -224,186 +149,11 @@ std::vector<float> CellBalances::judgeJoints(const std::vector<float>& direct,
 
 std::vector<float> CellBalances::findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
                                                      const Sharing* held) const {
-    std::vector<float> flows = findDirectFlows(inside);
+    std::vector<float> flows = inside.findDirectFlows();
     const std::vector<float> parts = held ? held->intoSolids : judgeJoints(flows, balanced);
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     return flows;
-}
-
-// A cell's slope from what flows through its faces: a plane through cells has the heat that these pass on. The slopes
-// at nodes in an edge of two insulated walls are 0, though heat flows by.
-std::vector<Triplet> CellBalances::findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const {
-    std::vector<Triplet> means(sides_.balanced, Triplet::undefined());
-    parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            if (!sides_.isKnown(i))
-                continue;
-            TripletD sum;
-            for (const Link& link : sides_.linksOf(i))
-                sum += TripletD(link.toMiddle) * (findFlow(inside, i, link).heat / double(inside.conductivities[i]));
-            for (const Open& open : sides_.opensOf(i))
-                sum +=
-                    TripletD(open.toMiddle) * double(slopes[size_t(&open - sides_.opens.data())] * open.area.length());
-            if (!std::isnan(sum.dot(sum)))
-                means[i] = Triplet(sum / double(sides_.cells[i].volume));
-        }
-    });
-    return means;
-}
-
-// From the values on the faces of a cell: `findChange` tells how they change through a link, `findOutwards` the slope
-// outwards at an open face.
-TripletD CellBalances::findSlope(const Inside& inside, size_t cell, const TripletD& slope, const auto& findChange,
-                                 const auto& findOutwards) const {
-    if (inside.scheme == Scheme::GreenGauss) {
-        TripletD sum;
-        for (const Link& link : sides_.linksOf(cell))
-            sum += TripletD(link.area) * findChange(link);
-        for (const Open& open : sides_.opensOf(cell))
-            sum += TripletD(open.area) * findChangeTo(open, slope, findOutwards(open));
-        return sum / double(sides_.cells[cell].volume);
-    }
-    LinearFit fit;
-    const auto add = [&](const TripletD& way, double change) {
-        fit.add(way / way.length(), (change - way.dot(slope)) / way.length());
-    };
-    for (const Link& link : sides_.linksOf(cell))
-        add(TripletD(findWayToFace(inside, link)), findChange(link));
-    for (const Open& open : sides_.opensOf(cell))
-        add(TripletD(open.toMiddle), findChangeTo(open, slope, findOutwards(open)));
-    fit.hold(1e-6); // where a slice has no faces
-    TripletD change;
-    fit.solve(change, 0);
-    return slope + change;
-}
-
-// What a cell's own slope must change by, while those around stay, for each change that its faces ask for. A slope that
-// is off lets other heat through long and flat faces, and so has them ask for far more than it is off by.
-CellBalances::Matrix CellBalances::findRemedy(const Inside& inside, size_t cell, const Sharing& sharing) const {
-    const std::span<const Open> opens = sides_.opensOf(cell);
-    const size_t first = size_t(opens.data() - sides_.opens.data());
-    double weights = 0;
-    for (size_t i = 0; i < opens.size(); ++i)
-        if (sharing.intoSolids[first + i] == 0)
-            weights += double(sharing.weights[first + i]);
-    std::array<TripletD, 3> asked;
-    for (size_t c = 0; c < 3; ++c) {
-        TripletD slope;
-        slope[c] = 1;
-        const auto flowThrough = [&](const Link& link) {
-            return findFlow(inside, cell, link, {0, slope, link.cell == cell ? slope : TripletD()});
-        };
-        const auto flowIntoSolids = [&](size_t i) {
-            double heat = 0;
-            for (const Link& link : sides_.linksIntoSolids(first + i))
-                heat -= flowThrough(link).heat;
-            return double(sharing.intoSolids[first + i]) * heat;
-        };
-        double left = 0;
-        for (const Link& link : sides_.linksOf(cell))
-            left += flowThrough(link).heat;
-        for (size_t i = 0; i < opens.size(); ++i)
-            left -= flowIntoSolids(i);
-        const auto outwardsAt = [&](const Open& open) {
-            const size_t i = size_t(&open - opens.data());
-            const double heat = sharing.intoSolids[first + i] > 0 ? flowIntoSolids(i)
-                                                                  : left * double(sharing.weights[first + i]) / weights;
-            return -heat / double(open.area.length() * inside.conductivities[cell]);
-        };
-        asked[c] =
-            slope - findSlope(
-                        inside, cell, slope, [&](const Link& link) { return flowThrough(link).change; }, outwardsAt);
-    }
-    Eigen::Matrix3d matrix;
-    for (long row = 0; row < 3; ++row)
-        for (long c = 0; c < 3; ++c)
-            matrix(row, c) = asked[size_t(c)][size_t(row)];
-    Matrix remedy{Triplet(1, 0, 0), Triplet(0, 1, 0), Triplet(0, 0, 1)};
-    if (!matrix.allFinite())
-        return remedy;
-    Eigen::CompleteOrthogonalDecomposition<Eigen::Matrix3d> parts;
-    parts.setThreshold(1e-9); // where a slice has no faces they ask for nothing
-    const Eigen::Matrix3d inverse = parts.compute(matrix).pseudoInverse();
-    for (long row = 0; row < 3; ++row)
-        remedy[size_t(row)] = Triplet(float(inverse(row, 0)), float(inverse(row, 1)), float(inverse(row, 2)));
-    return remedy;
-}
-
-std::vector<CellBalances::Matrix> CellBalances::findRemedies(const Inside& inside, const Sharing& sharing) const {
-    std::vector<Matrix> remedies(sides_.balanced);
-    parallelFor(remedies.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            remedies[i] = findRemedy(inside, i, sharing);
-    });
-    return remedies;
-}
-
-// The slopes in solids as far as the values in the next cells tell them.
-void CellBalances::startInside(Inside& inside) const {
-    parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            if (!sides_.isKnown(i) || !inside.isConducting[i])
-                continue;
-            LinearFit fit;
-            for (const Link& link : sides_.linksOf(i)) {
-                const TripletD way(link.way);
-                fit.add(way / way.length(), double(inside.values[link.cell] - inside.values[i]) / way.length());
-            }
-            fit.hold(1e-3);
-            if (TripletD slope; fit.solve(slope, 0) && !std::isnan(slope.dot(slope)))
-                inside.slopes[i] = Triplet(slope);
-        }
-    });
-}
-
-// By what the slopes in the cells change to fit the values on their faces, or around: at an inner edge those at its
-// nodes tell little of them. `slopes`: outwards, at the open faces.
-std::vector<Triplet> CellBalances::fitInside(const Inside& inside, const std::vector<float>& slopes,
-                                             const std::vector<Matrix>& remedies) const {
-    std::vector<Triplet> changes(sides_.balanced);
-    parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            if (!sides_.isKnown(i) || (sides_.cells[i].isBent && !inside.isConducting[i]))
-                continue;
-            const TripletD slope(inside.slopes[i]);
-            const TripletD change =
-                findSlope(
-                    inside, i, slope, [&](const Link& link) { return findFlow(inside, i, link).change; },
-                    [&](const Open& open) { return double(slopes[size_t(&open - sides_.opens.data())]); }) -
-                slope;
-            if (!std::isnan(change.dot(change)))
-                for (size_t c = 0; c < 3; ++c)
-                    changes[i][c] = float(TripletD(remedies[i][c]).dot(change));
-        }
-    });
-    return changes;
-}
-
-// What is made goes on from cells that stand alike.
-void CellBalances::goOnInside(std::vector<float>& made) const {
-    constexpr int steps = 3; // to corners
-    for (int step = 0; step < steps; ++step) {
-        std::vector<float> found(sides_.atSides, unknown);
-        parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                if (!std::isnan(made[i]))
-                    continue;
-                float sum = 0, count = 0;
-                for (const auto& [cell, before, ratio] : sides_.tellersOf(i)) {
-                    if (std::isnan(made[cell]))
-                        continue;
-                    sum += made[cell] + (std::isnan(made[before]) ? 0 : (made[cell] - made[before]) * ratio);
-                    ++count;
-                }
-                if (count > 0)
-                    found[i] = sum / count;
-            }
-        });
-        for (size_t i = 0; i < sides_.atSides; ++i)
-            if (!std::isnan(found[i]))
-                made[i] = found[i];
-    }
 }
 
 // Shares out what leaves a cell among its open faces: each has its part of what they are off by, but for those of which
@@ -555,106 +305,17 @@ bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::v
     return isAny;
 }
 
-// What most cells inside each solid make by volume.
-std::vector<float> CellBalances::findUsual(const std::vector<float>& made) const {
-    std::vector<std::vector<float>> inside(sides_.domains.size());
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        if (!std::isnan(made[i]) && sides_.domains[sides_.cells[i].mesh].isSolid)
-            inside[sides_.cells[i].mesh].push_back(made[i]);
-    std::vector<float> usual;
-    for (std::vector<float>& ofDomain : inside) {
-        const auto middle = ofDomain.begin() + std::ssize(ofDomain) / 2;
-        std::ranges::nth_element(ofDomain, middle);
-        usual.push_back(ofDomain.empty() ? unknown : *middle);
-    }
-    return usual;
-}
-
-// How much what cells inside make differs from the usual in each domain, beside all that flows.
-std::vector<double> CellBalances::findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
-                                                 const std::vector<float>& usual) const {
-    std::vector<double> all(sides_.domains.size()), different(sides_.domains.size());
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        if (const uint32_t m = sides_.cells[i].mesh; !std::isnan(made[i]) && !std::isnan(usual[m])) {
-            all[m] += double(gains[i].all);
-            different[m] += double(std::abs(made[i] - usual[m]) * sides_.cells[i].volume);
-        }
-    for (size_t m = 0; m < sides_.domains.size(); ++m)
-        different[m] = all[m] > 0 ? different[m] / all[m] : 0;
-    return different;
-}
-
 // Where about as much is made in each cell of a solid, it's the same in all: small differences are those of the mesh.
 // Where the conductivity isn't known, they may come from it. Returns how large they are.
 std::vector<double> CellBalances::takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
                                            const std::vector<float>& known, std::vector<float>& made) const {
-    const std::vector<float> usual = findUsual(made);
-    std::vector<double> different = findUnevenness(gains, made, usual);
+    const std::vector<float> usual = MadeHeat(sides_).findUsual(made);
+    std::vector<double> different = MadeHeat(sides_).findUnevenness(gains, made, usual);
     for (size_t i = 0; i < sides_.atSides; ++i)
         if (const uint32_t m = sides_.cells[i].mesh;
             (known.empty() ? different[m] < even : !std::isnan(known[m])) && fields[m].conductivityIn)
             made[i] = known.empty() ? usual[m] : known[m];
     return different;
-}
-
-std::vector<float> CellBalances::findMadeInside(const std::vector<Gain>& gains) const {
-    std::vector<float> made(sides_.balanced, unknown);
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        made[i] = -gains[i].net / sides_.cells[i].volume;
-    return made;
-}
-
-// Means of cells and those around them, again and again.
-std::vector<float> CellBalances::smoothInside(std::vector<float> made) const {
-    constexpr int steps = 10;
-    for (int step = 0; step < steps; ++step) {
-        std::vector<float> means = made;
-        parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                float sum = 0, volume = 0;
-                const auto add = [&](size_t cell) {
-                    if (cell < sides_.balanced && !std::isnan(made[cell]) &&
-                        sides_.cells[cell].mesh == sides_.cells[i].mesh) {
-                        sum += made[cell] * sides_.cells[cell].volume;
-                        volume += sides_.cells[cell].volume;
-                    }
-                };
-                add(i);
-                for (const Link& link : sides_.linksOf(i))
-                    add(link.cell);
-                if (!std::isnan(made[i]))
-                    means[i] = sum / volume;
-            }
-        });
-        made = std::move(means);
-    }
-    return made;
-}
-
-// What a cell gains by an error of the scheme the next one lacks: only what many cells together make is made there.
-std::vector<float> CellBalances::findMadeEverywhere(const Inside& inside) const {
-    constexpr double least = 0.15, ofOne = 2.5; // of the errors of single cells, that may be left
-    constexpr double lasting = 0.6;             // the part of them that real heat keeps
-    constexpr double exactly = 0.05;            // that even heat differs by, beside itself
-    const std::vector<Gain> gains = findGains(inside);
-    const std::vector<float> ofCells = findMadeInside(gains), made = smoothInside(ofCells);
-    std::vector<float> usual = findUsual(made);
-    const std::vector<double> errors = findUnevenness(gains, ofCells, findUsual(ofCells)),
-                              unevenness = findUnevenness(gains, made, usual),
-                              all = findUnevenness(gains, made, std::vector<float>(usual.size()));
-    std::vector<double> counts(usual.size());
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        ++counts[sides_.cells[i].mesh];
-    for (size_t m = 0; m < usual.size(); ++m) {
-        const bool isLost =
-            all[m]<std::max(least, ofOne / std::sqrt(counts[m])) * errors[m], isScattered = unevenness[m]> all[m] / 2 &&
-            unevenness[m] < lasting * errors[m];
-        if (isLost || isScattered)
-            usual[m] = 0;
-        else if (unevenness[m] > exactly * all[m])
-            usual[m] = unknown;
-    }
-    return usual;
 }
 
 // Whether the slopes at the nodes tell what flows out of each domain: it has no inner edges, and as much comes in. This
@@ -683,7 +344,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     constexpr double considerable = 0.01; // unevenness
     const std::vector<float> expected = findExpected(fields, inside.conductivities);
     Told best = findSlopes(fields, inside, expected);
-    best.inCells = findSlopesInCells(inside, best.slopes);
+    best.inCells = inside.findSlopesInCells(best.slopes);
     if (!sides_.isAslant)
         return best;
     const std::vector<char> areBalanced = findBalancedAtNodes(expected);
@@ -700,7 +361,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     for (size_t i = 0; i < sides_.balanced; ++i)
         if (inside.isConducting[i])
             best.inCells[i] = Triplet::undefined();
-    startInside(inside);
+    inside.start();
     const auto findUnevenness = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
@@ -749,7 +410,7 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     constexpr double settled = 0.05;
     std::vector<double> changes = settle(fields, inside, expected, sharing, best);
     if (!changes.empty()) {
-        inside.made = findMadeEverywhere(inside);
+        inside.made = MadeHeat(sides_).findEven(inside.findGains());
         if (std::ranges::count(inside.made, 0) < std::ssize(inside.made))
             changes = settle(fields, inside, expected, sharing, best);
     }
@@ -757,7 +418,7 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
         return {std::vector<float>(sides_.opens.size(), unknown), std::vector<double>(sides_.domains.size(), 1),
                 std::vector<Triplet>(sides_.balanced, Triplet::undefined())};
     Told told = findSlopes(fields, inside, expected, &sharing);
-    told.inCells = findSlopesInCells(inside, told.slopes);
+    told.inCells = inside.findSlopesInCells(told.slopes);
     for (size_t m = 0; m < changes.size(); ++m)
         if (changes[m] >= settled)
             told.unevenness[m] = fields[m].conductivityIn ? std::min(told.unevenness[m] + changes[m], 1.) : 1;
@@ -789,7 +450,7 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
     if (!sides_.areMatched.empty())
-        sharing.intoSolids = judgeJoints(findDirectFlows(inside), told.balanced);
+        sharing.intoSolids = judgeJoints(inside.findDirectFlows(), told.balanced);
     return told.unevenness;
 }
 
@@ -879,9 +540,9 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
     for (int round = 0; round < rounds; ++round) {
         if (round > 0 && !mayHelp(renew(sharing, fields, inside, expected), best))
             return {};
-        const std::vector<Matrix> remedies = findRemedies(inside, sharing);
+        const std::vector<CellFlows::Matrix> remedies = inside.findRemedies(sharing.weights, sharing.intoSolids);
         const auto step = [&] {
-            return fitInside(inside, findSlopes(fields, inside, expected, &sharing).slopes, remedies);
+            return inside.findChanges(findSlopes(fields, inside, expected, &sharing).slopes, remedies);
         };
         std::vector<Triplet> asked = step();
         changes = compare(asked, inside.slopes);
@@ -930,7 +591,7 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
 
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
                                             const std::vector<float>& expected, const Sharing* held) const {
-    const std::vector<Gain> gains = findGains(inside);
+    const std::vector<Gain> gains = inside.findGains();
     const std::vector<char> areBalanced = findBalanced(gains);
     const auto isTold = [&](size_t i) {
         if (inside.isConducting[i])
@@ -939,9 +600,9 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
         return !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
     };
-    std::vector<float> made = findMadeInside(gains);
+    std::vector<float> made = MadeHeat(sides_).findInside(gains);
     Told told{{}, takeEven(fields, gains, inside.made, made)};
-    goOnInside(made);
+    MadeHeat(sides_).goOnToSides(made);
     const auto findFlows = [&](float otherwise) { // made where nothing tells it
         std::vector<float> out(sides_.atSides, unknown);
         for (size_t i = 0; i < sides_.atSides; ++i)
@@ -957,7 +618,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     };
     while (std::ranges::any_of(sides_.opens, isOpenQuestion) &&
            learnFromFacing(findFlows(unknown), gains, fields, made))
-        goOnInside(made);
+        MadeHeat(sides_).goOnToSides(made);
     told.slopes = findFlows(0);
     told.leftOver = findLeftOver(inside, gains, made, told.slopes);
     for (size_t i = 0; i < sides_.opens.size(); ++i)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/variables/SideCells.h"
+#include "Corvane/src/variables/CellFlows.h"
 
 #include <functional>
 
@@ -38,33 +38,12 @@ class CellBalances {
   private:
     using Link = SideCells::Link;
     using Open = SideCells::Open;
-    // How a solver finds what flows through a face that the cells don't look at squarely.
-    enum class Scheme : uint8_t {
-        FittedSlopes,  // from cell to cell, and beside that way by the slopes, which fit the values in the cells around
-        GreenGauss,    // the same, but the slopes are sums of the values on the faces
-        ThroughMiddles // of the faces: the slopes lead there from both cells, and fit the values there
-    };
-    struct Inside { // the cells
-        std::vector<float> values, conductivities;
-        std::vector<Triplet> slopes;
-        std::vector<char> isConducting{}; // nothing but heat flows there, and the conductivity is known
-        Scheme scheme = Scheme::FittedSlopes;
+    using Gain = CellFlows::Gain;
+    using Scheme = CellFlows::Scheme;
+    struct Inside : CellFlows {
         // By volume, for each domain in whose cells it's the same; unknown in others. None: the balances tell which
         // are.
         std::vector<float> made{};
-    };
-    struct Flow { // into a cell, through a face
-        double heat = 0;
-        double change = 0; // of the value on the way there
-    };
-    struct Ends {              // of the way from a cell to the next
-        double difference = 0; // of the values
-        TripletD slope, slopeBeyond;
-    };
-    using Matrix = std::array<Triplet, 3>; // by rows
-    struct Gain {
-        float net = 0; // what comes into a cell
-        float all = 0; // what flows through its faces, in or out
     };
     // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
     // but changes by leaps: it is held while the slopes settle.
@@ -93,23 +72,6 @@ class CellBalances {
                       const std::vector<float>& expected, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
-    static Triplet findWayToFace(const Inside& inside, const Link& link) {
-        return inside.scheme == Scheme::ThroughMiddles ? link.toMiddle : link.way * link.inOwn;
-    }
-    static Flow findFlow(const Inside& inside, size_t cell, const Link& link) {
-        return findFlow(inside, cell, link,
-                        {double(inside.values[link.cell]) - double(inside.values[cell]), TripletD(inside.slopes[cell]),
-                         TripletD(inside.slopes[link.cell])});
-    }
-    static Flow findFlow(const Inside& inside, size_t cell, const Link& link, const Ends& ends);
-    static double findConductance(const Inside& inside, size_t cell, const Link& link);
-    void startInside(Inside& inside) const;
-    std::vector<Triplet> fitInside(const Inside& inside, const std::vector<float>& slopes,
-                                   const std::vector<Matrix>& remedies) const;
-    TripletD findSlope(const Inside& inside, size_t cell, const TripletD& slope, const auto& findChange,
-                       const auto& findOutwards) const;
-    std::vector<Matrix> findRemedies(const Inside& inside, const Sharing& sharing) const;
-    Matrix findRemedy(const Inside& inside, size_t cell, const Sharing& sharing) const;
     std::vector<double> settle(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
                                Sharing& sharing, const std::vector<double>& best) const;
     std::vector<std::vector<uint32_t>> findCoupled() const;
@@ -118,7 +80,6 @@ class CellBalances {
     std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
                               const std::vector<float>& expected) const;
     static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
-    std::vector<Gain> findGains(const Inside& inside) const;
     struct Joint {                                 // what its faces tell together
         size_t fewest = SIZE_MAX;                  // open ones of a cell: the balances of such cells tell most
         double direct = 0, both = 0, balanced = 0; // squares and products of their flows
@@ -128,24 +89,15 @@ class CellBalances {
                                            const Sharing* held) const; // unknown where the balances tell it
     std::vector<float> assumeTightJoints() const;
     std::vector<float> judgeJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
-    std::vector<float> findDirectFlows(const Inside& inside) const;
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
-    std::vector<Triplet> findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const;
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
     std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
 
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
-    std::vector<float> findMadeInside(const std::vector<Gain>& gains) const;
-    std::vector<float> smoothInside(std::vector<float> made) const;
-    std::vector<float> findUsual(const std::vector<float>& made) const;
-    std::vector<double> findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
-                                       const std::vector<float>& usual) const;
     std::vector<double> findLeftOver(const Inside& inside, const std::vector<Gain>& gains,
                                      const std::vector<float>& made, const std::vector<float>& flows) const;
-    std::vector<float> findMadeEverywhere(const Inside& inside) const;
     std::vector<double> takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
                                  const std::vector<float>& known, std::vector<float>& made) const;
-    void goOnInside(std::vector<float>& made) const;
     bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
                          const std::vector<Field>& fields, std::vector<float>& made) const;
 
