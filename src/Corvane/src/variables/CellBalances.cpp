@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/CellBalances.h"
 
 #include "Corvane/src/variables/GradientSums.h"
+#include "Corvane/src/variables/JointCoats.h"
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/Settling.h"
 #include "yol/Utilities/parallelFor.h"
@@ -89,68 +90,10 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     return inside;
 }
 
-// In nearly all joints whose faces match nothing lies. To start from that tells best whether it's so: solids that are
-// balanced each by itself have errors at its ends which look like a coat.
-std::vector<float> CellBalances::assumeTightJoints() const {
-    std::vector<float> parts(sides_.opens.size());
-    for (size_t i = 0; i < parts.size(); ++i)
-        if (const uint32_t joint = sides_.opens[i].joint; joint != SideCells::none && sides_.areMatched[joint])
-            parts[i] = 1;
-    return parts;
-}
-
-// Where something lies in a joint, such as a coat, less flows than the temperatures tell.
-std::vector<CellBalances::Joint> CellBalances::findJoints(const std::vector<float>& direct,
-                                                          const std::vector<float>& balanced) const {
-    std::vector<Joint> joints(sides_.areMatched.size());
-    for (size_t i = 0; i < direct.size(); ++i) {
-        if (std::isnan(direct[i]) || std::isnan(balanced[i]))
-            continue;
-        Joint& joint = joints[sides_.opens[i].joint];
-        const size_t count = sides_.opensOf(sides_.opens[i].cell).size();
-        if (count < joint.fewest)
-            joint = {count};
-        if (count == joint.fewest) {
-            joint.direct += double(direct[i]) * double(direct[i]);
-            joint.both += double(direct[i]) * double(balanced[i]);
-            joint.balanced += double(balanced[i]) * double(balanced[i]);
-        }
-    }
-    for (size_t i = 0; i < joints.size(); ++i) {
-        Joint& joint = joints[i];
-        if (joint.direct == 0) {
-            joint.part = sides_.areMatched[i] ? 1 : 0;
-            continue;
-        }
-        constexpr double large = 0.15; // as where friction makes heat in the joint
-        const double part = joint.both / joint.direct,
-                     scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
-        const bool isTight = sides_.areMatched[i] && (1 - part <= scatter || joint.fewest > 2);
-        joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
-    }
-    return joints;
-}
-
-// At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
-// same from both sides. `balanced`: what the balances tell of all open faces.
-std::vector<float> CellBalances::judgeJoints(const std::vector<float>& direct,
-                                             const std::vector<float>& balanced) const {
-    std::vector<float> parts(sides_.opens.size());
-    const std::vector<Joint> joints = findJoints(direct, balanced);
-    for (size_t i = 0; i < direct.size(); ++i) {
-        if (std::isnan(direct[i]))
-            continue;
-        const float part = joints[sides_.opens[i].joint].part;
-        const bool isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
-        parts[i] = part == 1 || isAtEnd ? part : 0;
-    }
-    return parts;
-}
-
 std::vector<float> CellBalances::findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
                                                      const Sharing* held) const {
     std::vector<float> flows = inside.findDirectFlows();
-    const std::vector<float> parts = held ? held->intoSolids : judgeJoints(flows, balanced);
+    const std::vector<float> parts = held ? held->intoSolids : JointCoats(sides_).judge(flows, balanced);
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     return flows;
@@ -385,16 +328,6 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
         if (std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; }))
             break;
     }
-    // Into a solid where no scheme settles flows what leaves the one that it touches.
-    for (size_t i = 0; i < sides_.opens.size(); ++i) {
-        const Open& open = sides_.opens[i];
-        if (!isComparable(open, fields))
-            continue;
-        const uint32_t beyond = sides_.opens[open.facing].cell;
-        if (best.unevenness[sides_.cells[open.cell].mesh] == 1 && best.unevenness[sides_.cells[beyond].mesh] < 1)
-            best.slopes[i] =
-                -best.slopes[open.facing] * inside.conductivities[beyond] / inside.conductivities[open.cell];
-    }
     return best;
 }
 
@@ -406,7 +339,7 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     inside.scheme = scheme;
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
     Sharing sharing(sides_.opens.size());
-    sharing.intoSolids = assumeTightJoints();
+    sharing.intoSolids = JointCoats(sides_).assumeNone();
     constexpr double settled = 0.05;
     std::vector<double> changes = settle(fields, inside, expected, sharing, best);
     if (!changes.empty()) {
@@ -419,6 +352,7 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
                 std::vector<Triplet>(sides_.balanced, Triplet::undefined())};
     Told told = findSlopes(fields, inside, expected, &sharing);
     told.inCells = inside.findSlopesInCells(told.slopes);
+    told.leftOver = findLeftOver(inside, told.slopes);
     for (size_t m = 0; m < changes.size(); ++m)
         if (changes[m] >= settled)
             told.unevenness[m] = fields[m].conductivityIn ? std::min(told.unevenness[m] + changes[m], 1.) : 1;
@@ -450,7 +384,7 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
     if (!sides_.areMatched.empty())
-        sharing.intoSolids = judgeJoints(inside.findDirectFlows(), told.balanced);
+        sharing.intoSolids = JointCoats(sides_).judge(inside.findDirectFlows(), told.balanced);
     return told.unevenness;
 }
 
@@ -483,29 +417,6 @@ std::vector<std::vector<uint32_t>> CellBalances::findCoupled() const {
     return cells;
 }
 
-// What the slopes in these cells may be off by, beside them. Through a flat cell's large faces much heat flows for
-// little of that, beside what passes along it: the flattest solid tells.
-double CellBalances::findNegligible(const std::vector<uint32_t>& group) const {
-    constexpr double most = 3e-5, least = 5e-7, ofFlatness = 1e-4;
-    std::vector<double> heights(sides_.domains.size()), counts(sides_.domains.size()); // beside the widths
-    for (const uint32_t i : group) {
-        if (!sides_.isKnown(i))
-            continue;
-        float widest = 0;
-        for (const Link& link : sides_.linksOf(i))
-            widest = std::max(widest, link.area.length());
-        for (const Open& open : sides_.opensOf(i))
-            widest = std::max(widest, open.area.length());
-        heights[sides_.cells[i].mesh] += double(sides_.cells[i].volume) / std::pow(double(widest), 1.5);
-        ++counts[sides_.cells[i].mesh];
-    }
-    double negligible = most;
-    for (size_t m = 0; m < counts.size(); ++m)
-        if (counts[m] > 0)
-            negligible = std::min(negligible, ofFlatness * heights[m] / counts[m]);
-    return std::max(negligible, least);
-}
-
 // How large the changes in each domain are beside the slopes.
 std::vector<double> CellBalances::compare(const std::vector<Triplet>& changes,
                                           const std::vector<Triplet>& slopes) const {
@@ -528,13 +439,11 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
                                          const std::vector<double>& best) const {
     constexpr int rounds = 8, passes = 300;
     constexpr double negligible = 0.01;                // changes by another sharing
+    constexpr double settled = 1e-6;                   // flat cells pass much heat for little change of their slopes
     std::vector<float> scales = inside.conductivities; // heat flows on, slopes leap from one solid to the next
     std::ranges::replace_if(
         scales, [](float scale) { return std::isnan(scale); }, 1.f);
     const std::vector<std::vector<uint32_t>> cells = findCoupled();
-    std::vector<double> negligibles;
-    std::ranges::transform(cells, std::back_inserter(negligibles),
-                           [&](const std::vector<uint32_t>& group) { return findNegligible(group); });
     std::vector<double> changes;
     double before = std::numeric_limits<double>::max();
     for (int round = 0; round < rounds; ++round) {
@@ -551,8 +460,8 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
             break;
         before = largest;
         std::vector<Settling> groups;
-        for (size_t i = 0; i < cells.size(); ++i)
-            groups.emplace_back(cells[i], scales, negligibles[i]);
+        for (const std::vector<uint32_t>& group : cells)
+            groups.emplace_back(group, scales, settled);
         for (int pass = 0; pass < passes; ++pass) {
             for (Settling& group : groups)
                 group.goOn(inside.slopes, asked);
@@ -566,24 +475,27 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
     return changes;
 }
 
-// What heat the cells of each domain gain or lose in all, beside what passes its walls: where the slopes are right,
-// hardly any. Through flat cells flows far more than passes the walls, and errors are small beside that.
-std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::vector<Gain>& gains,
-                                               const std::vector<float>& made, const std::vector<float>& flows) const {
+// What heat the cells of each domain gain or lose, beside what passes its walls: where the slopes are right, hardly
+// any. What one gains and the next one lacks does no harm. Through flat cells flows far more than passes the walls.
+std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::vector<float>& slopes) const {
     std::vector<double> left(sides_.domains.size()), passing(sides_.domains.size());
+    std::vector<float> ofCells(sides_.balanced);
+    const std::vector<Gain> gains = inside.findGains();
     for (size_t i = 0; i < sides_.balanced; ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
-        const float known = inside.made.empty() ? unknown : inside.made[cell.mesh],
-                    own = std::isnan(known) ? made[i] : known;
-        double heat = double(gains[i].net) + (std::isnan(own) ? 0 : double(own * cell.volume));
+        double heat = double(gains[i].net) + double(inside.made[cell.mesh]) * double(cell.volume);
         for (const Open& open : sides_.opensOf(i)) {
-            const double out = double(flows[size_t(&open - sides_.opens.data())]) * double(open.area.length());
-            heat -= out;
-            passing[cell.mesh] += std::abs(out) / 2;
+            const double in = double(slopes[size_t(&open - sides_.opens.data())] * inside.conductivities[i]) *
+                              double(open.area.length());
+            heat += in;
+            passing[cell.mesh] += std::abs(in) / 2;
         }
-        if (!std::isnan(heat))
-            left[cell.mesh] += std::abs(heat);
+        ofCells[i] = float(heat) / cell.volume;
     }
+    const std::vector<float> lasting = MadeHeat(sides_).smooth(std::move(ofCells));
+    for (size_t i = 0; i < sides_.balanced; ++i)
+        if (!std::isnan(lasting[i]))
+            left[sides_.cells[i].mesh] += double(std::abs(lasting[i]) * sides_.cells[i].volume);
     for (size_t m = 0; m < left.size(); ++m)
         left[m] = passing[m] > 0 ? left[m] / passing[m] : 0;
     return left;
@@ -620,7 +532,6 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
            learnFromFacing(findFlows(unknown), gains, fields, made))
         MadeHeat(sides_).goOnToSides(made);
     told.slopes = findFlows(0);
-    told.leftOver = findLeftOver(inside, gains, made, told.slopes);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         told.slopes[i] /= -inside.conductivities[sides_.opens[i].cell];
     return told;
@@ -658,7 +569,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(normal));
     }
-    constexpr double large = 0.2, considerable = 0.3; // the latter: of the heat that passes
+    constexpr double large = 0.2, considerable = 0.15; // the latter: of the heat that passes
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn ||
                           (told.unevenness[m] < large && told.leftOver[m] < considerable);

@@ -75,27 +75,17 @@ class CellBalances {
     std::vector<double> settle(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
                                Sharing& sharing, const std::vector<double>& best) const;
     std::vector<std::vector<uint32_t>> findCoupled() const;
-    double findNegligible(const std::vector<uint32_t>& group) const;
     std::vector<double> compare(const std::vector<Triplet>& changes, const std::vector<Triplet>& slopes) const;
     std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
                               const std::vector<float>& expected) const;
     static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
-    struct Joint {                                 // what its faces tell together
-        size_t fewest = SIZE_MAX;                  // open ones of a cell: the balances of such cells tell most
-        double direct = 0, both = 0, balanced = 0; // squares and products of their flows
-        float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
-    };
     std::vector<float> findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
-                                           const Sharing* held) const; // unknown where the balances tell it
-    std::vector<float> assumeTightJoints() const;
-    std::vector<float> judgeJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
-    std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
+                                           const Sharing* held) const;    // unknown where the balances tell it
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
     std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
 
+    std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
-    std::vector<double> findLeftOver(const Inside& inside, const std::vector<Gain>& gains,
-                                     const std::vector<float>& made, const std::vector<float>& flows) const;
     std::vector<double> takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
                                  const std::vector<float>& known, std::vector<float>& made) const;
     bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
