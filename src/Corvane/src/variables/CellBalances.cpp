@@ -1,15 +1,14 @@
 #include "Corvane/src/variables/CellBalances.h"
 
+#include "Corvane/src/variables/CoupledSettling.h"
 #include "Corvane/src/variables/GradientSums.h"
 #include "Corvane/src/variables/JointCoats.h"
 #include "Corvane/src/variables/MadeHeat.h"
-#include "Corvane/src/variables/Settling.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numeric>
 
 namespace yol {
 
@@ -397,26 +396,6 @@ bool CellBalances::mayHelp(const std::vector<double>& unevenness, const std::vec
     return false;
 }
 
-// The cells by domain, but together where heat flows from one into the next.
-std::vector<std::vector<uint32_t>> CellBalances::findCoupled() const {
-    std::vector<uint32_t> groups(sides_.domains.size());
-    std::iota(groups.begin(), groups.end(), 0u);
-    const auto join = [&](size_t cell, std::span<const Link> links) {
-        for (const Link& link : links)
-            if (const uint32_t own = groups[sides_.cells[cell].mesh], other = groups[sides_.cells[link.cell].mesh];
-                own != other)
-                std::ranges::replace(groups, other, own);
-    };
-    for (size_t i = 0; i < sides_.balanced; ++i)
-        join(i, sides_.linksOf(i));
-    for (size_t i = 0; i < sides_.opens.size(); ++i)
-        join(sides_.opens[i].cell, sides_.linksIntoSolids(i));
-    std::vector<std::vector<uint32_t>> cells(sides_.domains.size());
-    for (uint32_t i = 0; i < sides_.balanced; ++i)
-        cells[groups[sides_.cells[i].mesh]].push_back(i);
-    return cells;
-}
-
 // How large the changes in each domain are beside the slopes.
 std::vector<double> CellBalances::compare(const std::vector<Triplet>& changes,
                                           const std::vector<Triplet>& slopes) const {
@@ -437,13 +416,9 @@ std::vector<double> CellBalances::compare(const std::vector<Triplet>& changes,
 std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Inside& inside,
                                          const std::vector<float>& expected, Sharing& sharing,
                                          const std::vector<double>& best) const {
-    constexpr int rounds = 8, passes = 300;
-    constexpr double negligible = 0.01;                // changes by another sharing
-    constexpr double settled = 1e-6;                   // flat cells pass much heat for little change of their slopes
-    std::vector<float> scales = inside.conductivities; // heat flows on, slopes leap from one solid to the next
-    std::ranges::replace_if(
-        scales, [](float scale) { return std::isnan(scale); }, 1.f);
-    const std::vector<std::vector<uint32_t>> cells = findCoupled();
+    constexpr int rounds = 8;
+    constexpr double negligible = 0.01; // changes by another sharing
+    const CoupledSettling settling(sides_, inside.conductivities);
     std::vector<double> changes;
     double before = std::numeric_limits<double>::max();
     for (int round = 0; round < rounds; ++round) {
@@ -453,24 +428,13 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
         const auto step = [&] {
             return inside.findChanges(findSlopes(fields, inside, expected, &sharing).slopes, remedies);
         };
-        std::vector<Triplet> asked = step();
+        const std::vector<Triplet> asked = step();
         changes = compare(asked, inside.slopes);
         const double largest = std::ranges::max(changes);
         if (round > 0 && (largest < negligible || (round > 2 && largest >= before)))
             break;
         before = largest;
-        std::vector<Settling> groups;
-        for (const std::vector<uint32_t>& group : cells)
-            groups.emplace_back(group, scales, settled);
-        for (int pass = 0; pass < passes; ++pass) {
-            for (Settling& group : groups)
-                group.goOn(inside.slopes, asked);
-            if (std::ranges::all_of(groups, &Settling::isSettled))
-                break;
-            asked = step();
-        }
-        for (const Settling& group : groups)
-            group.takeBest(inside.slopes);
+        settling.settle(inside.slopes, asked, step);
     }
     return changes;
 }
@@ -481,9 +445,12 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
     std::vector<double> left(sides_.domains.size()), passing(sides_.domains.size());
     std::vector<float> ofCells(sides_.balanced);
     const std::vector<Gain> gains = inside.findGains();
+    std::vector<float> made = MadeHeat(sides_).findInside(gains);
+    MadeHeat(sides_).goOnToSides(made);
     for (size_t i = 0; i < sides_.balanced; ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
-        double heat = double(gains[i].net) + double(inside.made[cell.mesh]) * double(cell.volume);
+        const float even = inside.made[cell.mesh], own = std::isnan(even) ? made[i] : even;
+        double heat = double(gains[i].net) + (std::isnan(own) ? 0 : double(own) * double(cell.volume));
         for (const Open& open : sides_.opensOf(i)) {
             const double in = double(slopes[size_t(&open - sides_.opens.data())] * inside.conductivities[i]) *
                               double(open.area.length());
