@@ -450,7 +450,7 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
     for (size_t i = 0; i < sides_.balanced; ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
         const float even = inside.made[cell.mesh], own = std::isnan(even) ? made[i] : even;
-        double heat = double(gains[i].net) + (std::isnan(own) ? 0 : double(own) * double(cell.volume));
+        double heat = double(gains[i].net) + double(own) * double(cell.volume);
         for (const Open& open : sides_.opensOf(i)) {
             const double in = double(slopes[size_t(&open - sides_.opens.data())] * inside.conductivities[i]) *
                               double(open.area.length());
