@@ -1,14 +1,14 @@
 #include "Corvane/src/variables/CellBalances.h"
 
+#include "Corvane/src/variables/CoupledSettling.h"
 #include "Corvane/src/variables/GradientSums.h"
-#include "Corvane/src/variables/Settling.h"
+#include "Corvane/src/variables/JointCoats.h"
+#include "Corvane/src/variables/MadeHeat.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <cmath>
-#include <Eigen/QR>
 #include <limits>
-#include <numeric>
 
 namespace yol {
 
@@ -51,13 +51,6 @@ TripletYOLVector findMeansInCells(const DomainGeometry& mesh, const TripletYOLVe
     return means;
 }
 
-// How the value changes from the middle of a cell to that of an open face. `outwards`: the slope there.
-double findChangeTo(const SideCells::Open& open, const TripletD& slope, double outwards) {
-    const TripletD normal = TripletD(open.area) / double(open.area.length()), toMiddle(open.toMiddle);
-    const double across = toMiddle.dot(normal);
-    return outwards * across + slope.dot(toMiddle - normal * across);
-}
-
 } // namespace
 
 bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
@@ -73,8 +66,8 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (sides_.domains[m].mesh)
             elements[m] = NumberedElements(*sides_.domains[m].mesh);
-    Inside inside{std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count),
-                  std::vector<char>(count)};
+    Inside inside{{sides_, std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count),
+                   std::vector<char>(count)}};
     parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const SideCells::Cell& cell = sides_.cells[i];
@@ -96,358 +89,22 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
     return inside;
 }
 
-double CellBalances::findConductance(const Inside& inside, size_t cell, const Link& link) {
-    const double size = double(link.area.length()), across = double(link.way.dot(link.area)) / size,
-                 own = across * double(link.inOwn);
-    return size /
-           (own / double(inside.conductivities[cell]) + (across - own) / double(inside.conductivities[link.cell]));
-}
-
-// In a fluid, and where the conductivity isn't known, the slopes tell most if the way runs far beside the one through
-// the face.
-CellBalances::Flow CellBalances::findFlow(const Inside& inside, size_t cell, const Link& link, const Ends& ends) {
-    const auto& [difference, slope, slopeBeyond] = ends;
-    const double size = double(link.area.length()), inOwn = double(link.inOwn);
-    const TripletD normal = TripletD(link.area) / size, way(link.way);
-    const double across = way.dot(normal), own = across * inOwn, conductance = findConductance(inside, cell, link),
-                 resistance = own / double(inside.conductivities[cell]) / size;
-    if (link.isGrazing() && !inside.isConducting[cell]) {
-        const double part = across / way.dot(way);
-        const TripletD mean = slope * inOwn + slopeBeyond * (1 - inOwn);
-        return {conductance * across * (part * difference + (normal - way * part).dot(mean)), 0};
-    }
-    if (inside.scheme != Scheme::ThroughMiddles) {
-        const TripletD onFace = slope * (1 - inOwn) + slopeBeyond * inOwn;
-        const double beside = onFace.dot(way - normal * across);
-        const TripletD toFace = inside.scheme == Scheme::GreenGauss ? TripletD(link.toMiddle) : way * inOwn;
-        return {conductance * (difference - beside),
-                difference * conductance * resistance + onFace.dot(toFace - way * inOwn)};
-    }
-    const TripletD toFace(link.toMiddle);
-    const double change = slope.dot(toFace - normal * own),
-                 changeBeyond = slopeBeyond.dot(toFace - way + normal * (across - own));
-    const double heat = conductance * (difference + changeBeyond - change);
-    return {heat, change + heat * resistance};
-}
-
-// What heat comes into each cell from others.
-std::vector<CellBalances::Gain> CellBalances::findGains(const Inside& inside) const {
-    std::vector<Gain> gains(sides_.balanced);
-    parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            double net = sides_.isKnown(i) ? 0 : double(unknown);
-            for (const Link& link : sides_.linksOf(i)) {
-                const Flow flow = findFlow(inside, i, link);
-                net += flow.heat;
-                gains[i].all += float(std::abs(flow.heat));
-            }
-            gains[i].net = float(net);
-        }
-    });
-    return gains;
-}
-
-CellBalances::IntoSolids::IntoSolids(size_t count)
-    : flows(count, unknown), errors(count), parts(count), ofBalances(count) {}
-
-// What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
-std::vector<float> CellBalances::findDirectFlows(const Inside& inside) const {
-    std::vector<float> flows(sides_.opens.size(), unknown);
-    parallelFor(flows.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            const Open& open = sides_.opens[i];
-            if (open.joint == SideCells::none)
-                continue;
-            double heat = 0;
-            for (const Link& link : sides_.linksIntoSolids(i))
-                heat -= findFlow(inside, open.cell, link).heat;
-            flows[i] = float(heat) / open.area.length();
-        }
-    });
+std::vector<float> CellBalances::findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
+                                                     const Sharing* held) const {
+    std::vector<float> flows = inside.findDirectFlows();
+    const std::vector<float> parts = held ? held->intoSolids : JointCoats(sides_).judge(flows, balanced);
+    for (size_t i = 0; i < flows.size(); ++i)
+        flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     return flows;
 }
 
-// Where something lies in a joint, such as a coat, less flows than the temperatures tell.
-std::vector<CellBalances::Joint> CellBalances::findJoints(const std::vector<float>& direct,
-                                                          const std::vector<float>& balanced) const {
-    std::vector<Joint> joints(sides_.areJoined.size());
-    for (size_t i = 0; i < direct.size(); ++i) {
-        if (std::isnan(direct[i]) || std::isnan(balanced[i]))
-            continue;
-        Joint& joint = joints[sides_.opens[i].joint];
-        const size_t count = sides_.opensOf(sides_.opens[i].cell).size();
-        if (count < joint.fewest)
-            joint = {count};
-        if (count == joint.fewest) {
-            joint.direct += double(direct[i]) * double(direct[i]);
-            joint.both += double(direct[i]) * double(balanced[i]);
-            joint.balanced += double(balanced[i]) * double(balanced[i]);
-        }
-    }
-    for (size_t i = 0; i < joints.size(); ++i) {
-        Joint& joint = joints[i];
-        if (joint.direct == 0) {
-            joint.part = sides_.areJoined[i] ? 1 : 0;
-            continue;
-        }
-        constexpr double large = 0.15; // as where friction makes heat in the joint
-        const double part = joint.both / joint.direct,
-                     scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
-        const bool isTight = sides_.areJoined[i] && (std::abs(1 - part) <= scatter || joint.fewest > 2);
-        joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
-        joint.error = float(std::hypot(scatter, double(joint.part) - part));
-    }
-    return joints;
-}
-
-// At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
-// same from both sides. `balanced`: what the balances tell of all open faces. Where it hardly changes on the way to an
-// end, they know it better than the temperatures of cells that don't meet face to face.
-CellBalances::IntoSolids CellBalances::judgeJoints(const std::vector<float>& direct,
-                                                   const std::vector<float>& balanced) const {
-    IntoSolids found(sides_.opens.size());
-    const std::vector<Joint> joints = findJoints(direct, balanced);
-    const auto findErrorOfBalance = [&](size_t number) {
-        constexpr float times = 3; // what it changes by from the next cells
-        const Open& open = sides_.opens[number];
-        float change = 0;
-        for (const Link& link : sides_.linksOf(open.cell))
-            for (const Open& other : sides_.opensOf(link.cell))
-                if (other.joint == open.joint)
-                    change =
-                        std::max(change, std::abs(balanced[size_t(&other - sides_.opens.data())] - balanced[number]));
-        return times * change;
-    };
-    for (size_t i = 0; i < direct.size(); ++i) {
-        if (std::isnan(direct[i]))
-            continue;
-        const Joint& joint = joints[sides_.opens[i].joint];
-        const bool isTight = joint.part == 1, isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
-        if (!isTight && (!isAtEnd || joint.part == 0))
-            continue;
-        found.errors[i] = joint.error * std::abs(direct[i]);
-        found.parts[i] = joint.part;
-        if (const float error = found.errors[i], other = isTight ? 0 : findErrorOfBalance(i); other > 0)
-            found.ofBalances[i] = error * error / (error * error + other * other);
-    }
-    return found;
-}
-
-CellBalances::IntoSolids CellBalances::findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
-                                                           const IntoSolids* held) const {
-    const std::vector<float> direct = findDirectFlows(inside);
-    IntoSolids found = held ? *held : judgeJoints(direct, balanced);
-    for (size_t i = 0; i < direct.size(); ++i)
-        if (found.parts[i] > 0)
-            found.flows[i] = found.ofBalances[i] > 0
-                                 ? std::lerp(found.parts[i] * direct[i], balanced[i], found.ofBalances[i])
-                                 : found.parts[i] * direct[i];
-    return found;
-}
-
-// A cell's slope from what flows through its faces: a plane through cells has the heat that these pass on. The slopes
-// at nodes in an edge of two insulated walls are 0, though heat flows by.
-std::vector<Triplet> CellBalances::findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const {
-    std::vector<Triplet> means(sides_.balanced, Triplet::undefined());
-    parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            if (!sides_.isKnown(i))
-                continue;
-            TripletD sum;
-            for (const Link& link : sides_.linksOf(i))
-                sum += TripletD(link.toMiddle) * (findFlow(inside, i, link).heat / double(inside.conductivities[i]));
-            for (const Open& open : sides_.opensOf(i))
-                sum +=
-                    TripletD(open.toMiddle) * double(slopes[size_t(&open - sides_.opens.data())] * open.area.length());
-            if (!std::isnan(sum.dot(sum)))
-                means[i] = Triplet(sum / double(sides_.cells[i].volume));
-        }
-    });
-    return means;
-}
-
-// From the values on the faces of a cell: `findChange` tells how they change through a link, `findOutwards` the slope
-// outwards at an open face.
-TripletD CellBalances::findSlope(const Inside& inside, size_t cell, const TripletD& slope, const auto& findChange,
-                                 const auto& findOutwards) const {
-    if (inside.scheme == Scheme::GreenGauss) {
-        TripletD sum;
-        for (const Link& link : sides_.linksOf(cell))
-            sum += TripletD(link.area) * findChange(link);
-        for (const Open& open : sides_.opensOf(cell))
-            sum += TripletD(open.area) * findChangeTo(open, slope, findOutwards(open));
-        return sum / double(sides_.cells[cell].volume);
-    }
-    LinearFit fit;
-    const auto add = [&](const TripletD& way, double change) {
-        fit.add(way / way.length(), (change - way.dot(slope)) / way.length());
-    };
-    for (const Link& link : sides_.linksOf(cell))
-        add(TripletD(findWayToFace(inside, link)), findChange(link));
-    for (const Open& open : sides_.opensOf(cell))
-        add(TripletD(open.toMiddle), findChangeTo(open, slope, findOutwards(open)));
-    fit.hold(1e-6); // where a slice has no faces
-    TripletD change;
-    fit.solve(change, 0);
-    return slope + change;
-}
-
-// What a cell's own slope must change by, while those around stay, for each change that its faces ask for. A slope that
-// is off lets other heat through long and flat faces, and so has them ask for far more than it is off by.
-CellBalances::Matrix CellBalances::findRemedy(const Inside& inside, size_t cell, const Sharing& sharing) const {
-    const std::span<const Open> opens = sides_.opensOf(cell);
-    const size_t first = size_t(opens.data() - sides_.opens.data());
-    double weights = 0;
-    for (size_t i = 0; i < opens.size(); ++i)
-        if (sharing.intoSolids.parts[first + i] == 0)
-            weights += double(sharing.weights[first + i]);
-    std::array<TripletD, 3> asked;
-    for (size_t c = 0; c < 3; ++c) {
-        TripletD slope;
-        slope[c] = 1;
-        const auto flowThrough = [&](const Link& link) {
-            return findFlow(inside, cell, link, {0, slope, link.cell == cell ? slope : TripletD()});
-        };
-        const auto flowIntoSolids = [&](size_t i) {
-            double heat = 0;
-            for (const Link& link : sides_.linksIntoSolids(first + i))
-                heat -= flowThrough(link).heat;
-            return double(sharing.intoSolids.parts[first + i]) * heat;
-        };
-        double left = 0;
-        for (const Link& link : sides_.linksOf(cell))
-            left += flowThrough(link).heat;
-        for (size_t i = 0; i < opens.size(); ++i)
-            left -= flowIntoSolids(i);
-        // What goes on from the cells beside changes, too: what this one lacks they have.
-        const auto flowOnFromBesides = [&](size_t i) {
-            double flow = 0, count = 0;
-            for (const uint32_t beside : sides_.besidesOf(opens[i])) {
-                const uint32_t other = sides_.opens[beside].cell;
-                if (sides_.opensOf(other).size() > 1)
-                    continue;
-                ++count;
-                for (const Link& link : sides_.linksOf(cell))
-                    if (link.cell == other)
-                        flow -= flowThrough(link).heat / double(sides_.opens[beside].area.length());
-            }
-            return count > 0 ? flow / count * double(opens[i].area.length()) : 0;
-        };
-        std::vector<double> goingOn(opens.size());
-        for (size_t i = 0; i < opens.size(); ++i)
-            if (opens.size() > 1 && sharing.intoSolids.parts[first + i] == 0)
-                left -= goingOn[i] = flowOnFromBesides(i);
-        const auto outwardsAt = [&](const Open& open) {
-            const size_t i = size_t(&open - opens.data());
-            const double heat = sharing.intoSolids.parts[first + i] > 0
-                                    ? flowIntoSolids(i)
-                                    : goingOn[i] + left * double(sharing.weights[first + i]) / weights;
-            return -heat / double(open.area.length() * inside.conductivities[cell]);
-        };
-        asked[c] =
-            slope - findSlope(
-                        inside, cell, slope, [&](const Link& link) { return flowThrough(link).change; }, outwardsAt);
-    }
-    Eigen::Matrix3d matrix;
-    for (long row = 0; row < 3; ++row)
-        for (long c = 0; c < 3; ++c)
-            matrix(row, c) = asked[size_t(c)][size_t(row)];
-    Matrix remedy{Triplet(1, 0, 0), Triplet(0, 1, 0), Triplet(0, 0, 1)};
-    if (!matrix.allFinite())
-        return remedy;
-    Eigen::CompleteOrthogonalDecomposition<Eigen::Matrix3d> parts;
-    parts.setThreshold(1e-9); // where a slice has no faces they ask for nothing
-    const Eigen::Matrix3d inverse = parts.compute(matrix).pseudoInverse();
-    for (long row = 0; row < 3; ++row)
-        remedy[size_t(row)] = Triplet(float(inverse(row, 0)), float(inverse(row, 1)), float(inverse(row, 2)));
-    return remedy;
-}
-
-std::vector<CellBalances::Matrix> CellBalances::findRemedies(const Inside& inside, const Sharing& sharing) const {
-    std::vector<Matrix> remedies(sides_.balanced);
-    parallelFor(remedies.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            remedies[i] = findRemedy(inside, i, sharing);
-    });
-    return remedies;
-}
-
-// The slopes in solids as far as the values in the next cells tell them.
-void CellBalances::startInside(Inside& inside) const {
-    parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            if (!sides_.isKnown(i) || !inside.isConducting[i])
-                continue;
-            LinearFit fit;
-            for (const Link& link : sides_.linksOf(i)) {
-                const TripletD way(link.way);
-                fit.add(way / way.length(), double(inside.values[link.cell] - inside.values[i]) / way.length());
-            }
-            fit.hold(1e-3);
-            if (TripletD slope; fit.solve(slope, 0) && !std::isnan(slope.dot(slope)))
-                inside.slopes[i] = Triplet(slope);
-        }
-    });
-}
-
-// By what the slopes in the cells change to fit the values on their faces, or around: at an inner edge those at its
-// nodes tell little of them. `slopes`: outwards, at the open faces.
-std::vector<Triplet> CellBalances::fitInside(const Inside& inside, const std::vector<float>& slopes,
-                                             const std::vector<Matrix>& remedies) const {
-    std::vector<Triplet> changes(sides_.balanced);
-    parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            if (!sides_.isKnown(i) || (sides_.cells[i].isBent && !inside.isConducting[i]))
-                continue;
-            const TripletD slope(inside.slopes[i]);
-            const TripletD change =
-                findSlope(
-                    inside, i, slope, [&](const Link& link) { return findFlow(inside, i, link).change; },
-                    [&](const Open& open) { return double(slopes[size_t(&open - sides_.opens.data())]); }) -
-                slope;
-            if (!std::isnan(change.dot(change)))
-                for (size_t c = 0; c < 3; ++c)
-                    changes[i][c] = float(TripletD(remedies[i][c]).dot(change));
-        }
-    });
-    return changes;
-}
-
-// What is made goes on from cells that stand alike.
-void CellBalances::goOnInside(std::vector<float>& made) const {
-    constexpr int steps = 3; // to corners
-    for (int step = 0; step < steps; ++step) {
-        std::vector<float> found(sides_.atSides, unknown);
-        parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                if (!std::isnan(made[i]))
-                    continue;
-                float sum = 0, count = 0;
-                for (const auto& [cell, before, ratio] : sides_.tellersOf(i)) {
-                    if (std::isnan(made[cell]))
-                        continue;
-                    sum += made[cell] + (std::isnan(made[before]) ? 0 : (made[cell] - made[before]) * ratio);
-                    ++count;
-                }
-                if (count > 0)
-                    found[i] = sum / count;
-            }
-        });
-        for (size_t i = 0; i < sides_.atSides; ++i)
-            if (!std::isnan(found[i]))
-                made[i] = found[i];
-    }
-}
-
 // Shares out what leaves a cell among its open faces: each has its part of what they are off by, but for those of which
-// the solid beyond tells it, and weigh nothing. The errors of these take theirs away.
-void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows, std::span<const float> errors,
-                         const auto& findWeight) {
+// the solid beyond tells it, and weigh nothing.
+void CellBalances::share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight) {
     double left = out, all = 0;
     for (size_t i = 0; i < opens.size(); ++i) {
-        const double own = double(opens[i].area.length());
-        left -= double(flows[i]) * own;
-        all += double(errors[i]) * own + findWeight(i);
+        left -= double(flows[i]) * double(opens[i].area.length());
+        all += findWeight(i);
     }
     std::vector<double> weights(opens.size());
     for (size_t i = 0; i < opens.size(); ++i)
@@ -459,11 +116,11 @@ void CellBalances::share(double out, std::span<const Open> opens, std::span<floa
 // Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
 // into the solid beyond, or goes on from the cells beside it on each side. `intoSolids`: what is known of the former.
 // `expected`: where these don't tell it.
-std::vector<float> CellBalances::divide(const std::vector<float>& out, const IntoSolids& intoSolids,
+std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
                                         const std::vector<float>& expected, const std::vector<Field>& fields,
                                         const Sharing* held) const {
     constexpr int steps = 4;
-    std::vector<float> flows = intoSolids.flows;
+    std::vector<float> flows = intoSolids;
     const auto flowOnSideOf = [&](const std::vector<float>& all, const Open& open, size_t cell) {
         for (const Open& other : sides_.opensOf(cell))
             if (other.faceSet == open.faceSet && SideCells::cosine(other.area, open.area) > SideCells::alike)
@@ -477,7 +134,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const Int
         return std::abs(flow - flowOnSideOf(all, open, next)) < most * std::abs(flow);
     };
     const auto findTold = [&](const Open& open) {
-        const float known = intoSolids.flows[size_t(&open - sides_.opens.data())];
+        const float known = intoSolids[size_t(&open - sides_.opens.data())];
         return std::isnan(known) && isComparable(open, fields) ? -flows[open.facing] : known;
     };
     const auto isTold = [&](const Open& open) { return !std::isnan(findTold(open)); };
@@ -521,7 +178,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const Int
                 std::ranges::transform(opens, own.begin(), findBeside);
                 if (step < steps &&
                     std::ranges::any_of(own, isMissing)) { // the cells beside it may know more next time
-                    std::copy_n(intoSolids.flows.begin() + long(first), own.size(), own.begin());
+                    std::copy_n(intoSolids.begin() + long(first), own.size(), own.begin());
                     continue;
                 }
                 std::vector<char> isLeft(own.size(), 1); // for the rest: all of them, unless nothing tells some
@@ -534,7 +191,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const Int
                         return 0.;
                     return double(held ? held->weights[first + k] : std::abs(own[k]) * opens[k].area.length());
                 };
-                share(double(out[i]), opens, own, std::span(intoSolids.errors).subspan(first, own.size()), findWeight);
+                share(double(out[i]), opens, own, findWeight);
             }
         });
         flows = std::move(found);
@@ -590,102 +247,17 @@ bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::v
     return isAny;
 }
 
-// What most cells inside each solid make by volume.
-std::vector<float> CellBalances::findUsual(const std::vector<float>& made) const {
-    std::vector<std::vector<float>> inside(sides_.domains.size());
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        if (!std::isnan(made[i]) && sides_.domains[sides_.cells[i].mesh].isSolid)
-            inside[sides_.cells[i].mesh].push_back(made[i]);
-    std::vector<float> usual;
-    for (std::vector<float>& ofDomain : inside) {
-        const auto middle = ofDomain.begin() + std::ssize(ofDomain) / 2;
-        std::ranges::nth_element(ofDomain, middle);
-        usual.push_back(ofDomain.empty() ? unknown : *middle);
-    }
-    return usual;
-}
-
-// How much what cells inside make differs from the usual in each domain, beside all that flows.
-std::vector<double> CellBalances::findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
-                                                 const std::vector<float>& usual) const {
-    std::vector<double> all(sides_.domains.size()), different(sides_.domains.size());
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        if (const uint32_t m = sides_.cells[i].mesh; !std::isnan(made[i]) && !std::isnan(usual[m])) {
-            all[m] += double(gains[i].all);
-            different[m] += double(std::abs(made[i] - usual[m]) * sides_.cells[i].volume);
-        }
-    for (size_t m = 0; m < sides_.domains.size(); ++m)
-        different[m] = all[m] > 0 ? different[m] / all[m] : 0;
-    return different;
-}
-
 // Where about as much is made in each cell of a solid, it's the same in all: small differences are those of the mesh.
 // Where the conductivity isn't known, they may come from it. Returns how large they are.
 std::vector<double> CellBalances::takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
                                            const std::vector<float>& known, std::vector<float>& made) const {
-    const std::vector<float> usual = findUsual(made);
-    std::vector<double> different = findUnevenness(gains, made, usual);
+    const std::vector<float> usual = MadeHeat(sides_).findUsual(made);
+    std::vector<double> different = MadeHeat(sides_).findUnevenness(gains, made, usual);
     for (size_t i = 0; i < sides_.atSides; ++i)
         if (const uint32_t m = sides_.cells[i].mesh;
             (known.empty() ? different[m] < even : !std::isnan(known[m])) && fields[m].conductivityIn)
             made[i] = known.empty() ? usual[m] : known[m];
     return different;
-}
-
-std::vector<float> CellBalances::findMadeInside(const std::vector<Gain>& gains) const {
-    std::vector<float> made(sides_.balanced, unknown);
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        made[i] = -gains[i].net / sides_.cells[i].volume;
-    return made;
-}
-
-// Means of cells and those around them, again and again.
-std::vector<float> CellBalances::smoothInside(std::vector<float> made) const {
-    constexpr int steps = 10;
-    for (int step = 0; step < steps; ++step) {
-        std::vector<float> means = made;
-        parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                float sum = 0, volume = 0;
-                const auto add = [&](size_t cell) {
-                    if (cell < sides_.balanced && !std::isnan(made[cell]) &&
-                        sides_.cells[cell].mesh == sides_.cells[i].mesh) {
-                        sum += made[cell] * sides_.cells[cell].volume;
-                        volume += sides_.cells[cell].volume;
-                    }
-                };
-                add(i);
-                for (const Link& link : sides_.linksOf(i))
-                    add(link.cell);
-                if (!std::isnan(made[i]))
-                    means[i] = sum / volume;
-            }
-        });
-        made = std::move(means);
-    }
-    return made;
-}
-
-// What a cell gains by an error of the scheme the next one lacks: only what many cells together make is made there.
-std::vector<float> CellBalances::findMadeEverywhere(const Inside& inside) const {
-    constexpr double least = 0.15, ofOne = 2.5; // of the errors of single cells, that may be left
-    const std::vector<Gain> gains = findGains(inside);
-    const std::vector<float> ofCells = findMadeInside(gains), made = smoothInside(ofCells);
-    std::vector<float> usual = findUsual(made);
-    const std::vector<double> errors = findUnevenness(gains, ofCells, findUsual(ofCells)),
-                              unevenness = findUnevenness(gains, made, usual),
-                              all = findUnevenness(gains, made, std::vector<float>(usual.size()));
-    std::vector<double> counts(usual.size());
-    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        ++counts[sides_.cells[i].mesh];
-    for (size_t m = 0; m < usual.size(); ++m) {
-        const double rest = std::max(least, ofOne / std::sqrt(counts[m])) * errors[m];
-        if (unevenness[m] >= std::max(even, rest))
-            usual[m] = unknown;
-        else if (all[m] < rest)
-            usual[m] = 0;
-    }
-    return usual;
 }
 
 // Whether the slopes at the nodes tell what flows out of each domain: it has no inner edges, and as much comes in. This
@@ -714,10 +286,11 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     constexpr double considerable = 0.01; // unevenness
     const std::vector<float> expected = findExpected(fields, inside.conductivities);
     Told best = findSlopes(fields, inside, expected);
-    best.inCells = findSlopesInCells(inside, best.slopes);
+    best.inCells = inside.findSlopesInCells(best.slopes);
     if (!sides_.isAslant)
         return best;
     const std::vector<char> areBalanced = findBalancedAtNodes(expected);
+    best.leftOver.assign(sides_.domains.size(), 0);
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (fields[m].conductivityIn)
             best.unevenness[m] = areBalanced[m] ? considerable : 1;
@@ -730,7 +303,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     for (size_t i = 0; i < sides_.balanced; ++i)
         if (inside.isConducting[i])
             best.inCells[i] = Triplet::undefined();
-    startInside(inside);
+    inside.start();
     const auto findUnevenness = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
@@ -747,19 +320,12 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
             if (const uint32_t m = sides_.cells[i].mesh; told.unevenness[m] < best.unevenness[m])
                 best.inCells[i] = told.inCells[i];
         for (size_t m = 0; m < sides_.domains.size(); ++m)
-            best.unevenness[m] = std::min(best.unevenness[m], told.unevenness[m]);
+            if (told.unevenness[m] < best.unevenness[m]) {
+                best.unevenness[m] = told.unevenness[m];
+                best.leftOver[m] = told.leftOver[m];
+            }
         if (std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; }))
             break;
-    }
-    // Into a solid where no scheme settles flows what leaves the one that it touches.
-    for (size_t i = 0; i < sides_.opens.size(); ++i) {
-        const Open& open = sides_.opens[i];
-        if (!isComparable(open, fields))
-            continue;
-        const uint32_t beyond = sides_.opens[open.facing].cell;
-        if (best.unevenness[sides_.cells[open.cell].mesh] == 1 && best.unevenness[sides_.cells[beyond].mesh] < 1)
-            best.slopes[i] =
-                -best.slopes[open.facing] * inside.conductivities[beyond] / inside.conductivities[open.cell];
     }
     return best;
 }
@@ -772,10 +338,11 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     inside.scheme = scheme;
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
     Sharing sharing(sides_.opens.size());
+    sharing.intoSolids = JointCoats(sides_).assumeNone();
     constexpr double settled = 0.05;
     std::vector<double> changes = settle(fields, inside, expected, sharing, best);
     if (!changes.empty()) {
-        inside.made = findMadeEverywhere(inside);
+        inside.made = MadeHeat(sides_).findEven(inside.findGains());
         if (std::ranges::count(inside.made, 0) < std::ssize(inside.made))
             changes = settle(fields, inside, expected, sharing, best);
     }
@@ -783,7 +350,8 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
         return {std::vector<float>(sides_.opens.size(), unknown), std::vector<double>(sides_.domains.size(), 1),
                 std::vector<Triplet>(sides_.balanced, Triplet::undefined())};
     Told told = findSlopes(fields, inside, expected, &sharing);
-    told.inCells = findSlopesInCells(inside, told.slopes);
+    told.inCells = inside.findSlopesInCells(told.slopes);
+    told.leftOver = findLeftOver(inside, told.slopes);
     for (size_t m = 0; m < changes.size(); ++m)
         if (changes[m] >= settled)
             told.unevenness[m] = fields[m].conductivityIn ? std::min(told.unevenness[m] + changes[m], 1.) : 1;
@@ -814,8 +382,8 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         const double mean = heats[sides_.cells[sides_.opens[i].cell].mesh].mean()[0];
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
-    if (!sides_.areJoined.empty())
-        sharing.intoSolids = judgeJoints(findDirectFlows(inside), told.balanced);
+    if (!sides_.areMatched.empty())
+        sharing.intoSolids = JointCoats(sides_).judge(inside.findDirectFlows(), told.balanced);
     return told.unevenness;
 }
 
@@ -826,49 +394,6 @@ bool CellBalances::mayHelp(const std::vector<double>& unevenness, const std::vec
         if (best[m] > exact && unevenness[m] < std::min(most, times * best[m]))
             return true;
     return false;
-}
-
-// The cells by domain, but together where heat flows from one into the next.
-std::vector<std::vector<uint32_t>> CellBalances::findCoupled() const {
-    std::vector<uint32_t> groups(sides_.domains.size());
-    std::iota(groups.begin(), groups.end(), 0u);
-    const auto join = [&](size_t cell, std::span<const Link> links) {
-        for (const Link& link : links)
-            if (const uint32_t own = groups[sides_.cells[cell].mesh], other = groups[sides_.cells[link.cell].mesh];
-                own != other)
-                std::ranges::replace(groups, other, own);
-    };
-    for (size_t i = 0; i < sides_.balanced; ++i)
-        join(i, sides_.linksOf(i));
-    for (size_t i = 0; i < sides_.opens.size(); ++i)
-        join(sides_.opens[i].cell, sides_.linksIntoSolids(i));
-    std::vector<std::vector<uint32_t>> cells(sides_.domains.size());
-    for (uint32_t i = 0; i < sides_.balanced; ++i)
-        cells[groups[sides_.cells[i].mesh]].push_back(i);
-    return cells;
-}
-
-// What the slopes in these cells may be off by, beside them. Through a flat cell's large faces much heat flows for
-// little of that, beside what passes along it: the flattest solid tells.
-double CellBalances::findNegligible(const std::vector<uint32_t>& group) const {
-    constexpr double most = 3e-5, least = 5e-7, ofFlatness = 1e-4;
-    std::vector<double> heights(sides_.domains.size()), counts(sides_.domains.size()); // beside the widths
-    for (const uint32_t i : group) {
-        if (!sides_.isKnown(i))
-            continue;
-        float widest = 0;
-        for (const Link& link : sides_.linksOf(i))
-            widest = std::max(widest, link.area.length());
-        for (const Open& open : sides_.opensOf(i))
-            widest = std::max(widest, open.area.length());
-        heights[sides_.cells[i].mesh] += double(sides_.cells[i].volume) / std::pow(double(widest), 1.5);
-        ++counts[sides_.cells[i].mesh];
-    }
-    double negligible = most;
-    for (size_t m = 0; m < counts.size(); ++m)
-        if (counts[m] > 0)
-            negligible = std::min(negligible, ofFlatness * heights[m] / counts[m]);
-    return std::max(negligible, least);
 }
 
 // How large the changes in each domain are beside the slopes.
@@ -891,49 +416,61 @@ std::vector<double> CellBalances::compare(const std::vector<Triplet>& changes,
 std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Inside& inside,
                                          const std::vector<float>& expected, Sharing& sharing,
                                          const std::vector<double>& best) const {
-    constexpr int rounds = 8, passes = 300;
-    constexpr double negligible = 0.01;                // changes by another sharing
-    std::vector<float> scales = inside.conductivities; // heat flows on, slopes leap from one solid to the next
-    std::ranges::replace_if(
-        scales, [](float scale) { return std::isnan(scale); }, 1.f);
-    const std::vector<std::vector<uint32_t>> cells = findCoupled();
-    std::vector<double> negligibles;
-    std::ranges::transform(cells, std::back_inserter(negligibles),
-                           [&](const std::vector<uint32_t>& group) { return findNegligible(group); });
+    constexpr int rounds = 8;
+    constexpr double negligible = 0.01; // changes by another sharing
+    const CoupledSettling settling(sides_, inside.conductivities);
     std::vector<double> changes;
     double before = std::numeric_limits<double>::max();
     for (int round = 0; round < rounds; ++round) {
         if (round > 0 && !mayHelp(renew(sharing, fields, inside, expected), best))
             return {};
-        const std::vector<Matrix> remedies = findRemedies(inside, sharing);
+        const std::vector<CellFlows::Matrix> remedies = inside.findRemedies(sharing.weights, sharing.intoSolids);
         const auto step = [&] {
-            return fitInside(inside, findSlopes(fields, inside, expected, &sharing).slopes, remedies);
+            return inside.findChanges(findSlopes(fields, inside, expected, &sharing).slopes, remedies);
         };
-        std::vector<Triplet> asked = step();
+        const std::vector<Triplet> asked = step();
         changes = compare(asked, inside.slopes);
         const double largest = std::ranges::max(changes);
         if (round > 0 && (largest < negligible || (round > 2 && largest >= before)))
             break;
         before = largest;
-        std::vector<Settling> groups;
-        for (size_t i = 0; i < cells.size(); ++i)
-            groups.emplace_back(cells[i], scales, negligibles[i]);
-        for (int pass = 0; pass < passes; ++pass) {
-            for (Settling& group : groups)
-                group.goOn(inside.slopes, asked);
-            if (std::ranges::all_of(groups, &Settling::isSettled))
-                break;
-            asked = step();
-        }
-        for (const Settling& group : groups)
-            group.takeBest(inside.slopes);
+        settling.settle(inside.slopes, asked, step);
     }
     return changes;
 }
 
+// What heat the cells of each domain gain or lose, beside what passes its walls: where the slopes are right, hardly
+// any. What one gains and the next one lacks does no harm. Through flat cells flows far more than passes the walls.
+std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::vector<float>& slopes) const {
+    std::vector<double> left(sides_.domains.size()), passing(sides_.domains.size());
+    std::vector<float> ofCells(sides_.balanced);
+    const std::vector<Gain> gains = inside.findGains();
+    std::vector<float> made = MadeHeat(sides_).findInside(gains);
+    MadeHeat(sides_).goOnToSides(made);
+    for (size_t i = 0; i < sides_.balanced; ++i) {
+        const SideCells::Cell& cell = sides_.cells[i];
+        const float even = inside.made[cell.mesh], own = std::isnan(even) ? made[i] : even;
+        double heat = double(gains[i].net) + double(own) * double(cell.volume);
+        for (const Open& open : sides_.opensOf(i)) {
+            const double in = double(slopes[size_t(&open - sides_.opens.data())] * inside.conductivities[i]) *
+                              double(open.area.length());
+            heat += in;
+            passing[cell.mesh] += std::abs(in) / 2;
+        }
+        ofCells[i] = float(heat) / cell.volume;
+    }
+    const std::vector<float> lasting = MadeHeat(sides_).smooth(std::move(ofCells));
+    for (size_t i = 0; i < sides_.balanced; ++i)
+        if (!std::isnan(lasting[i]))
+            left[sides_.cells[i].mesh] += double(std::abs(lasting[i]) * sides_.cells[i].volume);
+    for (size_t m = 0; m < left.size(); ++m)
+        left[m] = passing[m] > 0 ? left[m] / passing[m] : 0;
+    return left;
+}
+
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
                                             const std::vector<float>& expected, const Sharing* held) const {
-    const std::vector<Gain> gains = findGains(inside);
+    const std::vector<Gain> gains = inside.findGains();
     const std::vector<char> areBalanced = findBalanced(gains);
     const auto isTold = [&](size_t i) {
         if (inside.isConducting[i])
@@ -942,26 +479,25 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
         return !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
     };
-    std::vector<float> made = findMadeInside(gains);
+    std::vector<float> made = MadeHeat(sides_).findInside(gains);
     Told told{{}, takeEven(fields, gains, inside.made, made)};
-    goOnInside(made);
+    MadeHeat(sides_).goOnToSides(made);
     const auto findFlows = [&](float otherwise) { // made where nothing tells it
         std::vector<float> out(sides_.atSides, unknown);
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? otherwise : made[i]) * sides_.cells[i].volume;
-        told.balanced = divide(out, IntoSolids(sides_.opens.size()), expected, fields, held);
-        return sides_.areJoined.empty()
+        told.balanced = divide(out, std::vector<float>(sides_.opens.size(), unknown), expected, fields, held);
+        return sides_.areMatched.empty()
                    ? told.balanced
-                   : divide(out, findFlowsIntoSolids(inside, told.balanced, held ? &held->intoSolids : nullptr),
-                            expected, fields, held);
+                   : divide(out, findFlowsIntoSolids(inside, told.balanced, held), expected, fields, held);
     };
     const auto isOpenQuestion = [&](const Open& open) {
         return isComparable(open, fields) && std::isnan(made[open.cell]);
     };
     while (std::ranges::any_of(sides_.opens, isOpenQuestion) &&
            learnFromFacing(findFlows(unknown), gains, fields, made))
-        goOnInside(made);
+        MadeHeat(sides_).goOnToSides(made);
     told.slopes = findFlows(0);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         told.slopes[i] /= -inside.conductivities[sides_.opens[i].cell];
@@ -1000,9 +536,10 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(normal));
     }
-    constexpr double large = 0.2; // unevenness: in flat cells far more of the heat that leaves is wrong
+    constexpr double large = 0.2, considerable = 0.15; // the latter: of the heat that passes
     for (size_t m = 0; m < sides_.domains.size(); ++m)
-        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.unevenness[m] < large;
+        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn ||
+                          (told.unevenness[m] < large && told.leftOver[m] < considerable);
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         if (sides_.domains[m].isSolid)
             all[m].inCells = findMeansInCells(*sides_.domains[m].mesh, *fields[m].slopes);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/variables/SideCells.h"
+#include "Corvane/src/variables/CellFlows.h"
 
 #include <functional>
 
@@ -38,53 +38,27 @@ class CellBalances {
   private:
     using Link = SideCells::Link;
     using Open = SideCells::Open;
-    // How a solver finds what flows through a face that the cells don't look at squarely.
-    enum class Scheme : uint8_t {
-        FittedSlopes,  // from cell to cell, and beside that way by the slopes, which fit the values in the cells around
-        GreenGauss,    // the same, but the slopes are sums of the values on the faces
-        ThroughMiddles // of the faces: the slopes lead there from both cells, and fit the values there
-    };
-    struct Inside { // the cells
-        std::vector<float> values, conductivities;
-        std::vector<Triplet> slopes;
-        std::vector<char> isConducting{}; // nothing but heat flows there, and the conductivity is known
-        Scheme scheme = Scheme::FittedSlopes;
+    using Gain = CellFlows::Gain;
+    using Scheme = CellFlows::Scheme;
+    struct Inside : CellFlows {
         // By volume, for each domain in whose cells it's the same; unknown in others. None: the balances tell which
         // are.
         std::vector<float> made{};
     };
-    struct Flow { // into a cell, through a face
-        double heat = 0;
-        double change = 0; // of the value on the way there
-    };
-    struct Ends {              // of the way from a cell to the next
-        double difference = 0; // of the values
-        TripletD slope, slopeBeyond;
-    };
-    using Matrix = std::array<Triplet, 3>; // by rows
-    struct Gain {
-        float net = 0; // what comes into a cell
-        float all = 0; // what flows through its faces, in or out
-    };
-    struct IntoSolids { // by open face
-        explicit IntoSolids(size_t count);
-        std::vector<float> flows;  // outwards, by the area; unknown where the balances tell it
-        std::vector<float> errors; // that these may have
-        std::vector<float> parts;  // that pass of what the temperatures on both sides tell; 0 where balances tell it
-        std::vector<float> ofBalances; // the parts in which balances tell it, too
-    };
     // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
     // but changes by leaps: it is held while the slopes settle.
     struct Sharing {
-        explicit Sharing(size_t count) : flows(count), weights(count, 1), intoSolids(count) {}
+        explicit Sharing(size_t count) : flows(count), weights(count, 1) {}
         std::vector<float> flows;   // outwards, by the area, as they were found
         std::vector<float> weights; // of the faces
-        IntoSolids intoSolids;
+        // The part of what the temperatures on both sides tell that passes into other solids; 0 where balances tell it.
+        std::vector<float> intoSolids;
     };
     struct Told {
         std::vector<float> slopes;      // outwards, at the open faces
         std::vector<double> unevenness; // of what is made inside each domain
         std::vector<Triplet> inCells{}; // undefined where a face isn't known
+        std::vector<double> leftOver{}; // heat, beside what passes the walls of each domain
         std::vector<float> balanced{};  // flows by area, as the balances tell them without the solids beyond
     };
 
@@ -98,57 +72,21 @@ class CellBalances {
                       const std::vector<float>& expected, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
-    static Triplet findWayToFace(const Inside& inside, const Link& link) {
-        return inside.scheme == Scheme::ThroughMiddles ? link.toMiddle : link.way * link.inOwn;
-    }
-    static Flow findFlow(const Inside& inside, size_t cell, const Link& link) {
-        return findFlow(inside, cell, link,
-                        {double(inside.values[link.cell]) - double(inside.values[cell]), TripletD(inside.slopes[cell]),
-                         TripletD(inside.slopes[link.cell])});
-    }
-    static Flow findFlow(const Inside& inside, size_t cell, const Link& link, const Ends& ends);
-    static double findConductance(const Inside& inside, size_t cell, const Link& link);
-    void startInside(Inside& inside) const;
-    std::vector<Triplet> fitInside(const Inside& inside, const std::vector<float>& slopes,
-                                   const std::vector<Matrix>& remedies) const;
-    TripletD findSlope(const Inside& inside, size_t cell, const TripletD& slope, const auto& findChange,
-                       const auto& findOutwards) const;
-    std::vector<Matrix> findRemedies(const Inside& inside, const Sharing& sharing) const;
-    Matrix findRemedy(const Inside& inside, size_t cell, const Sharing& sharing) const;
     std::vector<double> settle(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
                                Sharing& sharing, const std::vector<double>& best) const;
-    std::vector<std::vector<uint32_t>> findCoupled() const;
-    double findNegligible(const std::vector<uint32_t>& group) const;
     std::vector<double> compare(const std::vector<Triplet>& changes, const std::vector<Triplet>& slopes) const;
     std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
                               const std::vector<float>& expected) const;
     static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
-    std::vector<Gain> findGains(const Inside& inside) const;
-    struct Joint {                                 // what its faces tell together
-        size_t fewest = SIZE_MAX;                  // open ones of a cell: the balances of such cells tell most
-        double direct = 0, both = 0, balanced = 0; // squares and products of their flows
-        float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
-        float error = 0;                           // beside the direct flow
-    };
-    IntoSolids findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
-                                   const IntoSolids* held) const;
-    IntoSolids judgeJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
-    std::vector<float> findDirectFlows(const Inside& inside) const;
-    std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
-    std::vector<Triplet> findSlopesInCells(const Inside& inside, const std::vector<float>& slopes) const;
+    std::vector<float> findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
+                                           const Sharing* held) const;    // unknown where the balances tell it
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
     std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
 
+    std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
-    std::vector<float> findMadeInside(const std::vector<Gain>& gains) const;
-    std::vector<float> smoothInside(std::vector<float> made) const;
-    std::vector<float> findUsual(const std::vector<float>& made) const;
-    std::vector<double> findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
-                                       const std::vector<float>& usual) const;
-    std::vector<float> findMadeEverywhere(const Inside& inside) const;
     std::vector<double> takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
                                  const std::vector<float>& known, std::vector<float>& made) const;
-    void goOnInside(std::vector<float>& made) const;
     bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
                          const std::vector<Field>& fields, std::vector<float>& made) const;
 
@@ -156,11 +94,10 @@ class CellBalances {
     // the other.
     bool isComparable(const Open& open, const std::vector<Field>& fields) const;
     std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
-    std::vector<float> divide(const std::vector<float>& out, const IntoSolids& intoSolids,
+    std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
                               const std::vector<float>& expected, const std::vector<Field>& fields,
                               const Sharing* held) const;
-    static void share(double out, std::span<const Open> opens, std::span<float> flows, std::span<const float> errors,
-                      const auto& findWeight);
+    static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight);
     std::vector<char> markBesideEdges() const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 

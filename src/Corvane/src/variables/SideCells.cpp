@@ -399,8 +399,8 @@ class SideCells::Builder {
             if (found[i].empty())
                 continue;
             open.joint = joints.try_emplace(findPlace(i, found[i][0].mesh), uint32_t(joints.size())).first->second;
-            made_.areJoined.resize(joints.size());
-            made_.areJoined[open.joint] |= open.facing != none && !contactsWithSolids(i).empty();
+            made_.areMatched.resize(joints.size());
+            made_.areMatched[open.joint] |= open.facing != none;
             for (Neighbour& neighbour : found[i]) {
                 neighbour.link.cell = numberOf(neighbour.mesh, neighbour.element);
                 made_.intoSolids.push_back(neighbour.link);

@@ -90,7 +90,7 @@ class SideCells {
     std::vector<Link> links;
     std::vector<Open> opens;          // by cell
     std::vector<Link> intoSolids;     // by open face
-    std::vector<char> areJoined;      // by the number of a joint: whether the results join its faces one to one
+    std::vector<char> areMatched;     // by the number of a joint: whether its faces meet one to one
     std::vector<Triplet> closed;      // the areas of the faces through which nothing flows
     std::vector<Corner> corners;      // by node
     size_t atSides = 0, balanced = 0; // cells with open faces, and with links

@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 
 #include <cmath>
+#include <functional>
 #include <map>
 #include <numbers>
 
@@ -283,37 +284,59 @@ TEST_F(HeatBalances, TellTheHeatOfAFinThatIsMadeOfPrisms) {
     }
 }
 
+struct TetrahedraBlock {
+    static constexpr int wide = 10, high = 4, row = wide + 1, layer = row * row; // cubes of 1 m^3, each cut in six
+
+    // `temperatureAt`: by the middle of each cell.
+    static Node makeZone(const std::function<double(double x, double y, double z)>& temperatureAt) {
+        constexpr int tetra4 = 10;
+        Longs cells;
+        Reals temperatures;
+        for (int cube = 0; cube < wide * wide * high; ++cube) {
+            const int x = cube % wide, y = cube / wide % wide, z = cube / wide / wide;
+            constexpr std::array<std::array<int, 3>, 8> corners = {
+                {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}}};
+            for (const std::string_view cell : {"0126", "0236", "0376", "0746", "0456", "0516"}) {
+                std::array<double, 3> middle = {double(x), double(y), double(z)};
+                for (const char number : cell) {
+                    const auto& corner = corners[size_t(number - '0')];
+                    cells.push_back(1 + x + corner[0] + row * (y + corner[1]) + layer * (z + corner[2]));
+                    for (size_t c = 0; c < 3; ++c)
+                        middle[c] += corner[c] / 4.;
+                }
+                temperatures.push_back(temperatureAt(middle[0], middle[1], middle[2]));
+            }
+        }
+        const int count = int(temperatures.size());
+        return with(zone("Block", {layer * (high + 1), count, 0}, lattice(row, row, high + 1)),
+                    {section("Cells", tetra4, {1, count}, {connectivity(cells)}),
+                     solution("Values", {location("CellCenter"), array("Temperature", temperatures),
+                                         array("ThermalConductivity", Reals(temperatures.size(), 1))}),
+                     conditions({condition("Top", "Vertex", {layer * high + 1, layer * (high + 1)})})});
+    }
+};
+
 // A source of 4 pi 10 W at a height of 1 m above a block.
 TEST_F(HeatBalances, TellTheHeatBelowAHotSpotInTetrahedra) {
-    constexpr int wide = 10, high = 4, tetra4 = 10, row = wide + 1, layer = row * row;
-    const double middle = wide / 2., source = high + 1;
-    Longs cells;
-    Reals temperatures;
-    for (int cube = 0; cube < wide * wide * high; ++cube) {
-        const int x = cube % wide, y = cube / wide % wide, z = cube / wide / wide;
-        constexpr std::array<std::array<int, 3>, 8> corners = {
-            {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}}};
-        for (const std::string_view cell : {"0126", "0236", "0376", "0746", "0456", "0516"}) {
-            std::array<double, 3> way = {x - middle, y - middle, z - source};
-            for (const char number : cell) {
-                const auto& corner = corners[size_t(number - '0')];
-                cells.push_back(1 + x + corner[0] + row * (y + corner[1]) + layer * (z + corner[2]));
-                for (size_t c = 0; c < 3; ++c)
-                    way[c] += corner[c] / 4.;
-            }
-            temperatures.push_back(300 + 10 / std::hypot(way[0], way[1], way[2]));
-        }
-    }
-    const int count = int(temperatures.size());
+    constexpr double middle = TetrahedraBlock::wide / 2., source = TetrahedraBlock::high + 1;
     open({base("Base", 3,
                {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
-                with(zone("Block", {layer * (high + 1), count, 0}, lattice(row, row, high + 1)),
-                     {section("Cells", tetra4, {1, count}, {connectivity(cells)}),
-                      solution("Values", {location("CellCenter"), array("Temperature", temperatures),
-                                          array("ThermalConductivity", Reals(temperatures.size(), 1))}),
-                      conditions({condition("Top", "Vertex", {layer * high + 1, layer * (high + 1)})})})})});
+                TetrahedraBlock::makeZone([](double x, double y, double z) {
+                    return 300 + 10 / std::hypot(x - middle, y - middle, z - source);
+                })})});
     const double solidAngle = 4 * std::atan(middle * middle / std::sqrt(2 * middle * middle + 1));
     EXPECT_NEAR(findHeatInto("Top") / (10 * solidAngle), 1, 0.05);
+    EXPECT_EQ(allWarnings().find("no balance of heat"), std::string::npos);
+}
+
+TEST_F(HeatBalances, NameASolidWhoseTemperaturesFitNone) {
+    open({base("Base", 3,
+               {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
+                TetrahedraBlock::makeZone([](double x, double y, double z) {
+                    return 300 + z + std::sin(100 * x + 70 * y * y + 30 * z * x); // hardly converged
+                })})});
+    findHeatInto("Top");
+    EXPECT_NE(allWarnings().find("no balance of heat"), std::string::npos);
 }
 
 // An eighth of a pipe with few cells around.

@@ -1,0 +1,238 @@
+#include "Corvane/src/variables/CellFlows.h"
+
+#include "Corvane/src/variables/GradientSums.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <cmath>
+#include <Eigen/QR>
+#include <limits>
+
+namespace yol {
+
+namespace {
+
+constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+
+// How the value changes from the middle of a cell to that of an open face. `outwards`: the slope there.
+double findChangeTo(const SideCells::Open& open, const TripletD& slope, double outwards) {
+    const TripletD normal = TripletD(open.area) / double(open.area.length()), toMiddle(open.toMiddle);
+    const double across = toMiddle.dot(normal);
+    return outwards * across + slope.dot(toMiddle - normal * across);
+}
+
+} // namespace
+
+double CellFlows::findConductance(size_t cell, const Link& link) const {
+    const double size = double(link.area.length()), across = double(link.way.dot(link.area)) / size,
+                 own = across * double(link.inOwn);
+    return size / (own / double(conductivities[cell]) + (across - own) / double(conductivities[link.cell]));
+}
+
+// In a fluid, and where the conductivity isn't known, the slopes tell most if the way runs far beside the one through
+// the face.
+CellFlows::Flow CellFlows::findFlow(size_t cell, const Link& link, const Ends& ends) const {
+    const auto& [difference, slope, slopeBeyond] = ends;
+    const double size = double(link.area.length()), inOwn = double(link.inOwn);
+    const TripletD normal = TripletD(link.area) / size, way(link.way);
+    const double across = way.dot(normal), own = across * inOwn, conductance = findConductance(cell, link),
+                 resistance = own / double(conductivities[cell]) / size;
+    if (link.isGrazing() && !isConducting[cell]) {
+        const double part = across / way.dot(way);
+        const TripletD mean = slope * inOwn + slopeBeyond * (1 - inOwn);
+        return {conductance * across * (part * difference + (normal - way * part).dot(mean)), 0};
+    }
+    if (scheme != Scheme::ThroughMiddles) {
+        const TripletD onFace = slope * (1 - inOwn) + slopeBeyond * inOwn;
+        const double beside = onFace.dot(way - normal * across);
+        const TripletD toFace = scheme == Scheme::GreenGauss ? TripletD(link.toMiddle) : way * inOwn;
+        return {conductance * (difference - beside),
+                difference * conductance * resistance + onFace.dot(toFace - way * inOwn)};
+    }
+    const TripletD toFace(link.toMiddle);
+    const double change = slope.dot(toFace - normal * own),
+                 changeBeyond = slopeBeyond.dot(toFace - way + normal * (across - own));
+    const double heat = conductance * (difference + changeBeyond - change);
+    return {heat, change + heat * resistance};
+}
+
+std::vector<CellFlows::Gain> CellFlows::findGains() const {
+    std::vector<Gain> gains(sides.balanced);
+    parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            double net = sides.isKnown(i) ? 0 : double(unknown);
+            for (const Link& link : sides.linksOf(i)) {
+                const Flow flow = findFlow(i, link);
+                net += flow.heat;
+                gains[i].all += float(std::abs(flow.heat));
+            }
+            gains[i].net = float(net);
+        }
+    });
+    return gains;
+}
+
+std::vector<float> CellFlows::findDirectFlows() const {
+    std::vector<float> flows(sides.opens.size(), unknown);
+    parallelFor(flows.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Open& open = sides.opens[i];
+            if (open.joint == SideCells::none)
+                continue;
+            double heat = 0;
+            for (const Link& link : sides.linksIntoSolids(i))
+                heat -= findFlow(open.cell, link).heat;
+            flows[i] = float(heat) / open.area.length();
+        }
+    });
+    return flows;
+}
+
+void CellFlows::start() {
+    parallelFor(sides.balanced, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (!sides.isKnown(i) || !isConducting[i])
+                continue;
+            LinearFit fit;
+            for (const Link& link : sides.linksOf(i)) {
+                const TripletD way(link.way);
+                fit.add(way / way.length(), double(values[link.cell] - values[i]) / way.length());
+            }
+            fit.hold(1e-3);
+            if (TripletD slope; fit.solve(slope, 0) && !std::isnan(slope.dot(slope)))
+                slopes[i] = Triplet(slope);
+        }
+    });
+}
+
+// From the values on the faces of a cell: `findChange` tells how they change through a link, `findOutwards` the slope
+// outwards at an open face.
+TripletD CellFlows::findSlope(size_t cell, const TripletD& slope, const auto& findChange,
+                              const auto& findOutwards) const {
+    if (scheme == Scheme::GreenGauss) {
+        TripletD sum;
+        for (const Link& link : sides.linksOf(cell))
+            sum += TripletD(link.area) * findChange(link);
+        for (const Open& open : sides.opensOf(cell))
+            sum += TripletD(open.area) * findChangeTo(open, slope, findOutwards(open));
+        return sum / double(sides.cells[cell].volume);
+    }
+    LinearFit fit;
+    const auto add = [&](const TripletD& way, double change) {
+        fit.add(way / way.length(), (change - way.dot(slope)) / way.length());
+    };
+    for (const Link& link : sides.linksOf(cell))
+        add(TripletD(findWayToFace(link)), findChange(link));
+    for (const Open& open : sides.opensOf(cell))
+        add(TripletD(open.toMiddle), findChangeTo(open, slope, findOutwards(open)));
+    fit.hold(1e-6); // where a slice has no faces
+    TripletD change;
+    fit.solve(change, 0);
+    return slope + change;
+}
+
+// What a cell's own slope must change by, while those around stay, for each change that its faces ask for. A slope that
+// is off lets other heat through long and flat faces, and so has them ask for far more than it is off by.
+CellFlows::Matrix CellFlows::findRemedy(size_t cell, const std::vector<float>& weights,
+                                        const std::vector<float>& intoSolids) const {
+    const std::span<const Open> opens = sides.opensOf(cell);
+    const size_t first = size_t(opens.data() - sides.opens.data());
+    double all = 0;
+    for (size_t i = 0; i < opens.size(); ++i)
+        if (intoSolids[first + i] == 0)
+            all += double(weights[first + i]);
+    std::array<TripletD, 3> asked;
+    for (size_t c = 0; c < 3; ++c) {
+        TripletD slope;
+        slope[c] = 1;
+        const auto flowThrough = [&](const Link& link) {
+            return findFlow(cell, link, {0, slope, link.cell == cell ? slope : TripletD()});
+        };
+        const auto flowIntoSolids = [&](size_t i) {
+            double heat = 0;
+            for (const Link& link : sides.linksIntoSolids(first + i))
+                heat -= flowThrough(link).heat;
+            return double(intoSolids[first + i]) * heat;
+        };
+        double left = 0;
+        for (const Link& link : sides.linksOf(cell))
+            left += flowThrough(link).heat;
+        for (size_t i = 0; i < opens.size(); ++i)
+            left -= flowIntoSolids(i);
+        const auto outwardsAt = [&](const Open& open) {
+            const size_t i = size_t(&open - opens.data());
+            const double heat = intoSolids[first + i] > 0 ? flowIntoSolids(i) : left * double(weights[first + i]) / all;
+            return -heat / double(open.area.length() * conductivities[cell]);
+        };
+        asked[c] = slope - findSlope(
+                               cell, slope, [&](const Link& link) { return flowThrough(link).change; }, outwardsAt);
+    }
+    Eigen::Matrix3d matrix;
+    for (long row = 0; row < 3; ++row)
+        for (long c = 0; c < 3; ++c)
+            matrix(row, c) = asked[size_t(c)][size_t(row)];
+    Matrix remedy{Triplet(1, 0, 0), Triplet(0, 1, 0), Triplet(0, 0, 1)};
+    if (!matrix.allFinite())
+        return remedy;
+    Eigen::CompleteOrthogonalDecomposition<Eigen::Matrix3d> parts;
+    parts.setThreshold(1e-9); // where a slice has no faces they ask for nothing
+    const Eigen::Matrix3d inverse = parts.compute(matrix).pseudoInverse();
+    for (long row = 0; row < 3; ++row)
+        remedy[size_t(row)] = Triplet(float(inverse(row, 0)), float(inverse(row, 1)), float(inverse(row, 2)));
+    return remedy;
+}
+
+std::vector<CellFlows::Matrix> CellFlows::findRemedies(const std::vector<float>& weights,
+                                                       const std::vector<float>& intoSolids) const {
+    std::vector<Matrix> remedies(sides.balanced);
+    parallelFor(remedies.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            remedies[i] = findRemedy(i, weights, intoSolids);
+    });
+    return remedies;
+}
+
+// By what the slopes in the cells change to fit the values on their faces, or around: at an inner edge those at its
+// nodes tell little of them.
+std::vector<Triplet> CellFlows::findChanges(const std::vector<float>& outwards,
+                                            const std::vector<Matrix>& remedies) const {
+    std::vector<Triplet> changes(sides.balanced);
+    parallelFor(sides.balanced, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (!sides.isKnown(i) || (sides.cells[i].isBent && !isConducting[i]))
+                continue;
+            const TripletD slope(slopes[i]);
+            const TripletD change =
+                findSlope(
+                    i, slope, [&](const Link& link) { return findFlow(i, link).change; },
+                    [&](const Open& open) { return double(outwards[size_t(&open - sides.opens.data())]); }) -
+                slope;
+            if (!std::isnan(change.dot(change)))
+                for (size_t c = 0; c < 3; ++c)
+                    changes[i][c] = float(TripletD(remedies[i][c]).dot(change));
+        }
+    });
+    return changes;
+}
+
+// A cell's slope from what flows through its faces: a plane through cells has the heat that these pass on. The slopes
+// at nodes in an edge of two insulated walls are 0, though heat flows by.
+std::vector<Triplet> CellFlows::findSlopesInCells(const std::vector<float>& outwards) const {
+    std::vector<Triplet> means(sides.balanced, Triplet::undefined());
+    parallelFor(sides.balanced, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (!sides.isKnown(i))
+                continue;
+            TripletD sum;
+            for (const Link& link : sides.linksOf(i))
+                sum += TripletD(link.toMiddle) * (findFlow(i, link).heat / double(conductivities[i]));
+            for (const Open& open : sides.opensOf(i))
+                sum +=
+                    TripletD(open.toMiddle) * double(outwards[size_t(&open - sides.opens.data())] * open.area.length());
+            if (!std::isnan(sum.dot(sum)))
+                means[i] = Triplet(sum / double(sides.cells[i].volume));
+        }
+    });
+    return means;
+}
+
+} // namespace yol

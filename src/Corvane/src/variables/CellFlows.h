@@ -1,0 +1,66 @@
+#pragma once
+
+#include "Corvane/src/variables/SideCells.h"
+
+namespace yol {
+
+// What flows from cell to cell as a solver finds it, and the slopes in the cells that belong to it: each follows from
+// the other where cells don't look at their faces squarely.
+struct CellFlows {
+    using Link = SideCells::Link;
+    using Open = SideCells::Open;
+    enum class Scheme : uint8_t {
+        FittedSlopes,  // from cell to cell, and beside that way by the slopes, which fit the values in the cells around
+        GreenGauss,    // the same, but the slopes are sums of the values on the faces
+        ThroughMiddles // of the faces: the slopes lead there from both cells, and fit the values there
+    };
+    struct Gain {
+        float net = 0; // what comes into a cell
+        float all = 0; // what flows through its faces, in or out
+    };
+    using Matrix = std::array<Triplet, 3>; // by rows
+
+    const SideCells& sides;
+    std::vector<float> values, conductivities;
+    std::vector<Triplet> slopes;
+    std::vector<char> isConducting; // nothing but heat flows there, and the conductivity is known
+    Scheme scheme = Scheme::FittedSlopes;
+
+    std::vector<Gain> findGains() const;
+    // What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
+    std::vector<float> findDirectFlows() const;
+
+    // Takes the slopes in solids from the values in the next cells, as far as these tell them.
+    void start();
+    // By what the slopes change to fit the values on the faces. `outwards`: the slopes at the open faces.
+    std::vector<Triplet> findChanges(const std::vector<float>& outwards, const std::vector<Matrix>& remedies) const;
+    // What each cell's own slope must change by for what its faces ask for. By open face: `weights`, by which a cell
+    // shares out what leaves it, and `intoSolids`, the parts of the direct flows that pass.
+    std::vector<Matrix> findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids) const;
+    // The means in the cells by what flows through their faces; undefined where one isn't known.
+    std::vector<Triplet> findSlopesInCells(const std::vector<float>& outwards) const;
+
+  private:
+    struct Flow { // into a cell, through a face
+        double heat = 0;
+        double change = 0; // of the value on the way there
+    };
+    struct Ends {              // of the way from a cell to the next
+        double difference = 0; // of the values
+        TripletD slope, slopeBeyond;
+    };
+    Flow findFlow(size_t cell, const Link& link) const {
+        return findFlow(
+            cell, link,
+            {double(values[link.cell]) - double(values[cell]), TripletD(slopes[cell]), TripletD(slopes[link.cell])});
+    }
+    Flow findFlow(size_t cell, const Link& link, const Ends& ends) const;
+    double findConductance(size_t cell, const Link& link) const;
+    Triplet findWayToFace(const Link& link) const {
+        return scheme == Scheme::ThroughMiddles ? link.toMiddle : link.way * link.inOwn;
+    }
+    TripletD findSlope(size_t cell, const TripletD& slope, const auto& findChange, const auto& findOutwards) const;
+    Matrix findRemedy(size_t cell, const std::vector<float>& weights, const std::vector<float>& intoSolids) const;
+};
+
+} // namespace yol

@@ -1,0 +1,52 @@
+#include "Corvane/src/variables/CoupledSettling.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace yol {
+
+CoupledSettling::CoupledSettling(const SideCells& sides, std::vector<float> conductivities)
+    : cells_(findCoupled(sides)), scales_(std::move(conductivities)) {
+    std::ranges::replace_if(
+        scales_, [](float scale) { return std::isnan(scale); }, 1.f);
+}
+
+std::vector<std::vector<uint32_t>> CoupledSettling::findCoupled(const SideCells& sides) {
+    std::vector<uint32_t> groups(sides.domains.size());
+    std::iota(groups.begin(), groups.end(), 0u);
+    const auto join = [&](size_t cell, std::span<const SideCells::Link> links) {
+        for (const SideCells::Link& link : links)
+            if (const uint32_t own = groups[sides.cells[cell].mesh], other = groups[sides.cells[link.cell].mesh];
+                own != other)
+                std::ranges::replace(groups, other, own);
+    };
+    for (size_t i = 0; i < sides.balanced; ++i)
+        join(i, sides.linksOf(i));
+    for (size_t i = 0; i < sides.opens.size(); ++i)
+        join(sides.opens[i].cell, sides.linksIntoSolids(i));
+    std::vector<std::vector<uint32_t>> cells(sides.domains.size());
+    for (uint32_t i = 0; i < sides.balanced; ++i)
+        cells[groups[sides.cells[i].mesh]].push_back(i);
+    return cells;
+}
+
+void CoupledSettling::settle(std::vector<Triplet>& slopes, std::vector<Triplet> changes,
+                             const std::function<std::vector<Triplet>()>& findChanges) const {
+    constexpr int passes = 300;
+    constexpr double negligible = 1e-6; // flat cells pass much heat for little change of their slopes
+    std::vector<Settling> groups;
+    for (const std::vector<uint32_t>& cells : cells_)
+        groups.emplace_back(cells, scales_, negligible);
+    for (int pass = 0; pass < passes; ++pass) {
+        for (Settling& group : groups)
+            group.goOn(slopes, changes);
+        if (std::ranges::all_of(groups, &Settling::isSettled))
+            break;
+        changes = findChanges();
+    }
+    for (const Settling& group : groups)
+        group.takeBest(slopes);
+}
+
+} // namespace yol

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Corvane/src/variables/Settling.h"
+#include "Corvane/src/variables/SideCells.h"
+
+#include <functional>
+
+namespace yol {
+
+// Settles the slopes in the cells of all solids. Those from one of which heat flows into the next settle together, the
+// others each by itself.
+class CoupledSettling {
+  public:
+    // Heat flows on, slopes leap from one solid to the next: they are compared by the conductivities.
+    CoupledSettling(const SideCells& sides, std::vector<float> conductivities);
+
+    // `changes`: what the first slopes ask for. `findChanges`: what the present ones do.
+    void settle(std::vector<Triplet>& slopes, std::vector<Triplet> changes,
+                const std::function<std::vector<Triplet>()>& findChanges) const;
+
+  private:
+    static std::vector<std::vector<uint32_t>> findCoupled(const SideCells& sides);
+
+    std::vector<std::vector<uint32_t>> cells_; // by group
+    std::vector<float> scales_;
+};
+
+} // namespace yol

@@ -1,0 +1,128 @@
+#include "Corvane/src/variables/MadeHeat.h"
+
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace yol {
+
+namespace {
+
+constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+
+} // namespace
+
+std::vector<float> MadeHeat::findInside(const std::vector<Gain>& gains) const {
+    std::vector<float> made(sides_.balanced, unknown);
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        made[i] = -gains[i].net / sides_.cells[i].volume;
+    return made;
+}
+
+std::vector<float> MadeHeat::smooth(std::vector<float> made) const {
+    constexpr int steps = 10;
+    for (int step = 0; step < steps; ++step) {
+        std::vector<float> means = made;
+        parallelFor(sides_.balanced, 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                float sum = 0, volume = 0;
+                const auto add = [&](size_t cell) {
+                    if (cell < sides_.balanced && !std::isnan(made[cell]) &&
+                        sides_.cells[cell].mesh == sides_.cells[i].mesh) {
+                        sum += made[cell] * sides_.cells[cell].volume;
+                        volume += sides_.cells[cell].volume;
+                    }
+                };
+                add(i);
+                for (const SideCells::Link& link : sides_.linksOf(i))
+                    add(link.cell);
+                if (!std::isnan(made[i]))
+                    means[i] = sum / volume;
+            }
+        });
+        made = std::move(means);
+    }
+    return made;
+}
+
+std::vector<float> MadeHeat::findUsual(const std::vector<float>& made) const {
+    std::vector<std::vector<float>> inside(sides_.domains.size());
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        if (!std::isnan(made[i]) && sides_.domains[sides_.cells[i].mesh].isSolid)
+            inside[sides_.cells[i].mesh].push_back(made[i]);
+    std::vector<float> usual;
+    for (std::vector<float>& ofDomain : inside) {
+        const auto middle = ofDomain.begin() + std::ssize(ofDomain) / 2;
+        std::ranges::nth_element(ofDomain, middle);
+        usual.push_back(ofDomain.empty() ? unknown : *middle);
+    }
+    return usual;
+}
+
+std::vector<double> MadeHeat::findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
+                                             const std::vector<float>& usual) const {
+    std::vector<double> all(sides_.domains.size()), different(sides_.domains.size());
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        if (const uint32_t m = sides_.cells[i].mesh; !std::isnan(made[i]) && !std::isnan(usual[m])) {
+            all[m] += double(gains[i].all);
+            different[m] += double(std::abs(made[i] - usual[m]) * sides_.cells[i].volume);
+        }
+    for (size_t m = 0; m < sides_.domains.size(); ++m)
+        different[m] = all[m] > 0 ? different[m] / all[m] : 0;
+    return different;
+}
+
+// What a cell gains by an error of the scheme the next one lacks: only what many cells together make is made there.
+std::vector<float> MadeHeat::findEven(const std::vector<Gain>& gains) const {
+    constexpr double least = 0.15, ofOne = 2.5; // of the errors of single cells, that may be left
+    constexpr double lasting = 0.6;             // the part of them that real heat keeps
+    constexpr double exactly = 0.05;            // that even heat differs by, beside itself
+    const std::vector<float> ofCells = findInside(gains), made = smooth(ofCells);
+    std::vector<float> usual = findUsual(made);
+    const std::vector<double> errors = findUnevenness(gains, ofCells, findUsual(ofCells)),
+                              unevenness = findUnevenness(gains, made, usual),
+                              all = findUnevenness(gains, made, std::vector<float>(usual.size()));
+    std::vector<double> counts(usual.size());
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        ++counts[sides_.cells[i].mesh];
+    for (size_t m = 0; m < usual.size(); ++m) {
+        const double rest = std::max(least, ofOne / std::sqrt(counts[m])) * errors[m];
+        const bool isLost = all[m] < rest;
+        const bool isScattered = unevenness[m] > all[m] / 2 && unevenness[m] < lasting * errors[m];
+        if (isLost || isScattered)
+            usual[m] = 0;
+        else if (unevenness[m] > exactly * all[m])
+            usual[m] = unknown;
+    }
+    return usual;
+}
+
+// What is made goes on from cells that stand alike.
+void MadeHeat::goOnToSides(std::vector<float>& made) const {
+    constexpr int steps = 3; // to corners
+    for (int step = 0; step < steps; ++step) {
+        std::vector<float> found(sides_.atSides, unknown);
+        parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                if (!std::isnan(made[i]))
+                    continue;
+                float sum = 0, count = 0;
+                for (const auto& [cell, before, ratio] : sides_.tellersOf(i)) {
+                    if (std::isnan(made[cell]))
+                        continue;
+                    sum += made[cell] + (std::isnan(made[before]) ? 0 : (made[cell] - made[before]) * ratio);
+                    ++count;
+                }
+                if (count > 0)
+                    found[i] = sum / count;
+            }
+        });
+        for (size_t i = 0; i < sides_.atSides; ++i)
+            if (!std::isnan(found[i]))
+                made[i] = found[i];
+    }
+}
+
+} // namespace yol

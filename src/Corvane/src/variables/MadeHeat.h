@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Corvane/src/variables/CellFlows.h"
+
+namespace yol {
+
+// The heat that cells make, by their volume: what they lose without gaining it. Cells with open faces tell it only by
+// those farther inside.
+class MadeHeat {
+  public:
+    using Gain = CellFlows::Gain;
+
+    explicit MadeHeat(const SideCells& sides) : sides_(sides) {}
+
+    std::vector<float> findInside(const std::vector<Gain>& gains) const; // unknown in the cells with open faces
+    void goOnToSides(std::vector<float>& made) const;                    // to those that are still unknown
+    std::vector<float> findUsual(const std::vector<float>& made) const;  // in each solid
+    // How much what cells inside make differs from the usual in each domain, beside all that flows.
+    std::vector<double> findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
+                                       const std::vector<float>& usual) const;
+    // What all cells of a domain make, if it's the same or nothing; else unknown.
+    std::vector<float> findEven(const std::vector<Gain>& gains) const;
+
+    // Means of cells and those around them, again and again.
+    std::vector<float> smooth(std::vector<float> made) const;
+
+  private:
+    const SideCells& sides_;
+};
+
+} // namespace yol
