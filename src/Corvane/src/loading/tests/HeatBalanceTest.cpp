@@ -321,8 +321,15 @@ TEST_F(HeatBalances, TellTheHeatBelowAHotSpotInTetrahedra) {
                       solution("Values", {location("CellCenter"), array("Temperature", temperatures),
                                           array("ThermalConductivity", Reals(temperatures.size(), 1))}),
                       conditions({condition("Top", "Vertex", {layer * high + 1, layer * (high + 1)})})})})});
-    const double solidAngle = 4 * std::atan(middle * middle / std::sqrt(2 * middle * middle + 1));
-    EXPECT_NEAR(findHeatInto("Top") / (10 * solidAngle), 1, 0.05);
+    const auto findHeatThrough = [&](double z) {
+        const double below = source - z;
+        return 40 * std::atan(middle * middle / below / std::hypot(middle, middle, below));
+    };
+    EXPECT_NEAR(findHeatInto("Top") / findHeatThrough(high), 1, 0.05);
+    for (const double z : {1., 3.}) {
+        run("PLANE:Below\n  Option = XY Plane\n  Z = " + std::to_string(z) + " [m]\nEND\n");
+        EXPECT_NEAR(evaluate("areaInt(Slope Z)@Below") / findHeatThrough(z), 1, 0.01) << z;
+    }
 }
 
 // An eighth of a pipe with few cells around.
