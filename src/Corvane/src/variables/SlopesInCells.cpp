@@ -112,13 +112,24 @@ class CellsOfSolid {
         double gain, conductance, volume; // the second: into all cells beyond
     };
 
+    // The area of a side and where its middle is.
+    std::pair<TripletD, TripletD> measure(std::span<const LocalNode> corners, const int* nodes) const {
+        if (corners.size() > 3) {
+            const FacePolygon face(corners, nodes, vertices_.data());
+            return {face.areaVector(), face.centreOfArea()};
+        }
+        const auto place = [&](size_t i) { return TripletD(vertices_[size_t(nodes[corners[i]])]); };
+        const TripletD first = place(0), second = place(1), third = place(2);
+        return {(second - first).cross(third - first) * 0.5, (first + second + third) * (1. / 3)};
+    }
+
     void forSides(uint32_t number, const Shape& cell, auto visit) const {
         const Cell& own = cells_[number];
         const int* const nodes = cell.getVertices();
         for (int i = 0, count = cell.getNumFaces(); i < count; ++i) {
             const std::span<const LocalNode> corners = cell.getFace(i);
-            const FacePolygon face(corners, nodes, vertices_.data());
-            const TripletD area = face.areaVector(), middle = face.centreOfArea(), way = middle - own.middle;
+            const auto [area, middle] = measure(corners, nodes);
+            const TripletD way = middle - own.middle;
             const double size = area.length();
             const TripletD normal = area / (way.dot(area) < 0 ? -size : size);
             Side side{corners, middle, normal, size, way.dot(normal), {}, beyond_.find(number, i)};
