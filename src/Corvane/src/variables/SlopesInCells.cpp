@@ -249,11 +249,18 @@ class CellsOfSolid {
     ScratchList<Triplet> slopes_;
 };
 
+// Hexahedra lie in layers whichever way heat flows: there other means tell as much, but not across a plate that is a
+// single cell thick.
+bool needsCorrection(const DomainGeometry& mesh) {
+    const auto isOfHexahedra = [](const ShapeSet* set) { return set->getType() == ShapeType::Hexahedron; };
+    return !std::ranges::all_of(mesh.getElementSets(), isOfHexahedra) ||
+           OuterFaces::of(mesh).size() >= 2 * size_t(mesh.getNumElements());
+}
+
 } // namespace
 
 void correctSlopesInCells(const TemperatureInSolid& temperature, TripletYOLVector& slopes) {
-    const auto isOfHexahedra = [](const ShapeSet* set) { return set->getType() == ShapeType::Hexahedron; };
-    if (std::ranges::all_of(temperature.mesh.getElementSets(), isOfHexahedra))
+    if (!needsCorrection(temperature.mesh))
         return;
     CellsOfSolid cells(temperature);
     cells.settle();
