@@ -18,6 +18,7 @@
 #include "Corvane/src/variables/PlateSlopes.h"
 #include "Corvane/src/variables/SectorCopies.h"
 #include "Corvane/src/variables/SideSlopes.h"
+#include "Corvane/src/variables/SlopesInCells.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -813,6 +814,11 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
                                                     *JointFaces::find(all, solids, results));
     });
     gradients.corrected = balances->extend(fields);
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (CellBalances::Slopes& corrected = gradients.corrected[i]; domains[i].isSolid)
+            correctSlopesInCells(
+                {*meshes[i], fields[i].valueIn, fields[i].conductivityIn, gradients.atVertices[i], corrected.onFaces},
+                corrected.inCells);
     std::vector<std::string> unknown;
     for (size_t i = 0; i < meshes.size(); ++i)
         if (!gradients.corrected[i].areKnown)

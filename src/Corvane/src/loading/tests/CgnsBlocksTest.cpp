@@ -991,6 +991,8 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
             variable + "\nEND\n");
         forNodes("First Slope X", [](const Triplet&, float) {}); // what it has found out serves the next
         checkSlopeOfPlates(5, 2 * (ofPlate + 1) * (ofPlate + 1));
+        run("PLANE:Within\n  Option = YZ Plane\n  X = 4.5 [m]\nEND\n");
+        EXPECT_NEAR(calculate("areaAve", "Within", "Slope X"), 100, 0.1) << variable;
     }
 }
 

@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <numbers>
+#include <numeric>
 
 using namespace yol;
 
@@ -165,6 +166,7 @@ struct SplitFin {
 
     std::vector<double> temperatures = std::vector<double>(count, outside);
     std::map<std::string, double> heats; // into the walls
+    std::array<double, high> ofRows{};   // into the cooled ones of each row of rectangles
     std::map<std::string, Longs> walls;  // the corners of their faces
     Reals inCells;
     Longs cells;
@@ -242,7 +244,9 @@ struct SplitFin {
             if (has(x + toX, z + toZ))
                 continue;
             const std::string wall = z + toZ < 0 ? "Heated" : z < 4 ? "Plate" : "Fin";
-            heats[wall] += findFlow(triangle, side, slopes).heat * along;
+            const double into = findFlow(triangle, side, slopes).heat * along;
+            heats[wall] += into;
+            ofRows[size_t(z)] += z + toZ < 0 ? 0 : into;
             const int i = toX > 0, k = toZ > 0; // where the side begins
             for (int y = 0; y < along; ++y)
                 for (const int64_t corner : {node(i, y, k), node(i, y + 1, k), node(toX ? i : 1, y + 1, toX ? 1 : k),
@@ -281,6 +285,11 @@ TEST_F(HeatBalances, TellTheHeatOfAFinThatIsMadeOfPrisms) {
         const double root = 4.2 * tall; // right above the plate
         run("PLANE:Root\n  Option = XY Plane\n  Z = " + std::to_string(root) + " [m]\nEND\n");
         EXPECT_NEAR(evaluate("areaInt(Slope Z)@Root") / fin.heats.at("Fin"), 1, 0.1) << tall;
+        for (const int row : {2, 6, 9}) {
+            run("PLANE:Between Rows\n  Option = XY Plane\n  Z = " + std::to_string(row * tall) + " [m]\nEND\n");
+            const double above = std::accumulate(fin.ofRows.begin() + row, fin.ofRows.end(), 0.);
+            EXPECT_NEAR(evaluate("areaInt(Slope Z)@Between Rows") / above, 1, 0.03) << row << " of " << tall;
+        }
     }
 }
 
@@ -324,8 +333,15 @@ TEST_F(HeatBalances, TellTheHeatBelowAHotSpotInTetrahedra) {
                 TetrahedraBlock::makeZone([](double x, double y, double z) {
                     return 300 + 10 / std::hypot(x - middle, y - middle, z - source);
                 })})});
-    const double solidAngle = 4 * std::atan(middle * middle / std::sqrt(2 * middle * middle + 1));
-    EXPECT_NEAR(findHeatInto("Top") / (10 * solidAngle), 1, 0.05);
+    const auto findHeatThrough = [&](double z) {
+        const double below = source - z;
+        return 40 * std::atan(middle * middle / below / std::hypot(middle, middle, below));
+    };
+    EXPECT_NEAR(findHeatInto("Top") / findHeatThrough(TetrahedraBlock::high), 1, 0.05);
+    for (const double z : {1., 3.}) {
+        run("PLANE:Below\n  Option = XY Plane\n  Z = " + std::to_string(z) + " [m]\nEND\n");
+        EXPECT_NEAR(evaluate("areaInt(Slope Z)@Below") / findHeatThrough(z), 1, 0.01) << z;
+    }
     EXPECT_EQ(allWarnings().find("no balance of heat"), std::string::npos);
 }
 

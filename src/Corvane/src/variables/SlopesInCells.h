@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Corvane/src/store/DomainGeometry.h"
+
+#include <functional>
+
+namespace yol {
+
+// A temperature in the cells of a solid, and what is known of its slopes.
+struct TemperatureInSolid {
+    const DomainGeometry& mesh;
+    const std::function<float(const Shape&)>& valueIn;
+    const std::function<float(const Shape&)>& conductivityIn; // empty when it isn't known: then it's the same in all
+    const TripletYOLVector &atNodes, &onFaces;                // the slopes; on outer faces, or none
+};
+
+// Gives each cell its mean slope by the heat that flows through its faces. So a plane through a layer of prisms or
+// tetrahedra has what the layer passes on: means of the slopes at the nodes reach across several layers, and smear what
+// spreads sideways. Cells of which a face tells nothing keep what they have, and so does a mesh of hexahedra alone:
+// these lie in layers whichever way the heat flows. A plate that is a single cell thick doesn't.
+void correctSlopesInCells(const TemperatureInSolid& temperature, TripletYOLVector& slopes);
+
+} // namespace yol
