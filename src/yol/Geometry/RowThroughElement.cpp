@@ -119,8 +119,7 @@ static double findBends(std::span<const TripletD> values) {
     return sum;
 }
 
-// Between walls the same flow passes all of the row, and is fast where that is narrow. Where it leaves the row instead,
-// its speed says more of how it goes on. What bends less tells.
+// By its speed, or by what flows through the row.
 TripletD RowThroughElement::findChangeAlong(const OfElements<TripletD>& speeds, const QuantityKind& kind) const {
     const TripletD bySpeeds = findChangeOfPart(speeds, kind);
     const double part = double(place - sides[0]) / double(sides[1] - sides[0]),
@@ -128,16 +127,13 @@ TripletD RowThroughElement::findChangeAlong(const OfElements<TripletD>& speeds, 
     if (!(width > 0)) // on an axis
         return bySpeeds;
     OfElements<TripletD> flows; // through as much of the row as the place has
-    for (size_t i = 0; i < flows.size(); ++i) {
-        const double before = double(widths[i]) / width, behind = double(widths[i + 1]) / width;
-        flows[i] = speeds[i] * ((before * before + before * behind + behind * behind) / 3);
-    }
+    for (size_t i = 0; i < flows.size(); ++i)
+        flows[i] = speeds[i] * findMeanArea(double(widths[i]) / width, double(widths[i + 1]) / width);
     const TripletD byFlows = flows[reach] + findChangeOfPart(flows, kind) - speeds[reach];
-    const auto findWeight = [](const OfElements<TripletD>& values) {
-        return std::pow(findBends(std::span(values).subspan(reach - 2, 5)), 4);
+    const auto bendsOf = [](const OfElements<TripletD>& values) {
+        return findBends(std::span(values).subspan(reach - 2, 5));
     };
-    const double ofSpeeds = findWeight(speeds), ofFlows = findWeight(flows), both = ofSpeeds + ofFlows;
-    return both > 0 ? bySpeeds + (byFlows - bySpeeds) * (ofSpeeds / both) : bySpeeds;
+    return bySpeeds + (byFlows - bySpeeds) * findShareOfFlow(bendsOf(speeds), bendsOf(flows));
 }
 
 TripletD RowThroughElement::findChangeOfPart(const OfElements<TripletD>& values, const QuantityKind& kind) const {

@@ -39,6 +39,10 @@ inline double findSteepest(const RowChanges& changes) {
     return std::max({changes[0].length(), changes[1].length(), changes[2].length()});
 }
 
+inline double findBends(const RowChanges& changes) {
+    return (changes[0] - changes[1]).length() + (changes[1] - changes[2]).length();
+}
+
 // 1 where the changes bend evenly, 0 where there is a front among them.
 inline double findSmoothness(const RowChanges& changes) {
     constexpr double smooth = 0.4, jump = 0.8; // how much the bend changes, beside the steepest part
@@ -63,6 +67,18 @@ inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const 
             further = further * (most / length);
     }
     return keepPossible(own, further, kind);
+}
+
+// Between walls the same flow passes all of a row, and is fast where that is narrow. Where it leaves the row instead, its
+// speed says more of how it goes on. What bends less tells: returns how much the flow counts.
+inline double findShareOfFlow(double bendsOfSpeed, double bendsOfFlow) {
+    const double speed = std::pow(bendsOfSpeed, 4), flow = std::pow(bendsOfFlow, 4);
+    return speed > 0 ? speed / (speed + flow) : 0;
+}
+
+// The mean area of a cell whose sides are so wide, beside one that is 1 wide.
+inline double findMeanArea(double before, double behind) {
+    return (before * before + before * behind + behind * behind) / 3;
 }
 
 // How much that may be off. What hardly changes any more has come to its end; from a single change nobody knows the

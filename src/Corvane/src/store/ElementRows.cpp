@@ -1,7 +1,10 @@
 #include "Corvane/src/store/ElementRows.h"
 
+#include "yol/Geometry/FacePolygon.h"
+
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace yol {
 
@@ -43,6 +46,11 @@ EndOfRow findBeyond(const EndOfRow& end, const ElementsAround& around) {
 EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around) {
     const int opposite = findOppositeSide(end);
     return opposite < 0 ? EndOfRow() : findBeyond({end.element, end.number, opposite}, around);
+}
+
+float findWidth(const EndOfRow& end, const TripletYOLVector& vertices) {
+    const FacePolygon side(end.element.getFace(end.side), end.element.getVertices(), vertices.data());
+    return float(std::sqrt(side.areaVector().length()));
 }
 
 } // namespace yol

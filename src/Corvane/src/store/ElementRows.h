@@ -17,5 +17,7 @@ int findOppositeSide(const EndOfRow& end);
 EndOfRow findBeyond(const EndOfRow& end, const ElementsAround& around);
 // The element before it in the row, with the side towards it.
 EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around);
+// Of a row there: the root of its side's area.
+float findWidth(const EndOfRow& end, const TripletYOLVector& vertices);
 
 } // namespace yol

@@ -63,11 +63,6 @@ static int findSideAhead(const Shape& element, const Triplet& way, const Triplet
     return ahead;
 }
 
-static float findWidth(const EndOfRow& end, const TripletYOLVector& vertices) {
-    const FacePolygon side(end.element.getFace(end.side), end.element.getVertices(), vertices.data());
-    return float(std::sqrt(side.areaVector().length()));
-}
-
 // None where an element has no others on either side.
 static std::optional<RowThroughElement> findRow(const EndOfRow& ahead, const ElementsAround& around,
                                                 const TripletYOLVector& vertices, const OpenSides& openSides) {

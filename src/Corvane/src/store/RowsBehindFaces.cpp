@@ -8,6 +8,23 @@
 
 namespace yol {
 
+// Where the row ends sooner it stays as wide as it was.
+RowsBehindFaces::Areas RowsBehindFaces::findAreas(EndOfRow last, const TripletYOLVector& vertices,
+                                                  const ElementsAround& around) {
+    const double ofFace = double(findWidth(last, vertices));
+    Areas areas;
+    double ahead = 1;
+    for (double& area : areas) {
+        const int opposite = last.element ? findOppositeSide(last) : -1;
+        const double behind =
+            opposite < 0 ? ahead : double(findWidth({last.element, last.number, opposite}, vertices)) / ofFace;
+        area = findMeanArea(ahead, behind);
+        ahead = behind;
+        last = opposite < 0 ? EndOfRow() : findNextInRow(last, around);
+    }
+    return areas;
+}
+
 RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<Face>& faces) {
     const NumberedElements numbered(mesh);
     std::vector<char> isWanted(mesh.getVertices().size());
@@ -20,6 +37,7 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
 
     for (const Face& face : faces)
         directions_.push_back(face.way.length() > 0 ? face.way / face.way.length() : Triplet());
+    areas_.resize(faces.size());
     constexpr size_t grain = 1 << 10;
     std::vector<std::array<ElementWeights, steps>> blocks((faces.size() + grain - 1) / grain);
     parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
@@ -33,6 +51,8 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
             const Triplet step = next.element ? centres[element] - centres[next.number] : Triplet();
             const bool isInRow = way.dot(step) > straight * way.length() * step.length();
             const double onWay = isInRow ? double(way.dot(step)) / step.length() : 0;
+            if (isInRow && next.element)
+                areas_[i] = findAreas(last, mesh.getVertices(), around);
             for (size_t k = 0; k < steps; ++k) {
                 if (isInRow && next.element) {
                     const auto part = float(onWay / (centres[last.number] - centres[next.number]).length());

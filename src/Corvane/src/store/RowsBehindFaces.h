@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementWeights.h"
 #include "yol/Geometry/goOnInRow.h"
 
@@ -42,6 +43,33 @@ class RowsBehindFaces {
     // getValue(step, place) gives the values of the elements above; not a number: it has none.
     template <class F>
     Change findChange(size_t face, const TripletD& own, const QuantityKind& kind, F getValue) const {
+        const auto [changes, known] = findChanges(face, own, getValue);
+        const Areas& areas = areas_[face];
+        const TripletD direction(directions_[face]);
+        const TripletD further = splitFlow(direction, kind, [&](auto part) {
+            const auto partsOf = [&](const RowChanges& all) {
+                return RowChanges{part(all[0]), part(all[1]), part(all[2])};
+            };
+            const RowChanges ofSpeed = partsOf(changes);
+            const TripletD bySpeed = goOnInRow(part(own), ofSpeed, kind);
+            if (!kind.isFlow || areas[0] == 0 || part(direction).length() < 0.5)
+                return bySpeed;
+            const TripletD flow = own * areas[0];
+            const RowChanges ofFlow = partsOf(findChanges(face, flow, [&](size_t step, size_t i) {
+                                                  return getValue(step, i) * areas[step + i - tellers_[step].firsts[face]];
+                                              }).first);
+            const TripletD byFlow = part(flow - own) + goOnInRow(part(flow), ofFlow, kind);
+            return bySpeed + (byFlow - bySpeed) * findShareOfFlow(findBends(ofSpeed), findBends(ofFlow));
+        });
+        return {further, findErrorInRow(changes, known)};
+    }
+
+  private:
+    using Areas = std::array<double, steps + 1>; // of the last elements of a row, beside the face; 0: there is none
+
+    static Areas findAreas(EndOfRow last, const TripletYOLVector& vertices, const ElementsAround& around);
+    template <class F>
+    std::pair<RowChanges, size_t> findChanges(size_t face, const TripletD& own, F getValue) const {
         RowChanges changes{};
         size_t known = 0;
         for (size_t step = 0; step < steps && !std::isnan(own.length()); ++step) {
@@ -53,15 +81,12 @@ class RowsBehindFaces {
             else
                 changes[step] = step > 0 ? changes[step - 1] : TripletD();
         }
-        const TripletD further = splitFlow(TripletD(directions_[face]), kind, [&](auto part) {
-            return goOnInRow(part(own), {part(changes[0]), part(changes[1]), part(changes[2])}, kind);
-        });
-        return {further, findErrorInRow(changes, known)};
+        return {changes, known};
     }
 
-  private:
     std::array<ElementWeights, steps> tellers_; // of the faces
     std::vector<Triplet> directions_;           // of the ways there
+    std::vector<Areas> areas_;
 };
 
 } // namespace yol

@@ -186,7 +186,8 @@ std::vector<CellFlows::Matrix> CellFlows::findRemedies(const std::vector<float>&
     std::vector<Matrix> remedies(sides.balanced);
     parallelFor(remedies.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            remedies[i] = findRemedy(i, weights, intoSolids);
+            if (sides.isKnown(i))
+                remedies[i] = findRemedy(i, weights, intoSolids);
     });
     return remedies;
 }
