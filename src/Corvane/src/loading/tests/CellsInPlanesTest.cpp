@@ -61,6 +61,38 @@ TEST_F(CellsInPlanes, HaveTheWholeFlowWhereverThePlaneLies) {
     }
 }
 
+// Its rows get narrower towards the outlet, and the flow faster from cell to cell.
+TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsEndsHave) {
+    constexpr int rows = 6;
+    const auto widthAt = [](double x) { return 1 - 0.7 * x / rows; };
+    Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                            .cells = {rows, 2, 2},
+                            .pressure =
+                                [&](double x, double, double) {
+                                    const double before = widthAt(x - 0.5), behind = widthAt(x + 0.5);
+                                    return 3 / (before * before + before * behind + behind * behind);
+                                },
+                            .hasVelocity = true}
+                      .makeZones();
+    for (Node& part : zones[0].children) {
+        if (part.label == "GridCoordinates_t")
+            for (const size_t c : {1u, 2u})
+                for (size_t i = 0; i < std::get<Reals>(part.children[c].data).size(); ++i)
+                    std::get<Reals>(part.children[c].data)[i] *= widthAt(std::get<Reals>(part.children[0].data)[i]);
+        if (part.label == "ZoneBC_t")
+            for (Node& condition : part.children)
+                if (condition.name.ends_with(" X"))
+                    condition.data = condition.name == "Low X" ? "BCInflow" : "BCOutflow";
+        for (Node& values : part.children)
+            if (values.name == "VelocityY" || values.name == "VelocityZ")
+                std::ranges::fill(std::get<Reals>(values.data), 0);
+    }
+    open({base("Base", 3, zones)});
+    run("PLANE:Across\n  Option = YZ Plane\n  X = 5.9 [m]\nEND\n");
+    for (const char* place : {"Low X", "Across", "High X"})
+        EXPECT_NEAR(std::abs(evaluate(std::string("areaInt_x(Velocity u)@") + place)), 4, 0.03) << place;
+}
+
 TEST_F(CellsInPlanes, KnowWhatLiesBeyondAJoint) {
     const BlockGrid grid{
         .blocks = {2, 1, 1}, .cells = {3, 2, 2}, .pressure = [](double x, double, double) { return 100 + 10 * x; }};

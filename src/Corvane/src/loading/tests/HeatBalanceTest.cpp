@@ -357,27 +357,32 @@ TEST_F(HeatBalances, NameASolidWhoseTemperaturesFitNone) {
 
 // An eighth of a pipe with few cells around.
 TEST_F(HeatBalances, LetNothingThroughPlanesOfSymmetry) {
-    constexpr int across = 6, around = 4, along = 3;
+    constexpr int across = 8, around = 4, along = 3;
     Reals x, y, z, temperatures;
     for (int k = 0; k <= along; ++k)
         for (int j = 0; j <= around; ++j)
             for (int i = 0; i <= across; ++i) {
-                const double radius = 4 + i, angle = std::numbers::pi / 4 * j / around;
+                const double radius = 4 + i, lean = 0.1 * i * std::sin(std::numbers::pi * j / around),
+                             angle = std::numbers::pi / 4 * (j + lean) / around;
                 x.push_back(radius * std::cos(angle));
                 y.push_back(radius * std::sin(angle));
                 z.push_back(k);
                 if (i < across && j < around && k < along)
                     temperatures.push_back(300 + 10 * std::log(radius + 0.5));
             }
-    Node low = condition("Low", "Vertex", {1, 1, 1, across + 1, 1, along + 1}),
-         high = condition("High", "Vertex", {1, around + 1, 1, across + 1, around + 1, along + 1});
-    low.data = high.data = "BCSymmetryPlane";
-    const Node bore = condition("Bore", "Vertex", {1, 1, 1, 1, around + 1, along + 1});
+    Nodes sides = {condition("Low", "Vertex", {1, 1, 1, across + 1, 1, along + 1}),
+                   condition("High", "Vertex", {1, around + 1, 1, across + 1, around + 1, along + 1}),
+                   condition("Near", "Vertex", {1, 1, 1, across + 1, around + 1, 1}),
+                   condition("Far", "Vertex", {1, 1, along + 1, across + 1, around + 1, along + 1})};
+    for (Node& side : sides)
+        side.data = "BCSymmetryPlane";
+    sides.push_back(condition("Bore", "Vertex", {1, 1, 1, 1, around + 1, along + 1}));
     open({base("Base", 3,
                {with(zone("Pipe", {across + 1, around + 1, along + 1, across, around, along, 0, 0, 0},
                           {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
-                     {solution("Values", {location("CellCenter"), array("Temperature", temperatures)}),
-                      conditions({low, high, bore})})})});
+                     {solution("Values", {location("CellCenter"), array("Temperature", temperatures),
+                                          array("ThermalConductivity", Reals(temperatures.size(), 1))}),
+                      conditions(sides)})})});
     const double heat = findHeatInto("Bore");
     EXPECT_NEAR(heat / (-10 * std::numbers::pi / 4 * along), 1, 0.02);
     EXPECT_NEAR(findHeatInto("Low") / heat, 0, 1e-3);
