@@ -69,8 +69,8 @@ inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const 
     return keepPossible(own, further, kind);
 }
 
-// Between walls the same flow passes all of a row, and is fast where that is narrow. Where it leaves the row instead, its
-// speed says more of how it goes on. What bends less tells: returns how much the flow counts.
+// Between walls the same flow passes all of a row, and is fast where that is narrow. Where it leaves the row instead,
+// its speed says more of how it goes on. What bends less tells: returns how much the flow counts.
 inline double findShareOfFlow(double bendsOfSpeed, double bendsOfFlow) {
     const double speed = std::pow(bendsOfSpeed, 4), flow = std::pow(bendsOfFlow, 4);
     return speed > 0 ? speed / (speed + flow) : 0;

@@ -398,13 +398,13 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
 }
 
 bool isWholeInOtherCase(const Geometry& part) {
-    constexpr double little = 0.005, rounding = 1e-4; // of its area
-    constexpr float farthest = 0.5f;                  // a rise may have become twice as high
+    constexpr double little = 0.005, alike = 0.02; // of its area: round walls have more facets in one mesh
+    constexpr float farthest = 0.5f;               // a rise may have become twice as high
     const std::vector<Geometry*> others = findPartsOfTwin(part);
     const double area = getArea(findParts(part.getName())), there = getArea(others);
     if (!isWall(part))
         return isSameArea(area, there);
-    if (std::abs(there - area) <= rounding * area)
+    if (std::abs(there - area) <= alike * area)
         return true;
     const std::vector<const Wall*> walls = findWalls(others);
     const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(part.getDomain());

@@ -55,9 +55,10 @@ class RowsBehindFaces {
             if (!kind.isFlow || areas[0] == 0 || part(direction).length() < 0.5)
                 return bySpeed;
             const TripletD flow = own * areas[0];
-            const RowChanges ofFlow = partsOf(findChanges(face, flow, [&](size_t step, size_t i) {
-                                                  return getValue(step, i) * areas[step + i - tellers_[step].firsts[face]];
-                                              }).first);
+            const auto flowIn = [&](size_t step, size_t i) {
+                return getValue(step, i) * areas[step + i - tellers_[step].firsts[face]];
+            };
+            const RowChanges ofFlow = partsOf(findChanges(face, flow, flowIn).first);
             const TripletD byFlow = part(flow - own) + goOnInRow(part(flow), ofFlow, kind);
             return bySpeed + (byFlow - bySpeed) * findShareOfFlow(findBends(ofSpeed), findBends(ofFlow));
         });

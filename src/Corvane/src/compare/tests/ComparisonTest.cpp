@@ -566,12 +566,14 @@ TEST_F(Comparison, OfWhatValuesTellThePlaceOfIsThatWhereTheFirstCaseHasIt) {
         }
 }
 
-// A floor rises, and none of its points stands for as much of it as before. A longer one has an end of its own.
+// A floor rises, and none of its points stands for as much of it as before. A longer one has an end of its own, but not
+// one that is hardly longer and lies elsewhere.
 TEST_F(Comparison, OfAWallOfAnotherShapeIsThatOfItsMeans) {
-    const auto write = [&](const std::string& name, bool isInCells, int cells, double rise, double length,
-                           double slope) {
+    const auto write = [&](const std::string& name, bool isInCells, int cells, double rise, double length, double slope,
+                           double lift = 0) {
         const auto bend = [=](double x, double y) {
-            return Duct::Place{length * x, y + (1 - y) * rise * std::pow(std::sin(std::numbers::pi * x), 2)};
+            const double height = lift + rise * std::pow(std::sin(std::numbers::pi * x), 2);
+            return Duct::Place{length * x, y + (1 - y) * height};
         };
         Duct{cells, 6, isInCells, bend, [=](const auto& at) { return 300 + slope * at[0] + 200 * at[1]; }}.write(
             folder + name + ".cgns");
@@ -596,6 +598,12 @@ TEST_F(Comparison, OfAWallOfAnotherShapeIsThatOfItsMeans) {
         write("long" + kind, isInCells, 40, 0, 1.2, 100);
         compare("Case long" + kind, "Case flat" + kind);
         EXPECT_NEAR(evaluate(mean + "Difference.Floor"), 50, 2) << kind;
+        write("lifted" + kind, isInCells, 40, 0, 1.01, 100, 0.3);
+        for (const bool isBack : {false, true}) {
+            compare((isBack ? "Case flat" : "Case lifted") + kind, (isBack ? "Case lifted" : "Case flat") + kind);
+            EXPECT_NEAR(evaluate(mean + "Difference.Floor"), evaluate(mean + "1.Floor - " + mean + "2.Floor"), 1e-3)
+                << kind;
+        }
     }
 }
 
