@@ -336,6 +336,7 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
                                               const std::vector<float>& expected,
                                               const std::vector<double>& best) const {
     inside.scheme = scheme;
+    inside.prepare();
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
     Sharing sharing(sides_.opens.size());
     sharing.intoSolids = JointCoats(sides_).assumeNone();
