@@ -103,9 +103,9 @@ std::vector<float> CellFlows::findDirectFlows() const {
                 continue;
             double heat = 0;
             for (const Link& link : sides.linksIntoSolids(i))
-                heat -= findFlow(open.cell, link,
-                                 {findDifference(open.cell, link), TripletD(slopes[open.cell]),
-                                  TripletD(slopes[link.cell])})
+                heat -= findFlow(
+                            open.cell, link,
+                            {findDifference(open.cell, link), TripletD(slopes[open.cell]), TripletD(slopes[link.cell])})
                             .heat;
             flows[i] = float(heat) / open.area.length();
         }
@@ -171,12 +171,13 @@ CellFlows::Matrix CellFlows::findRemedy(size_t cell, const std::vector<float>& w
         TripletD slope;
         slope[c] = 1;
         const auto flowThrough = [&](const Link& link) {
-            return findFlow(cell, link, {0, slope, link.cell == cell ? slope : TripletD()});
+            return passages[size_t(&link - sides.links.data())].findPartOf(slope,
+                                                                           link.cell == cell ? slope : TripletD());
         };
         const auto flowIntoSolids = [&](size_t i) {
             double heat = 0;
             for (const Link& link : sides.linksIntoSolids(first + i))
-                heat -= flowThrough(link).heat;
+                heat -= findFlow(cell, link, {0, slope, {}}).heat;
             return double(intoSolids[first + i]) * heat;
         };
         double left = 0;

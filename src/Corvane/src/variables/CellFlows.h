@@ -25,6 +25,11 @@ struct CellFlows {
     struct Passage { // through a face: its flow is linear in the slopes
         Flow withoutSlopes;
         Triplet heatBySlope, heatBySlopeBeyond, changeBySlope, changeBySlopeBeyond;
+
+        Flow findPartOf(const TripletD& slope, const TripletD& slopeBeyond) const {
+            return {slope.dot(TripletD(heatBySlope)) + slopeBeyond.dot(TripletD(heatBySlopeBeyond)),
+                    slope.dot(TripletD(changeBySlope)) + slopeBeyond.dot(TripletD(changeBySlopeBeyond))};
+        }
     };
     using Matrix = std::array<Triplet, 3>; // by rows
 
@@ -60,11 +65,9 @@ struct CellFlows {
         const TripletD slope(slopes[cell]), slopeBeyond(slopes[link.cell]);
         if (passages.empty())
             return findFlow(cell, link, {findDifference(cell, link), slope, slopeBeyond});
-        const Passage& through = passages[size_t(&link - sides.links.data())];
-        return {through.withoutSlopes.heat + slope.dot(TripletD(through.heatBySlope)) +
-                    slopeBeyond.dot(TripletD(through.heatBySlopeBeyond)),
-                through.withoutSlopes.change + slope.dot(TripletD(through.changeBySlope)) +
-                    slopeBeyond.dot(TripletD(through.changeBySlopeBeyond))};
+        const Passage& passage = passages[size_t(&link - sides.links.data())];
+        const Flow ofSlopes = passage.findPartOf(slope, slopeBeyond);
+        return {passage.withoutSlopes.heat + ofSlopes.heat, passage.withoutSlopes.change + ofSlopes.change};
     }
     double findDifference(size_t cell, const Link& link) const {
         return double(values[link.cell]) - double(values[cell]);

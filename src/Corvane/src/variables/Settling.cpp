@@ -61,27 +61,24 @@ void Settling::takeAwayKnown(Trial<double>& trial) const {
 }
 
 void Settling::learnFrom(Trial<double> difference) {
-    constexpr size_t fewest = 12, most = 150, memory = 10'000'000; // slopes; then the oldest one goes
-    constexpr double newest = 1e-4;
-    constexpr double much = 0.5;
+    constexpr double newest = 1e-4, much = 0.5;
     const double size = length(difference.changes);
     double left = size, before = 0;
-    do { // what is left of little isn't square to them yet
+    do { // where little is left, rounding makes it no longer square to them
         before = left;
         takeAwayKnown(difference);
         left = length(difference.changes);
         if (!(left > newest * size))
             return;
     } while (left < much * before);
-    if (known_.size() == std::clamp(memory / std::max(cells_.size(), size_t(1)), fewest, most))
-        known_.erase(known_.begin());
     known_.push_back({scale(difference.slopes, 1 / left), scale(difference.changes, 1 / left)});
 }
 
 void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& changes) {
     constexpr double step = 0.5, far = 1e7; // the latter: beside the least change
     constexpr double much = 0.5;
-    constexpr int patience = 40; // steps without getting much better
+    constexpr int patience = 40;                                   // steps without getting much better
+    constexpr size_t fewest = 12, most = 150, memory = 10'000'000; // known slopes
     Trial<double> trial{std::vector<TripletD>(cells_.size()), std::vector<TripletD>(cells_.size())};
     parallelFor(cells_.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -113,9 +110,16 @@ void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& ch
         sinceBetter_ = 0;
     }
     isSettled_ |= ++sinceBetter_ > patience;
+    // When it gets too much, all that is known goes: without a part of it the next slopes may run away.
+    const bool startsAgain = known_.size() == std::clamp(memory / std::max(cells_.size(), size_t(1)), fewest, most);
+    if (startsAgain) {
+        known_.clear();
+        last_ = {};
+    }
+    const double part = startsAgain ? 0 : step;
     parallelFor(cells_.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            slopes[cells_[i]] = Triplet((trial.slopes[i] + trial.changes[i] * step) / double(scales_[cells_[i]]));
+            slopes[cells_[i]] = Triplet((trial.slopes[i] + trial.changes[i] * part) / double(scales_[cells_[i]]));
     });
 }
 
