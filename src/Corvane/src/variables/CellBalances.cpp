@@ -336,11 +336,14 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
                                               const std::vector<float>& expected,
                                               const std::vector<double>& best) const {
     inside.scheme = scheme;
+    inside.prepare();
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
     Sharing sharing(sides_.opens.size());
     sharing.intoSolids = JointCoats(sides_).assumeNone();
     constexpr double settled = 0.05;
-    std::vector<double> changes = settle(fields, inside, expected, sharing, best);
+    std::vector<double> changes;
+    if (canWin(fields, inside, expected, sharing, best))
+        changes = settle(fields, inside, expected, sharing, best);
     if (!changes.empty()) {
         inside.made = MadeHeat(sides_).findEven(inside.findGains());
         if (std::ranges::count(inside.made, 0) < std::ssize(inside.made))
@@ -356,6 +359,24 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
         if (changes[m] >= settled)
             told.unevenness[m] = fields[m].conductivityIn ? std::min(told.unevenness[m] + changes[m], 1.) : 1;
     return told;
+}
+
+// Slopes that have settled roughly tell how uneven a scheme leaves what is made, long before they are exact. Only where
+// something is made may it still come down.
+bool CellBalances::canWin(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
+                          Sharing sharing, const std::vector<double>& best) const {
+    constexpr double roughly = 1e-4, close = 1.5;
+    if (std::ranges::max(best) >= 1)
+        return true;
+    const std::vector<Triplet> start = inside.slopes;
+    const bool isSettled = !settle(fields, inside, expected, sharing, best, roughly).empty();
+    const std::vector<float> made = MadeHeat(sides_).findEven(inside.findGains());
+    const std::vector<double> unevenness = findSlopes(fields, inside, expected, &sharing).unevenness;
+    inside.slopes = start;
+    for (size_t m = 0; m < best.size() && isSettled; ++m)
+        if (best[m] > exact && (made[m] != 0 || unevenness[m] < close * best[m]))
+            return true;
+    return false;
 }
 
 // The weights are the heats that flow through the side around each face. Where hardly any does they are alike, however
@@ -412,10 +433,11 @@ std::vector<double> CellBalances::compare(const std::vector<Triplet>& changes,
 }
 
 // Finds the slopes in the cells that belong to what flows through their faces. Returns what another sharing would still
-// change them by in each domain, beside them; nothing if the scheme helps in none.
+// change them by in each domain, beside them; nothing if the scheme helps in none. `exactness`: what each step may
+// still change: flat cells pass much heat for little change of their slopes.
 std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Inside& inside,
                                          const std::vector<float>& expected, Sharing& sharing,
-                                         const std::vector<double>& best) const {
+                                         const std::vector<double>& best, double exactness) const {
     constexpr int rounds = 8;
     constexpr double negligible = 0.01; // changes by another sharing
     const CoupledSettling settling(sides_, inside.conductivities);
@@ -434,7 +456,7 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
         if (round > 0 && (largest < negligible || (round > 2 && largest >= before)))
             break;
         before = largest;
-        settling.settle(inside.slopes, asked, step);
+        settling.settle(inside.slopes, asked, step, exactness);
     }
     return changes;
 }

@@ -36,7 +36,7 @@ CellFlows::Flow CellFlows::findFlow(size_t cell, const Link& link, const Ends& e
     const TripletD normal = TripletD(link.area) / size, way(link.way);
     const double across = way.dot(normal), own = across * inOwn, conductance = findConductance(cell, link),
                  resistance = own / double(conductivities[cell]) / size;
-    if (link.isGrazing() && !isConducting[cell]) {
+    if (!isConducting[cell] && link.isGrazing()) {
         const double part = across / way.dot(way);
         const TripletD mean = slope * inOwn + slopeBeyond * (1 - inOwn);
         return {conductance * across * (part * difference + (normal - way * part).dot(mean)), 0};
@@ -53,6 +53,29 @@ CellFlows::Flow CellFlows::findFlow(size_t cell, const Link& link, const Ends& e
                  changeBeyond = slopeBeyond.dot(toFace - way + normal * (across - own));
     const double heat = conductance * (difference + changeBeyond - change);
     return {heat, change + heat * resistance};
+}
+
+CellFlows::Passage CellFlows::findPassage(size_t cell, const Link& link) const {
+    Passage passage{findFlow(cell, link, {findDifference(cell, link), {}, {}}), {}, {}, {}, {}};
+    for (size_t c = 0; c < 3; ++c) {
+        TripletD one;
+        one[c] = 1;
+        const Flow own = findFlow(cell, link, {0, one, {}}), beyond = findFlow(cell, link, {0, {}, one});
+        passage.heatBySlope[c] = float(own.heat);
+        passage.changeBySlope[c] = float(own.change);
+        passage.heatBySlopeBeyond[c] = float(beyond.heat);
+        passage.changeBySlopeBeyond[c] = float(beyond.change);
+    }
+    return passage;
+}
+
+void CellFlows::prepare() {
+    passages.resize(sides.links.size());
+    parallelFor(sides.balanced, 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            for (const Link& link : sides.linksOf(i))
+                passages[size_t(&link - sides.links.data())] = findPassage(i, link);
+    });
 }
 
 std::vector<CellFlows::Gain> CellFlows::findGains() const {
@@ -80,7 +103,10 @@ std::vector<float> CellFlows::findDirectFlows() const {
                 continue;
             double heat = 0;
             for (const Link& link : sides.linksIntoSolids(i))
-                heat -= findFlow(open.cell, link).heat;
+                heat -= findFlow(
+                            open.cell, link,
+                            {findDifference(open.cell, link), TripletD(slopes[open.cell]), TripletD(slopes[link.cell])})
+                            .heat;
             flows[i] = float(heat) / open.area.length();
         }
     });
@@ -145,12 +171,13 @@ CellFlows::Matrix CellFlows::findRemedy(size_t cell, const std::vector<float>& w
         TripletD slope;
         slope[c] = 1;
         const auto flowThrough = [&](const Link& link) {
-            return findFlow(cell, link, {0, slope, link.cell == cell ? slope : TripletD()});
+            return passages[size_t(&link - sides.links.data())].findPartOf(slope,
+                                                                           link.cell == cell ? slope : TripletD());
         };
         const auto flowIntoSolids = [&](size_t i) {
             double heat = 0;
             for (const Link& link : sides.linksIntoSolids(first + i))
-                heat -= flowThrough(link).heat;
+                heat -= findFlow(cell, link, {0, slope, {}}).heat;
             return double(intoSolids[first + i]) * heat;
         };
         double left = 0;

@@ -18,6 +18,19 @@ struct CellFlows {
         float net = 0; // what comes into a cell
         float all = 0; // what flows through its faces, in or out
     };
+    struct Flow { // into a cell, through a face
+        double heat = 0;
+        double change = 0; // of the value on the way there
+    };
+    struct Passage { // through a face: its flow is linear in the slopes
+        Flow withoutSlopes;
+        Triplet heatBySlope, heatBySlopeBeyond, changeBySlope, changeBySlopeBeyond;
+
+        Flow findPartOf(const TripletD& slope, const TripletD& slopeBeyond) const {
+            return {slope.dot(TripletD(heatBySlope)) + slopeBeyond.dot(TripletD(heatBySlopeBeyond)),
+                    slope.dot(TripletD(changeBySlope)) + slopeBeyond.dot(TripletD(changeBySlopeBeyond))};
+        }
+    };
     using Matrix = std::array<Triplet, 3>; // by rows
 
     const SideCells& sides;
@@ -25,7 +38,10 @@ struct CellFlows {
     std::vector<Triplet> slopes;
     std::vector<char> isConducting; // nothing but heat flows there, and the conductivity is known
     Scheme scheme = Scheme::FittedSlopes;
+    std::vector<Passage> passages{}; // by link, once they are prepared
 
+    // Once all but the slopes is as it stays: what flows is then found far faster.
+    void prepare();
     std::vector<Gain> findGains() const;
     // What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
     std::vector<float> findDirectFlows() const;
@@ -41,19 +57,22 @@ struct CellFlows {
     std::vector<Triplet> findSlopesInCells(const std::vector<float>& outwards) const;
 
   private:
-    struct Flow { // into a cell, through a face
-        double heat = 0;
-        double change = 0; // of the value on the way there
-    };
     struct Ends {              // of the way from a cell to the next
         double difference = 0; // of the values
         TripletD slope, slopeBeyond;
     };
     Flow findFlow(size_t cell, const Link& link) const {
-        return findFlow(
-            cell, link,
-            {double(values[link.cell]) - double(values[cell]), TripletD(slopes[cell]), TripletD(slopes[link.cell])});
+        const TripletD slope(slopes[cell]), slopeBeyond(slopes[link.cell]);
+        if (passages.empty())
+            return findFlow(cell, link, {findDifference(cell, link), slope, slopeBeyond});
+        const Passage& passage = passages[size_t(&link - sides.links.data())];
+        const Flow ofSlopes = passage.findPartOf(slope, slopeBeyond);
+        return {passage.withoutSlopes.heat + ofSlopes.heat, passage.withoutSlopes.change + ofSlopes.change};
     }
+    double findDifference(size_t cell, const Link& link) const {
+        return double(values[link.cell]) - double(values[cell]);
+    }
+    Passage findPassage(size_t cell, const Link& link) const;
     Flow findFlow(size_t cell, const Link& link, const Ends& ends) const;
     double findConductance(size_t cell, const Link& link) const;
     Triplet findWayToFace(const Link& link) const {

@@ -32,9 +32,8 @@ std::vector<std::vector<uint32_t>> CoupledSettling::findCoupled(const SideCells&
 }
 
 void CoupledSettling::settle(std::vector<Triplet>& slopes, std::vector<Triplet> changes,
-                             const std::function<std::vector<Triplet>()>& findChanges) const {
+                             const std::function<std::vector<Triplet>()>& findChanges, double negligible) const {
     constexpr int passes = 300;
-    constexpr double negligible = 1e-6; // flat cells pass much heat for little change of their slopes
     std::vector<Settling> groups;
     for (const std::vector<uint32_t>& cells : cells_)
         groups.emplace_back(cells, scales_, negligible);

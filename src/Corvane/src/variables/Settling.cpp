@@ -10,35 +10,25 @@ namespace yol {
 
 namespace {
 
-constexpr size_t grain = 1 << 12;
+constexpr size_t grain = 1 << 10; // cells
 
-template <class T>
-double product(const std::vector<TripletBase<T>>& a, const std::vector<TripletD>& b) {
-    std::vector<double> sums((a.size() + grain - 1) / grain);
-    parallelFor(a.size(), grain, [&](size_t begin, size_t end) {
-        double sum = 0;
-        for (size_t i = begin; i < end; ++i)
-            sum += TripletD(a[i]).dot(b[i]);
-        sums[begin / grain] = sum;
-    });
-    return std::accumulate(sums.begin(), sums.end(), 0.);
+double product(const auto& a, const std::vector<TripletD>& b, size_t begin, size_t end) {
+    double sum = 0;
+    for (size_t i = begin; i < end; ++i)
+        sum += TripletD(a[i]).dot(b[i]);
+    return sum;
 }
 
 double length(const std::vector<TripletD>& all) {
-    return std::sqrt(product(all, all));
+    std::vector<double> squares((all.size() + grain - 1) / grain);
+    parallelFor(all.size(), grain,
+                [&](size_t begin, size_t end) { squares[begin / grain] = product(all, all, begin, end); });
+    return std::sqrt(std::accumulate(squares.begin(), squares.end(), 0.));
 }
 
-template <class T>
-void addTo(std::vector<TripletD>& sum, const std::vector<TripletBase<T>>& more, double part) {
-    parallelFor(sum.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            sum[i] += TripletD(more[i]) * part;
-    });
-}
-
-void addTo(auto& trial, const auto& other, double part) {
-    addTo(trial.slopes, other.slopes, part);
-    addTo(trial.changes, other.changes, part);
+void addTo(std::vector<TripletD>& sum, const auto& more, double part, size_t begin, size_t end) {
+    for (size_t i = begin; i < end; ++i)
+        sum[i] += TripletD(more[i]) * part;
 }
 
 std::vector<Triplet> scale(const std::vector<TripletD>& all, double factor) {
@@ -52,34 +42,58 @@ std::vector<Triplet> scale(const std::vector<TripletD>& all, double factor) {
 
 } // namespace
 
+// Block by block: there are many of them, and far more cells than a cache holds.
+void Settling::takeAwayKnown(Trial<double>& trial) const {
+    const size_t count = known_.size(), size = cells_.size();
+    std::vector<double> ofBlocks((size + grain - 1) / grain * count), parts(count);
+    parallelFor(size, grain, [&](size_t begin, size_t end) {
+        for (size_t k = 0; k < count; ++k)
+            ofBlocks[begin / grain * count + k] = product(known_[k].changes, trial.changes, begin, end);
+    });
+    for (size_t i = 0; i < ofBlocks.size(); ++i)
+        parts[i % count] += ofBlocks[i];
+    parallelFor(size, grain, [&](size_t begin, size_t end) {
+        for (size_t k = 0; k < count; ++k) {
+            addTo(trial.slopes, known_[k].slopes, -parts[k], begin, end);
+            addTo(trial.changes, known_[k].changes, -parts[k], begin, end);
+        }
+    });
+}
+
 void Settling::learnFrom(Trial<double> difference) {
-    constexpr size_t fewest = 12, most = 150, memory = 10'000'000; // slopes; then the oldest one goes
-    constexpr double newest = 1e-4;
+    constexpr double newest = 1e-4, much = 0.5;
     const double size = length(difference.changes);
-    for (const Trial<float>& one : known_)
-        addTo(difference, one, -product(one.changes, difference.changes));
-    const double left = length(difference.changes);
-    if (!(left > newest * size))
-        return;
-    if (known_.size() == std::clamp(memory / std::max(cells_.size(), size_t(1)), fewest, most))
-        known_.erase(known_.begin());
+    double left = size, before = 0;
+    do { // where little is left, rounding makes it no longer square to them
+        before = left;
+        takeAwayKnown(difference);
+        left = length(difference.changes);
+        if (!(left > newest * size))
+            return;
+    } while (left < much * before);
     known_.push_back({scale(difference.slopes, 1 / left), scale(difference.changes, 1 / left)});
 }
 
 void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& changes) {
     constexpr double step = 0.5, far = 1e7; // the latter: beside the least change
     constexpr double much = 0.5;
-    constexpr int patience = 40; // steps without getting much better
+    constexpr int patience = 40;                                   // steps without getting much better
+    constexpr size_t fewest = 12, most = 150, memory = 10'000'000; // known slopes
     Trial<double> trial{std::vector<TripletD>(cells_.size()), std::vector<TripletD>(cells_.size())};
-    for (size_t i = 0; i < cells_.size(); ++i) {
-        const double scale = double(scales_[cells_[i]]);
-        trial.slopes[i] = TripletD(slopes[cells_[i]]) * scale;
-        trial.changes[i] = TripletD(changes[cells_[i]]) * scale;
-    }
+    parallelFor(cells_.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const double scale = double(scales_[cells_[i]]);
+            trial.slopes[i] = TripletD(slopes[cells_[i]]) * scale;
+            trial.changes[i] = TripletD(changes[cells_[i]]) * scale;
+        }
+    });
     const double change = length(trial.changes);
     if (!last_.slopes.empty()) {
         Trial<double> difference = trial;
-        addTo(difference, last_, -1);
+        parallelFor(cells_.size(), grain, [&](size_t begin, size_t end) {
+            addTo(difference.slopes, last_.slopes, -1, begin, end);
+            addTo(difference.changes, last_.changes, -1, begin, end);
+        });
         learnFrom(std::move(difference));
     }
     if (best_.empty() || change < least_) {
@@ -88,8 +102,7 @@ void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& ch
     }
     isSettled_ = !(change > negligible_ * length(trial.slopes) && change < far * least_);
     last_ = trial;
-    for (const Trial<float>& one : known_)
-        addTo(trial, one, -product(one.changes, trial.changes));
+    takeAwayKnown(trial);
     // What is known can't take away. It gets less long before the changes do.
     const double left = length(trial.changes);
     if (sinceBetter_ == 0 || left < much * before_) {
@@ -97,9 +110,17 @@ void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& ch
         sinceBetter_ = 0;
     }
     isSettled_ |= ++sinceBetter_ > patience;
-    addTo(trial.slopes, trial.changes, step);
-    for (size_t i = 0; i < cells_.size(); ++i)
-        slopes[cells_[i]] = Triplet(trial.slopes[i] / double(scales_[cells_[i]]));
+    // When it gets too much, all that is known goes: without a part of it the next slopes may run away.
+    const bool startsAgain = known_.size() == std::clamp(memory / std::max(cells_.size(), size_t(1)), fewest, most);
+    if (startsAgain) {
+        known_.clear();
+        last_ = {};
+    }
+    const double part = startsAgain ? 0 : step;
+    parallelFor(cells_.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            slopes[cells_[i]] = Triplet((trial.slopes[i] + trial.changes[i] * part) / double(scales_[cells_[i]]));
+    });
 }
 
 void Settling::takeBest(std::vector<Triplet>& slopes) const {

@@ -28,6 +28,7 @@ class Settling {
         std::vector<TripletBase<T>> slopes, changes; // in these cells
     };
     void learnFrom(Trial<double> difference);
+    void takeAwayKnown(Trial<double>& trial) const;
 
     std::vector<uint32_t> cells_;
     const std::vector<float>& scales_;

@@ -70,6 +70,10 @@ class SideCells::Builder {
                                        face.area,
                                        {}});
         made_.atSides = made_.cells.size();
+        for (uint32_t i = 0; i < made_.opens.size(); ++i)
+            if (made_.opens[i].cell == made_.firstOpens.size())
+                made_.firstOpens.push_back(i);
+        made_.firstOpens.push_back(uint32_t(made_.opens.size()));
         std::erase_if(faces_, [&](const Face& face) { return !isOpen(face); });
         parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
@@ -481,13 +485,6 @@ SideCells::SideCells(const std::vector<Domain>& domains, const JointFaces& conta
 float SideCells::cosine(const Triplet& a, const Triplet& b) {
     const float lengths = a.length() * b.length();
     return lengths > 0 ? a.dot(b) / lengths : 0;
-}
-
-std::span<const SideCells::Open> SideCells::opensOf(size_t cell) const {
-    if (cell >= atSides)
-        return {};
-    const auto found = std::ranges::equal_range(opens, uint32_t(cell), {}, &Open::cell);
-    return {found.begin(), found.end()};
 }
 
 const SideCells::Link* SideCells::findNext(const Link& link) const {

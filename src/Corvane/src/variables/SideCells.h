@@ -63,7 +63,11 @@ class SideCells {
     std::span<const Link> linksOf(size_t cell) const {
         return {links.data() + cells[cell].links, links.data() + cells[cell + 1].links};
     }
-    std::span<const Open> opensOf(size_t cell) const;
+    std::span<const Open> opensOf(size_t cell) const {
+        if (cell >= atSides)
+            return {};
+        return {opens.data() + firstOpens[cell], opens.data() + firstOpens[cell + 1]};
+    }
     // Through an open face into the solids that it touches; none unless all conductivities are known.
     std::span<const Link> linksIntoSolids(size_t open) const {
         const size_t end = open + 1 < opens.size() ? opens[open + 1].intoSolids : intoSolids.size();
@@ -106,7 +110,8 @@ class SideCells {
     void findBesides();
     void findBent();
 
-    std::vector<Teller> tellers; // by cell
+    std::vector<uint32_t> firstOpens; // by cell
+    std::vector<Teller> tellers;      // by cell
     std::vector<size_t> firstTellers;
     std::vector<uint32_t> besides; // by open face
     std::vector<size_t> firstBesides;
