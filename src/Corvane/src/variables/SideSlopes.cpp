@@ -1,6 +1,5 @@
 #include "Corvane/src/variables/SideSlopes.h"
 
-#include "Corvane/src/variables/FlowBend.h"
 #include "Corvane/src/variables/GradientSums.h"
 #include "Corvane/src/variables/SideBends.h"
 #include "yol/Utilities/parallelFor.h"
@@ -361,7 +360,6 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             std::ranges::copy_if(nodes, std::back_inserter(side),
                                  [&](int node) { return places[size_t(node)] == onSide; });
             sideCounts[i] = uint32_t(side.size());
-            next.inside = -1;
             next.layers = bends.find(next.node, around, side);
             if (values == Values::inElements && next.layers.isBent()) {
                 // Where a layer is bent by much of its height within an element, how deep the centre of that lies tells
@@ -414,7 +412,6 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
                 if (const int node = findBeyond(nexts_[i], vertices); node >= 0)
                     nexts_[i].beyond = keep(around.at(node));
         });
-        findLayersInside(sideCounts, vertices, around);
         borrowAnchors(vertices);
         findAnchorsInSlices(places, vertices, around);
         // Two elements from side to side don't tell how a field bends between them.
@@ -443,6 +440,8 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             keepNearest(sides_[i], found, vertices);
         }
     });
+    if (values == Values::inElements)
+        findLayersInside(sideCounts, vertices, around);
     findFartherNexts(vertices, around);
 }
 
@@ -454,25 +453,47 @@ void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const Tr
         const auto next = std::ranges::lower_bound(nexts_, node, {}, &Next::node);
         return next != nexts_.end() && next->node == node ? sideCounts[size_t(next - nexts_.begin())] : 0;
     };
-    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+    const auto findInside = [&](int side, uint32_t next, std::vector<int>& nodes) {
+        constexpr double ahead = 0.5;
+        const int from = nexts_[next].node;
+        const TripletD inwards = wayTo(vertices[size_t(from)], vertices[size_t(side)]);
+        collectNodes(around, from, nodes);
+        int nearest = -1;
+        double least = DBL_MAX;
+        for (const int node : nodes) {
+            const TripletD way = wayTo(vertices[size_t(node)], vertices[size_t(from)]);
+            const double length = way.length();
+            if (length < least && way.dot(inwards) > ahead * length * inwards.length() &&
+                countAt(node) < sideCounts[next] && !isOnSide(node)) {
+                least = length;
+                nearest = node;
+            }
+        }
+        return nearest;
+    };
+    tbb::enumerable_thread_specific<std::vector<Layer>> found;
+    parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<int> nodes;
+        for (size_t i = begin; i < end; ++i)
+            for (const uint32_t next : sides_[i].nexts)
+                if (const int inside = findInside(sides_[i].node, next, nodes); inside >= 0)
+                    found.local().push_back({next, inside, {}});
+    });
+    for (const std::vector<Layer>& some : found)
+        layers_.insert(layers_.end(), some.begin(), some.end());
+    makeUnique(layers_);
+    parallelFor(layers_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes;
         for (size_t i = begin; i < end; ++i) {
-            Next& next = nexts_[i];
-            const auto distanceTo = [&](int node) {
-                return wayTo(vertices[size_t(node)], vertices[size_t(next.node)]).length();
-            };
-            collectNodes(around, next.node, nodes);
-            std::erase_if(nodes, [&](int node) { return countAt(node) >= sideCounts[i] || isOnSide(node); });
-            if (nodes.empty())
-                continue;
-            next.inside = *std::ranges::min_element(nodes, {}, distanceTo);
-            collectNodes(around, next.inside, nodes);
-            const int behind = findStraightOn(next.node, next.inside, nodes, 0.9, vertices);
+            Layer& layer = layers_[i];
+            collectNodes(around, layer.inside, nodes);
+            const int behind = findStraightOn(nexts_[layer.next].node, layer.inside, nodes, 0.9, vertices);
             if (behind >= 0 && !isOnSide(behind) &&
-                countAt(behind) <= countAt(next.inside)) // else the next side is near
-                next.behind = keep(around.at(behind));
+                countAt(behind) <= countAt(layer.inside)) // else the next side is near
+                layer.behind = keep(around.at(behind));
         }
     });
+    std::erase_if(layers_, [](const Layer& layer) { return layer.behind.empty(); });
 }
 
 // The node right behind the anchor; -1 when there is none.
@@ -582,12 +603,10 @@ void SideSlopes::keepNearest(Side& side, std::vector<uint32_t>& nexts, const Tri
     side.nexts = keep(nexts);
 }
 
-SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector& slopes,
-                                        const TripletYOLVector& vertices, std::span<const ValueAt> places,
-                                        std::span<const ValueAt> beyond) const {
+SideSlopes::Field SideSlopes::findField(const Next& next, BentField field, const TripletYOLVector& slopes,
+                                        const TripletYOLVector& vertices, std::span<const ValueAt> beyond) const {
     constexpr double faint = 0.1, fainter = 1e-3, smooth = 0.4, rough = 0.8;
     const auto wayToNode = [&](size_t node) { return wayTo(vertices[node], vertices[size_t(next.node)]); };
-    BentField field(places, next.layers);
     // Beside a jump the slopes of the others don't go on in the same way.
     double off = 0, all = 0, along = 0, bends = 0;
     for (const uint32_t node : next.inner) {
@@ -620,12 +639,26 @@ SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector
     return {field, trust * double(next.trust), next.isCut ? trust : trust * double(next.trust), bendInside};
 }
 
+// In an edge between walls the field bends towards both, and all that together is what the flow tells.
+TripletD SideSlopes::findStepByFlow(uint32_t next, const std::vector<FlowBend>& flows, const BentField& field,
+                                    const TripletD& way, const TripletD& slope) const {
+    TripletD sum;
+    double lengths = 0;
+    for (const Layer& layer : std::ranges::equal_range(layers_, next, {}, &Layer::next)) {
+        const FlowBend& flow = flows[size_t(&layer - layers_.data())];
+        const TripletD step = flow.layer() * flow.findDifference(field, way, slope);
+        sum += step * step.length();
+        lengths += step.length();
+    }
+    return lengths > 0 ? sum * (double(nexts_[next].trust) / lengths) : sum;
+}
+
 void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
                         const std::vector<FaceValue>& onFaces, const VelocityReader& velocityIn) const {
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements elements(mesh);
     SharedArray<Field> fields(nexts_.size());
-    std::vector<FlowBend> flows(velocityIn ? nexts_.size() : 0);
+    std::vector<FlowBend> flows(velocityIn ? layers_.size() : 0);
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<float> values;
         std::vector<ValueAt> places, beyond;
@@ -654,26 +687,33 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             };
             collect(next.beyond, beyond);
             collect(next.places, places);
+            const auto layers = std::ranges::equal_range(layers_, uint32_t(i), {}, &Layer::next);
             inFlow.clear();
-            for (size_t k = 0; k < values.size() && velocityIn && !next.behind.empty(); ++k) {
-                const uint32_t number = next.places.numbers[k];
-                const Triplet velocity = velocityIn(elements[number]);
-                if (!isDefined(values[k]) || velocity.hasInvalidComponent())
+            for (size_t k = 0, defined = 0; k < values.size() && velocityIn && !layers.empty(); ++k) {
+                if (!isDefined(values[k]))
                     continue;
-                inFlow.push_back({placeOf(number, values[k]), velocity});
-                ValueAt& place = inFlow.back().value;
-                place.offset = next.layers.flatten(place.offset, place.lift);
+                ValueAt place = places[defined++];
+                const Triplet velocity = velocityIn(next.places.numbers[k]);
+                if (velocity.hasInvalidComponent())
+                    continue;
+                if (next.layers.isBent())
+                    place.offset = next.layers.flatten(place.offset, place.lift);
+                inFlow.push_back({place, velocity});
             }
             for (const uint32_t place : next.places)
                 for (const FaceValue& face : std::ranges::equal_range(onFaces, place, {}, &FaceValue::element))
                     places.push_back({face.place - TripletD(origin), face.value, liftOf(place)});
-            if (!places.empty())
-                fields[i] = findField(next, slopes, vertices, places, beyond);
-            if (!inFlow.empty()) {
-                const BentField field(places, next.layers);
-                const TripletD layer = wayTo(vertices[size_t(next.inside)], origin);
-                collect(next.behind, beyond);
-                flows[i] = FlowBend(field, inFlow, layer, findBendInside(field, layer, beyond));
+            if (places.empty())
+                continue;
+            const BentField field(places, next.layers);
+            fields[i] = findField(next, field, slopes, vertices, beyond);
+            for (const Layer& layer : layers) {
+                if (inFlow.empty())
+                    break;
+                const TripletD way = wayTo(vertices[size_t(layer.inside)], origin);
+                collect(layer.behind, beyond);
+                flows[size_t(&layer - layers_.data())] =
+                    FlowBend(field, inFlow, way, findBendInside(field, way, beyond));
             }
         }
     });
@@ -698,8 +738,7 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
                 const TripletD change = field.changeByArea(way);
                 TripletD step = change + (field.slopeAt(way) - start - change) * trustIn(next, way);
                 if (!flows.empty())
-                    step += flows[next].layer() *
-                            (flows[next].findDifference(field, way, start + step) * double(nexts_[next].trust));
+                    step += findStepByFlow(next, flows, field, way, start + step);
                 slope += step * (1 / static_cast<double>(side.nexts.count));
             }
             found[i] = Triplet(slope);
