@@ -291,6 +291,24 @@ int findStraightOn(int from, int to, const auto& nodes, double straightest, cons
     return best;
 }
 
+// Of the layer of elements between two nodes: columns of flat cells may lean, and then the way from one node to the
+// other isn't at right angles to the layer. The faces along that way have no part in it.
+TripletD findHeight(const ElementsAround& around, int from, int to, const TripletYOLVector& vertices) {
+    const TripletD way = wayTo(vertices[size_t(to)], vertices[size_t(from)]);
+    TripletD across;
+    for (const uint32_t number : around.at(from)) {
+        const Shape element = around[number];
+        if (std::ranges::find(nodesOf(element), to) == nodesOf(element).end())
+            continue;
+        for (int side = 0; side < element.getNumFaces(); ++side) {
+            const TripletD area(element.getAreaVectorForFace(side, vertices));
+            across += area * area.dot(way);
+        }
+    }
+    const double square = across.dot(across);
+    return square > 0 ? across * (way.dot(across) / square) : way;
+}
+
 // How much of the bend that a field has around a point is there a layer farther inside, too. The values in the elements
 // beyond tell; `inwards` is the way to their near side.
 double findBendInside(const BentField& field, const TripletD& inwards, std::span<const ValueAt> beyond) {
@@ -477,7 +495,7 @@ void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const Tr
         for (size_t i = begin; i < end; ++i)
             for (const uint32_t next : sides_[i].nexts)
                 if (const int inside = findInside(sides_[i].node, next, nodes); inside >= 0)
-                    found.local().push_back({next, inside, {}});
+                    found.local().push_back({next, inside, {}, {}});
     });
     for (const std::vector<Layer>& some : found)
         layers_.insert(layers_.end(), some.begin(), some.end());
@@ -486,6 +504,7 @@ void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const Tr
         std::vector<int> nodes;
         for (size_t i = begin; i < end; ++i) {
             Layer& layer = layers_[i];
+            layer.across = findHeight(around, nexts_[layer.next].node, layer.inside, vertices);
             collectNodes(around, layer.inside, nodes);
             const int behind = findStraightOn(nexts_[layer.next].node, layer.inside, nodes, 0.9, vertices);
             if (behind >= 0 && !isOnSide(behind) &&
@@ -710,10 +729,9 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             for (const Layer& layer : layers) {
                 if (inFlow.empty())
                     break;
-                const TripletD way = wayTo(vertices[size_t(layer.inside)], origin);
                 collect(layer.behind, beyond);
                 flows[size_t(&layer - layers_.data())] =
-                    FlowBend(field, inFlow, way, findBendInside(field, way, beyond));
+                    FlowBend(field, inFlow, layer.across, findBendInside(field, layer.across, beyond));
             }
         }
     });

@@ -61,8 +61,9 @@ class SideSlopes {
     };
     struct Layer { // of elements behind a next node, away from a side; where walls meet there is one for each
         uint32_t next;
-        int inside;  // the node at its end
-        List behind; // elements around the next one there
+        int inside;      // the node at its end
+        TripletD across; // its height
+        List behind;     // elements around the next one there
         auto operator<=>(const Layer& other) const {
             return std::tie(next, inside) <=> std::tie(other.next, other.inside);
         }
