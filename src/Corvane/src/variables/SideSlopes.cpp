@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cfloat>
 #include <numeric>
+#include <ranges>
 
 namespace yol {
 
@@ -153,9 +154,13 @@ bool liesAslant(const TripletD& axis, const LayerBend& layers) {
     return axis.length() > 0 && std::abs(axis.dot(layers.across())) < steep;
 }
 
-bool leadsAcross(const TripletD& way, const LayerBend& layers) {
+bool leadsAlong(const TripletD& way, const TripletD& axis) { // of length 1, or 0
     constexpr double straight = 0.9;
-    return std::abs(way.dot(layers.across())) > straight * way.length();
+    return std::abs(way.dot(axis)) > straight * way.length();
+}
+
+bool leadsAcross(const TripletD& way, const LayerBend& layers) {
+    return leadsAlong(way, layers.across());
 }
 
 // Whether the nodes of all elements around these tell how deep their centres lie in bent layers. Boxes do, and prisms
@@ -279,7 +284,7 @@ int findNearest(int node, const std::vector<int>& others, const ScratchList<char
 }
 
 // The node that lies the straightest on the way on from one to another; -1 when none does so.
-int findStraightOn(int from, int to, const auto& nodes, double straightest, const TripletYOLVector& vertices) {
+int findStraightOn(int from, int to, auto&& nodes, double straightest, const TripletYOLVector& vertices) {
     const TripletD layer = wayTo(vertices[size_t(to)], vertices[size_t(from)]);
     int best = -1;
     for (const auto node : nodes)
@@ -295,10 +300,13 @@ int findStraightOn(int from, int to, const auto& nodes, double straightest, cons
 // other isn't at right angles to the layer. The faces along that way have no part in it.
 TripletD findHeight(const ElementsAround& around, int from, int to, const TripletYOLVector& vertices) {
     const TripletD way = wayTo(vertices[size_t(to)], vertices[size_t(from)]);
+    const auto standsInColumn = [&](const Shape& element) {
+        return nodesOf(element).size() == 8 || leadsAlong(way, findAxis(element, vertices));
+    };
     TripletD across;
     for (const uint32_t number : around.at(from)) {
         const Shape element = around[number];
-        if (std::ranges::find(nodesOf(element), to) == nodesOf(element).end())
+        if (std::ranges::find(nodesOf(element), to) == nodesOf(element).end() || !standsInColumn(element))
             continue;
         for (int side = 0; side < element.getNumFaces(); ++side) {
             const TripletD area(element.getAreaVectorForFace(side, vertices));
@@ -471,23 +479,19 @@ void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const Tr
         const auto next = std::ranges::lower_bound(nexts_, node, {}, &Next::node);
         return next != nexts_.end() && next->node == node ? sideCounts[size_t(next - nexts_.begin())] : 0;
     };
+    // Straight on, but from an edge not on through it: there both walls have layers of their own.
     const auto findInside = [&](int side, uint32_t next, std::vector<int>& nodes) {
         constexpr double ahead = 0.5;
-        const int from = nexts_[next].node;
-        const TripletD inwards = wayTo(vertices[size_t(from)], vertices[size_t(side)]);
-        collectNodes(around, from, nodes);
-        int nearest = -1;
-        double least = DBL_MAX;
-        for (const int node : nodes) {
-            const TripletD way = wayTo(vertices[size_t(node)], vertices[size_t(from)]);
-            const double length = way.length();
-            if (length < least && way.dot(inwards) > ahead * length * inwards.length() &&
-                countAt(node) < sideCounts[next] && !isOnSide(node)) {
-                least = length;
-                nearest = node;
-            }
-        }
-        return nearest;
+        collectNodes(around, nexts_[next].node, nodes);
+        std::erase_if(nodes, [&](int node) { return countAt(node) >= sideCounts[next] || isOnSide(node); });
+        uint32_t most = 0;
+        for (const int node : nodes)
+            most = std::max(most, countAt(node));
+        const auto findAmong = [&](auto&& some) {
+            return findStraightOn(side, nexts_[next].node, some, ahead, vertices);
+        };
+        const int beside = findAmong(nodes | std::views::filter([&](int node) { return countAt(node) == most; }));
+        return beside >= 0 ? beside : findAmong(nodes);
     };
     tbb::enumerable_thread_specific<std::vector<Layer>> found;
     parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
