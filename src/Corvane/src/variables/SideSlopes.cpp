@@ -467,23 +467,24 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
         }
     });
     if (values == Values::inElements)
-        findLayersInside(sideCounts, vertices, around);
+        findLayersInside(places, sideCounts, vertices, around);
     findFartherNexts(vertices, around);
 }
 
 // Where a wall meets another side, the nodes farther from it have fewer on sides around them, too.
-void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const TripletYOLVector& vertices,
-                                  const ElementsAround& around) {
-    const auto isOnSide = [&](int node) { return std::ranges::binary_search(sides_, node, {}, &Side::node); };
+void SideSlopes::findLayersInside(std::span<const char> places, std::span<const uint32_t> sideCounts,
+                                  const TripletYOLVector& vertices, const ElementsAround& around) {
+    const auto isOnSide = [&](int node) { return places[size_t(node)] == onSide; };
     const auto countAt = [&](int node) {
-        const auto next = std::ranges::lower_bound(nexts_, node, {}, &Next::node);
-        return next != nexts_.end() && next->node == node ? sideCounts[size_t(next - nexts_.begin())] : 0;
+        if (places[size_t(node)] != besideSide)
+            return uint32_t{0};
+        return sideCounts[size_t(std::ranges::lower_bound(nexts_, node, {}, &Next::node) - nexts_.begin())];
     };
     // Straight on, but from an edge not on through it: there both walls have layers of their own.
     const auto findInside = [&](int side, uint32_t next, std::vector<int>& nodes) {
         constexpr double ahead = 0.5;
         collectNodes(around, nexts_[next].node, nodes);
-        std::erase_if(nodes, [&](int node) { return countAt(node) >= sideCounts[next] || isOnSide(node); });
+        std::erase_if(nodes, [&](int node) { return isOnSide(node) || countAt(node) >= sideCounts[next]; });
         uint32_t most = 0;
         for (const int node : nodes)
             most = std::max(most, countAt(node));
@@ -493,13 +494,22 @@ void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const Tr
         const int beside = findAmong(nodes | std::views::filter([&](int node) { return countAt(node) == most; }));
         return beside >= 0 ? beside : findAmong(nodes);
     };
+    constexpr double equal = 1.001;
     tbb::enumerable_thread_specific<std::vector<Layer>> found;
     parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes;
-        for (size_t i = begin; i < end; ++i)
-            for (const uint32_t next : sides_[i].nexts)
-                if (const int inside = findInside(sides_[i].node, next, nodes); inside >= 0)
+        for (const Side& side : std::span(sides_.begin(), sides_.end()).subspan(begin, end - begin)) {
+            const auto distanceTo = [&](uint32_t next) {
+                return wayTo(vertices[size_t(nexts_[next].node)], vertices[size_t(side.node)]).length();
+            };
+            double least = DBL_MAX;
+            for (const uint32_t next : side.nexts)
+                least = std::min(least, distanceTo(next));
+            for (const uint32_t next : side.nexts) // but for the nearest, the way to them is aslant
+                if (const int inside = distanceTo(next) <= equal * least ? findInside(side.node, next, nodes) : -1;
+                    inside >= 0)
                     found.local().push_back({next, inside, {}, {}});
+        }
     });
     for (const std::vector<Layer>& some : found)
         layers_.insert(layers_.end(), some.begin(), some.end());

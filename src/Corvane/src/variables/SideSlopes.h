@@ -83,8 +83,8 @@ class SideSlopes {
 
     List keep(const auto& numbers);
     static int findBeyond(const Next& next, const TripletYOLVector& vertices);
-    void findLayersInside(std::span<const uint32_t> sideCounts, const TripletYOLVector& vertices,
-                          const ElementsAround& around);
+    void findLayersInside(std::span<const char> places, std::span<const uint32_t> sideCounts,
+                          const TripletYOLVector& vertices, const ElementsAround& around);
     void borrowAnchors(const TripletYOLVector& vertices);
     void findAnchorsInSlices(std::span<const char> places, const TripletYOLVector& vertices,
                              const ElementsAround& around);
