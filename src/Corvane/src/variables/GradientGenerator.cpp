@@ -201,6 +201,16 @@ struct Source {
 
     auto readElements() const { return yol::readElements(*inElements, *mesh, size_t(std::max(component, 0))); }
 
+    // None where no flow carries the scalar.
+    SideSlopes::VelocityReader readVelocity() const {
+        if (!velocity)
+            return {};
+        return [elements = NumberedElements(*mesh), flow = ElementValues(*velocity, *mesh)](uint32_t number) {
+            const Shape element = elements[number];
+            return flow.has(element) ? flow[element] : Triplet::undefined();
+        };
+    }
+
     // Gives what the same flow has behind a side, turned, in each element. No turn: in the domain itself.
     auto readTurned(const std::optional<Turn>& turn, TROVDIImp& results) const {
         std::shared_ptr<const Variable> other =
@@ -234,12 +244,7 @@ struct Source {
                 found[i] = valueIn(elements[numbers[i]]);
         };
         onFaces = findFaceValues(elements, results);
-        SideSlopes::VelocityReader velocityIn;
-        if (velocity)
-            velocityIn = [flow = ElementValues(*velocity, *mesh)](const Shape& element) {
-                return flow.has(element) ? flow[element] : Triplet::undefined();
-            };
-        findSides(*mesh, joints, findValues())->extend(gradients, *mesh, read, onFaces, velocityIn);
+        findSides(*mesh, joints, findValues())->extend(gradients, *mesh, read, onFaces, readVelocity());
     }
 
     std::vector<SideSlopes::FaceValue> findFaceValues(const NumberedElements& elements, TROVDIImp& results) const {
@@ -583,6 +588,27 @@ void extendFromVerticesAtRims(const JointRims& rims, const std::vector<const Flo
         ->extend(gradients, rims.getMesh(), read);
 }
 
+struct PlaceOfElement {
+    size_t domain;
+    uint32_t number;            // among all of the domain
+    const Turn* turn = nullptr; // of a copy
+};
+
+// In a mesh that is made of parts of the domains; findPlace(number) tells where one of its elements comes from.
+template <class FindPlace>
+SideSlopes::VelocityReader readVelocities(const std::vector<std::unique_ptr<Source>>& sources, FindPlace findPlace) {
+    std::vector<SideSlopes::VelocityReader> ofDomains;
+    for (const auto& source : sources)
+        ofDomains.push_back(source ? source->readVelocity() : SideSlopes::VelocityReader());
+    if (std::ranges::none_of(ofDomains, [](const auto& read) { return bool(read); }))
+        return {};
+    return [ofDomains = std::move(ofDomains), findPlace](uint32_t i) {
+        const auto& [domain, number, turn] = findPlace(i);
+        const Triplet velocity = ofDomains[domain] ? ofDomains[domain](number) : Triplet::undefined();
+        return turn ? turn->value(velocity) : velocity;
+    };
+}
+
 void extendFromElementsAtRims(const JointRims& rims, const std::vector<std::unique_ptr<Source>>& sources,
                               TripletYOLVector& gradients) {
     struct Domain {
@@ -610,7 +636,12 @@ void extendFromElementsAtRims(const JointRims& rims, const std::vector<std::uniq
             found[i] = domains[domain].valueIn(domains[domain].elements[number]);
         }
     };
-    findSides(rims.getMesh(), rims.getOpenNodes(), places)->extend(gradients, rims.getMesh(), read, onFaces);
+    const auto findPlace = [&](uint32_t i) {
+        const auto& [domain, number] = rims.getElements()[i];
+        return PlaceOfElement{domain, number};
+    };
+    findSides(rims.getMesh(), rims.getOpenNodes(), places)
+        ->extend(gradients, rims.getMesh(), read, onFaces, readVelocities(sources, findPlace));
 }
 
 // Finding the sectors and making their copies takes as long as a gradient: the last ones are kept while the meshes stay
@@ -639,14 +670,15 @@ std::shared_ptr<const SectorCopies> findCopies(const std::vector<DomainGeometry*
 
 // Gives the domains the gradients in a mesh of copies, from the values in its elements.
 template <class Copies>
-void calculateFrom(const Copies& copies, const std::vector<float>& values, std::vector<TripletYOLVector>& gradients) {
+void calculateFrom(const Copies& copies, const std::vector<float>& values, const SideSlopes::VelocityReader& velocityIn,
+                   std::vector<TripletYOLVector>& gradients) {
     TripletYOLVector slopes = calcScalarGradientElementLS(values, copies.getMesh());
     const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
         for (size_t i = 0; i < numbers.size(); ++i)
             found[i] = values[numbers[i]];
     };
     findSides(copies.getMesh(), copies.getOpenNodes(), MeshSides::Values::inElements)
-        ->extend(slopes, copies.getMesh(), read);
+        ->extend(slopes, copies.getMesh(), read, {}, velocityIn);
     copies.spread(slopes, gradients);
 }
 
@@ -657,7 +689,12 @@ void calculateWithCopies(const SectorCopies& copies, const std::vector<std::uniq
     for (const auto& [domain, turn, first] : copies.getParts())
         sources[domain]->readTurned(turn, results,
                                     std::span(values).subspan(first, sources[domain]->mesh->getNumElements()));
-    calculateFrom(copies, values, gradients);
+    const auto findPlace = [&](uint32_t i) {
+        const auto behind = std::ranges::upper_bound(copies.getParts(), i, {}, &SectorCopies::Part::first);
+        const auto& [domain, turn, first] = *std::prev(behind);
+        return PlaceOfElement{domain, uint32_t(i - first), turn ? &*turn : nullptr};
+    };
+    calculateFrom(copies, values, readVelocities(sources, findPlace), gradients);
 }
 
 // Whether values are the same at both ends of periodic sides, as at the nodes of a flow that goes on there. Others
@@ -732,7 +769,10 @@ void calculateAtPeriodicSides(const PeriodicCopies& copies, const std::vector<st
                 values[i] = read(ofDomain[elements[i].number]);
         });
     }
-    calculateFrom(copies, values, gradients);
+    const auto findPlace = [&](uint32_t i) {
+        return PlaceOfElement{elements[i].domain, elements[i].number, &copies.getTurns()[elements[i].turn]};
+    };
+    calculateFrom(copies, values, readVelocities(sources, findPlace), gradients);
 }
 
 using Components = std::array<const FloatYOLVector*, 3>;

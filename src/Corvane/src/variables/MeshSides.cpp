@@ -260,11 +260,12 @@ struct Step { // from a node to one that lies deeper
 
 std::vector<Step> findSteps(const std::vector<Shape>& elements, const TripletYOLVector& vertices,
                             const std::vector<float>& depths) {
+    constexpr float rounding = 1e-3f; // where sides meet, nodes lie equally deep
     std::vector<Step> steps;
     for (const Shape& element : elements)
         forEdges(element, [&](int a, int b) {
             const Triplet way = vertices[size_t(b)] - vertices[size_t(a)];
-            if (depths[size_t(a)] < depths[size_t(b)] && way.dot(way) > 0)
+            if (depths[size_t(b)] > depths[size_t(a)] * (1 + rounding) && way.dot(way) > 0)
                 steps.push_back({a, b, 1 / double(way.dot(way))});
         });
     tbb::parallel_sort(steps);

@@ -1,6 +1,5 @@
 #include "Corvane/src/variables/SideSlopes.h"
 
-#include "Corvane/src/variables/FlowBend.h"
 #include "Corvane/src/variables/GradientSums.h"
 #include "Corvane/src/variables/SideBends.h"
 #include "yol/Utilities/parallelFor.h"
@@ -9,6 +8,7 @@
 #include <atomic>
 #include <cfloat>
 #include <numeric>
+#include <ranges>
 
 namespace yol {
 
@@ -154,9 +154,13 @@ bool liesAslant(const TripletD& axis, const LayerBend& layers) {
     return axis.length() > 0 && std::abs(axis.dot(layers.across())) < steep;
 }
 
-bool leadsAcross(const TripletD& way, const LayerBend& layers) {
+bool leadsAlong(const TripletD& way, const TripletD& axis) { // of length 1, or 0
     constexpr double straight = 0.9;
-    return std::abs(way.dot(layers.across())) > straight * way.length();
+    return std::abs(way.dot(axis)) > straight * way.length();
+}
+
+bool leadsAcross(const TripletD& way, const LayerBend& layers) {
+    return leadsAlong(way, layers.across());
 }
 
 // Whether the nodes of all elements around these tell how deep their centres lie in bent layers. Boxes do, and prisms
@@ -280,7 +284,7 @@ int findNearest(int node, const std::vector<int>& others, const ScratchList<char
 }
 
 // The node that lies the straightest on the way on from one to another; -1 when none does so.
-int findStraightOn(int from, int to, const auto& nodes, double straightest, const TripletYOLVector& vertices) {
+int findStraightOn(int from, int to, auto&& nodes, double straightest, const TripletYOLVector& vertices) {
     const TripletD layer = wayTo(vertices[size_t(to)], vertices[size_t(from)]);
     int best = -1;
     for (const auto node : nodes)
@@ -290,6 +294,27 @@ int findStraightOn(int from, int to, const auto& nodes, double straightest, cons
             best = int(node);
         }
     return best;
+}
+
+// Of the layer of elements between two nodes: columns of flat cells may lean, and then the way from one node to the
+// other isn't at right angles to the layer. The faces along that way have no part in it.
+TripletD findHeight(const ElementsAround& around, int from, int to, const TripletYOLVector& vertices) {
+    const TripletD way = wayTo(vertices[size_t(to)], vertices[size_t(from)]);
+    const auto standsInColumn = [&](const Shape& element) {
+        return nodesOf(element).size() == 8 || leadsAlong(way, findAxis(element, vertices));
+    };
+    TripletD across;
+    for (const uint32_t number : around.at(from)) {
+        const Shape element = around[number];
+        if (std::ranges::find(nodesOf(element), to) == nodesOf(element).end() || !standsInColumn(element))
+            continue;
+        for (int side = 0; side < element.getNumFaces(); ++side) {
+            const TripletD area(element.getAreaVectorForFace(side, vertices));
+            across += area * area.dot(way);
+        }
+    }
+    const double square = across.dot(across);
+    return square > 0 ? across * (way.dot(across) / square) : way;
 }
 
 // How much of the bend that a field has around a point is there a layer farther inside, too. The values in the elements
@@ -361,7 +386,6 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             std::ranges::copy_if(nodes, std::back_inserter(side),
                                  [&](int node) { return places[size_t(node)] == onSide; });
             sideCounts[i] = uint32_t(side.size());
-            next.inside = -1;
             next.layers = bends.find(next.node, around, side);
             if (values == Values::inElements && next.layers.isBent()) {
                 // Where a layer is bent by much of its height within an element, how deep the centre of that lies tells
@@ -414,7 +438,6 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
                 if (const int node = findBeyond(nexts_[i], vertices); node >= 0)
                     nexts_[i].beyond = keep(around.at(node));
         });
-        findLayersInside(sideCounts, vertices, around);
         borrowAnchors(vertices);
         findAnchorsInSlices(places, vertices, around);
         // Two elements from side to side don't tell how a field bends between them.
@@ -443,36 +466,67 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             keepNearest(sides_[i], found, vertices);
         }
     });
+    if (values == Values::inElements)
+        findLayersInside(places, sideCounts, vertices, around);
     findFartherNexts(vertices, around);
 }
 
 // Where a wall meets another side, the nodes farther from it have fewer on sides around them, too.
-void SideSlopes::findLayersInside(std::span<const uint32_t> sideCounts, const TripletYOLVector& vertices,
-                                  const ElementsAround& around) {
-    const auto isOnSide = [&](int node) { return std::ranges::binary_search(sides_, node, {}, &Side::node); };
+void SideSlopes::findLayersInside(std::span<const char> places, std::span<const uint32_t> sideCounts,
+                                  const TripletYOLVector& vertices, const ElementsAround& around) {
+    const auto isOnSide = [&](int node) { return places[size_t(node)] == onSide; };
     const auto countAt = [&](int node) {
-        const auto next = std::ranges::lower_bound(nexts_, node, {}, &Next::node);
-        return next != nexts_.end() && next->node == node ? sideCounts[size_t(next - nexts_.begin())] : 0;
+        if (places[size_t(node)] != besideSide)
+            return uint32_t{0};
+        return sideCounts[size_t(std::ranges::lower_bound(nexts_, node, {}, &Next::node) - nexts_.begin())];
     };
-    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+    // Straight on, but from an edge not on through it: there both walls have layers of their own.
+    const auto findInside = [&](int side, uint32_t next, std::vector<int>& nodes) {
+        constexpr double ahead = 0.5;
+        collectNodes(around, nexts_[next].node, nodes);
+        std::erase_if(nodes, [&](int node) { return isOnSide(node) || countAt(node) >= sideCounts[next]; });
+        uint32_t most = 0;
+        for (const int node : nodes)
+            most = std::max(most, countAt(node));
+        const auto findAmong = [&](auto&& some) {
+            return findStraightOn(side, nexts_[next].node, some, ahead, vertices);
+        };
+        const int beside = findAmong(nodes | std::views::filter([&](int node) { return countAt(node) == most; }));
+        return beside >= 0 ? beside : findAmong(nodes);
+    };
+    constexpr double equal = 1.001;
+    tbb::enumerable_thread_specific<std::vector<Layer>> found;
+    parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes;
-        for (size_t i = begin; i < end; ++i) {
-            Next& next = nexts_[i];
-            const auto distanceTo = [&](int node) {
-                return wayTo(vertices[size_t(node)], vertices[size_t(next.node)]).length();
+        for (const Side& side : std::span(sides_.begin(), sides_.end()).subspan(begin, end - begin)) {
+            const auto distanceTo = [&](uint32_t next) {
+                return wayTo(vertices[size_t(nexts_[next].node)], vertices[size_t(side.node)]).length();
             };
-            collectNodes(around, next.node, nodes);
-            std::erase_if(nodes, [&](int node) { return countAt(node) >= sideCounts[i] || isOnSide(node); });
-            if (nodes.empty())
-                continue;
-            next.inside = *std::ranges::min_element(nodes, {}, distanceTo);
-            collectNodes(around, next.inside, nodes);
-            const int behind = findStraightOn(next.node, next.inside, nodes, 0.9, vertices);
-            if (behind >= 0 && !isOnSide(behind) &&
-                countAt(behind) <= countAt(next.inside)) // else the next side is near
-                next.behind = keep(around.at(behind));
+            double least = DBL_MAX;
+            for (const uint32_t next : side.nexts)
+                least = std::min(least, distanceTo(next));
+            for (const uint32_t next : side.nexts) // but for the nearest, the way to them is aslant
+                if (const int inside = distanceTo(next) <= equal * least ? findInside(side.node, next, nodes) : -1;
+                    inside >= 0)
+                    found.local().push_back({next, inside, {}, {}});
         }
     });
+    for (const std::vector<Layer>& some : found)
+        layers_.insert(layers_.end(), some.begin(), some.end());
+    makeUnique(layers_);
+    parallelFor(layers_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<int> nodes;
+        for (size_t i = begin; i < end; ++i) {
+            Layer& layer = layers_[i];
+            layer.across = findHeight(around, nexts_[layer.next].node, layer.inside, vertices);
+            collectNodes(around, layer.inside, nodes);
+            const int behind = findStraightOn(nexts_[layer.next].node, layer.inside, nodes, 0.9, vertices);
+            if (behind >= 0 && !isOnSide(behind) &&
+                countAt(behind) <= countAt(layer.inside)) // else the next side is near
+                layer.behind = keep(around.at(behind));
+        }
+    });
+    std::erase_if(layers_, [](const Layer& layer) { return layer.behind.empty(); });
 }
 
 // The node right behind the anchor; -1 when there is none.
@@ -582,12 +636,10 @@ void SideSlopes::keepNearest(Side& side, std::vector<uint32_t>& nexts, const Tri
     side.nexts = keep(nexts);
 }
 
-SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector& slopes,
-                                        const TripletYOLVector& vertices, std::span<const ValueAt> places,
-                                        std::span<const ValueAt> beyond) const {
+SideSlopes::Field SideSlopes::findField(const Next& next, BentField field, const TripletYOLVector& slopes,
+                                        const TripletYOLVector& vertices, std::span<const ValueAt> beyond) const {
     constexpr double faint = 0.1, fainter = 1e-3, smooth = 0.4, rough = 0.8;
     const auto wayToNode = [&](size_t node) { return wayTo(vertices[node], vertices[size_t(next.node)]); };
-    BentField field(places, next.layers);
     // Beside a jump the slopes of the others don't go on in the same way.
     double off = 0, all = 0, along = 0, bends = 0;
     for (const uint32_t node : next.inner) {
@@ -620,12 +672,26 @@ SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector
     return {field, trust * double(next.trust), next.isCut ? trust : trust * double(next.trust), bendInside};
 }
 
+// In an edge between walls the field bends towards both, and all that together is what the flow tells.
+TripletD SideSlopes::findStepByFlow(uint32_t next, const std::vector<FlowBend>& flows, const BentField& field,
+                                    const TripletD& way, const TripletD& slope) const {
+    TripletD sum;
+    double lengths = 0;
+    for (const Layer& layer : std::ranges::equal_range(layers_, next, {}, &Layer::next)) {
+        const FlowBend& flow = flows[size_t(&layer - layers_.data())];
+        const TripletD step = flow.layer() * flow.findDifference(field, way, slope);
+        sum += step * step.length();
+        lengths += step.length();
+    }
+    return lengths > 0 ? sum * (double(nexts_[next].trust) / lengths) : sum;
+}
+
 void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
                         const std::vector<FaceValue>& onFaces, const VelocityReader& velocityIn) const {
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements elements(mesh);
     SharedArray<Field> fields(nexts_.size());
-    std::vector<FlowBend> flows(velocityIn ? nexts_.size() : 0);
+    std::vector<FlowBend> flows(velocityIn ? layers_.size() : 0);
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<float> values;
         std::vector<ValueAt> places, beyond;
@@ -654,26 +720,32 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             };
             collect(next.beyond, beyond);
             collect(next.places, places);
+            const auto layers = std::ranges::equal_range(layers_, uint32_t(i), {}, &Layer::next);
             inFlow.clear();
-            for (size_t k = 0; k < values.size() && velocityIn && !next.behind.empty(); ++k) {
-                const uint32_t number = next.places.numbers[k];
-                const Triplet velocity = velocityIn(elements[number]);
-                if (!isDefined(values[k]) || velocity.hasInvalidComponent())
+            for (size_t k = 0, defined = 0; k < values.size() && velocityIn && !layers.empty(); ++k) {
+                if (!isDefined(values[k]))
                     continue;
-                inFlow.push_back({placeOf(number, values[k]), velocity});
-                ValueAt& place = inFlow.back().value;
-                place.offset = next.layers.flatten(place.offset, place.lift);
+                ValueAt place = places[defined++];
+                const Triplet velocity = velocityIn(next.places.numbers[k]);
+                if (velocity.hasInvalidComponent())
+                    continue;
+                if (next.layers.isBent())
+                    place.offset = next.layers.flatten(place.offset, place.lift);
+                inFlow.push_back({place, velocity});
             }
             for (const uint32_t place : next.places)
                 for (const FaceValue& face : std::ranges::equal_range(onFaces, place, {}, &FaceValue::element))
                     places.push_back({face.place - TripletD(origin), face.value, liftOf(place)});
-            if (!places.empty())
-                fields[i] = findField(next, slopes, vertices, places, beyond);
-            if (!inFlow.empty()) {
-                const BentField field(places, next.layers);
-                const TripletD layer = wayTo(vertices[size_t(next.inside)], origin);
-                collect(next.behind, beyond);
-                flows[i] = FlowBend(field, inFlow, layer, findBendInside(field, layer, beyond));
+            if (places.empty())
+                continue;
+            const BentField field(places, next.layers);
+            fields[i] = findField(next, field, slopes, vertices, beyond);
+            for (const Layer& layer : layers) {
+                if (inFlow.empty())
+                    break;
+                collect(layer.behind, beyond);
+                flows[size_t(&layer - layers_.data())] =
+                    FlowBend(field, inFlow, layer.across, findBendInside(field, layer.across, beyond));
             }
         }
     });
@@ -698,8 +770,7 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
                 const TripletD change = field.changeByArea(way);
                 TripletD step = change + (field.slopeAt(way) - start - change) * trustIn(next, way);
                 if (!flows.empty())
-                    step += flows[next].layer() *
-                            (flows[next].findDifference(field, way, start + step) * double(nexts_[next].trust));
+                    step += findStepByFlow(next, flows, field, way, start + step);
                 slope += step * (1 / static_cast<double>(side.nexts.count));
             }
             found[i] = Triplet(slope);

@@ -3,12 +3,14 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/variables/BentField.h"
+#include "Corvane/src/variables/FlowBend.h"
 #include "yol/DataHandling/SharedArray.h"
 
 #include <tbb/enumerable_thread_specific.h>
 
 #include <functional>
 #include <memory_resource>
+#include <tuple>
 
 namespace yol {
 
@@ -21,7 +23,7 @@ class SideSlopes {
     // Gives the values at some vertices or in some elements, by their numbers; they may be undefined.
     using Reader = std::function<void(std::span<const uint32_t> numbers, std::span<float> values)>;
 
-    using VelocityReader = std::function<Triplet(const Shape& element)>; // may be undefined
+    using VelocityReader = std::function<Triplet(uint32_t element)>; // may be undefined
 
     struct FaceValue { // in the middle of a face
         uint32_t element;
@@ -56,8 +58,16 @@ class SideSlopes {
         List places;       // vertices or elements around it
         List inner;        // vertices around the anchor that don't lie on sides
         List beyond;       // elements behind the anchor
-        int inside;        // the node right behind this one, seen from a side; -1 when no layers are known to lie there
-        List behind;       // elements around the next one there
+    };
+    struct Layer { // of elements behind a next node, away from a side; where walls meet there is one for each
+        uint32_t next;
+        int inside;      // the node at its end
+        TripletD across; // its height
+        List behind;     // elements around the next one there
+        auto operator<=>(const Layer& other) const {
+            return std::tie(next, inside) <=> std::tie(other.next, other.inside);
+        }
+        bool operator==(const Layer& other) const { return (*this <=> other) == 0; }
     };
     struct Side {
         int node;
@@ -73,19 +83,22 @@ class SideSlopes {
 
     List keep(const auto& numbers);
     static int findBeyond(const Next& next, const TripletYOLVector& vertices);
-    void findLayersInside(std::span<const uint32_t> sideCounts, const TripletYOLVector& vertices,
-                          const ElementsAround& around);
+    void findLayersInside(std::span<const char> places, std::span<const uint32_t> sideCounts,
+                          const TripletYOLVector& vertices, const ElementsAround& around);
     void borrowAnchors(const TripletYOLVector& vertices);
     void findAnchorsInSlices(std::span<const char> places, const TripletYOLVector& vertices,
                              const ElementsAround& around);
     void findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around);
     void keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices);
-    Field findField(const Next& next, const TripletYOLVector& slopes, const TripletYOLVector& vertices,
-                    std::span<const ValueAt> places, std::span<const ValueAt> beyond) const;
+    Field findField(const Next& next, BentField field, const TripletYOLVector& slopes, const TripletYOLVector& vertices,
+                    std::span<const ValueAt> beyond) const;
+    TripletD findStepByFlow(uint32_t next, const std::vector<FlowBend>& flows, const BentField& field,
+                            const TripletD& way, const TripletD& slope) const;
 
     Values values_;
     SharedArray<Next> nexts_; // both by their nodes
     SharedArray<Side> sides_;
+    std::vector<Layer> layers_;                                                   // by the nodes that they lie behind
     tbb::enumerable_thread_specific<std::pmr::monotonic_buffer_resource> memory_; // of the lists
 };
 

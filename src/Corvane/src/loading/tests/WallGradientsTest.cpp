@@ -323,18 +323,64 @@ TEST_F(WallGradients, AreThoseOfHeatThatAFluidCarriesAway) {
     for (const auto& [name, field, speed] : {Fluid{"past walls at rest", {-1, 0, 1, -0.5}, {0, 1, -1}},
                                              {"with the heated wall", {-1, 1.5, -0.5, 0}, {1, -1, 0}},
                                              {"past walls, and makes heat", {-1, -1.5, 0, 0}, {0, 1, -1}}})
-        for (const char* shape : {"hexahedra", "prisms"}) {
+        for (const auto& [shape, lean] : {std::pair("hexahedra", 0.), {"prisms", 0.}, {"hexahedra", 0.05}}) {
             openWithSlope({.height = height,
                            .ratio = 9 * height, // three times as long as high
                            .shape = shape,
                            .isInCells = true,
                            .isFlat = true,
+                           .longer = lean > 0 ? 4. : 1.,
                            .up = cells,
                            .growth = 1,
+                           .lean = lean,
                            .speed = [&](double depth) { return findMean(speed, 0, depth); }},
                           [&](double depth, double x) { return findMean(field, 1, depth) + 0.1 * x / gap; });
-            EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Y") * gap, 1, 0.03) << shape << ' ' << name;
+            EXPECT_NEAR(calculate("areaAve", "Wall", "Slope Y") * gap, 1, 0.03) << shape << ' ' << lean << ' ' << name;
         }
+}
+
+// A fluid flows along Y between walls that heat it everywhere alike.
+TEST_F(WallGradients, AreTheSameOnAllWallsOfAFluid) {
+    constexpr int wide = 6;
+    using Integral = double (*)(double part); // over the way from wall to wall
+    constexpr Integral warmth = [](double s) { return s * s * (s * s / 2 - s * s * s / 5 - 0.5) * wide; },
+                       speed = [](double s) { return s * s * (6 - 4 * s) / wide; };
+    struct Channel {
+        BlockGrid grid;
+        std::vector<std::string> walls;
+    };
+    for (const auto& [grid, walls] :
+         {Channel{{.blocks = {1, 2, 1}, .cells = {wide, 4, wide}}, {"Low X", "High X", "Low Z", "High Z"}},
+          Channel{{.blocks = {1, 1, 1}, .cells = {4, 6, wide}, .isPeriodic = true}, {"Low Z", "High Z"}}}) {
+        const auto makeZones = [&](Integral integral, double alongY) {
+            const auto findMean = [&](double place) { // in a cell
+                return (integral((place + 0.5) / wide) - integral((place - 0.5) / wide)) * wide;
+            };
+            BlockGrid filled = grid;
+            filled.hasVelocity = true;
+            filled.pressure = [&](double x, double y, double z) {
+                return findMean(z) + (grid.isPeriodic ? 0 : findMean(x)) + alongY * y;
+            };
+            return filled.makeZones();
+        };
+        const auto fieldsOf = [](Node& zone) -> Nodes& {
+            return std::ranges::find(zone.children, "FlowSolution_t", &Node::label)->children;
+        };
+        Nodes zones = makeZones(warmth, 1), moving = makeZones(speed, 0);
+        for (size_t i = 0; i < zones.size(); ++i) {
+            Nodes& fields = fieldsOf(zones[i]);
+            const Reals speeds = std::get<Reals>(fieldsOf(moving[i])[1].data), none(speeds.size());
+            fields = {fields[0], array("Temperature", std::get<Reals>(fields[1].data)), array("VelocityX", none),
+                      array("VelocityY", speeds), array("VelocityZ", none)};
+        }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const std::string& wall : walls)
+            for (const char* extreme : {"minVal", "maxVal"})
+                EXPECT_NEAR(calculate(extreme, wall.c_str(), ("Slope " + wall.substr(wall.size() - 1)).c_str()),
+                            wall.starts_with("Low") ? -1 : 1, 0.06)
+                    << wall;
+    }
 }
 
 // What is heated cools down within a few layers.
