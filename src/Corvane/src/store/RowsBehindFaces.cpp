@@ -12,6 +12,8 @@ namespace yol {
 RowsBehindFaces::Areas RowsBehindFaces::findAreas(EndOfRow last, const TripletYOLVector& vertices,
                                                   const ElementsAround& around) {
     const double ofFace = double(findWidth(last, vertices));
+    if (!(ofFace > 0)) // on an axis
+        return {};
     Areas areas;
     double ahead = 1;
     for (double& area : areas) {

@@ -9,6 +9,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <limits>
 
@@ -52,6 +53,19 @@ class CellsOfSolid {
             cells_[i] = {origin + wayToCentre(cell, vertices_, origin), isDefined(value) ? double(value) : unknown,
                          isDefined(conductivity) && conductivity > 0 ? double(conductivity) : unknown};
         });
+    }
+
+    // Whether one material meets another between tetrahedra: there slopes leap within the reach of a fit.
+    bool areSplitAtContacts() const {
+        constexpr double leap = 1.5;
+        std::atomic<bool> isAny = false;
+        forCells(given_.mesh, [&](uint32_t i, const Shape& cell) {
+            for (int side = 0; cell.getType() == ShapeType::Tetrahedron && side < cell.getNumFaces(); ++side)
+                if (const uint32_t next = beyond_.find(i, side);
+                    next != none && cells_[i].conductivity > leap * cells_[next].conductivity)
+                    isAny = true;
+        });
+        return isAny;
     }
 
     // A few rounds do, in long and flat cells some more.
@@ -131,6 +145,8 @@ class CellsOfSolid {
             const auto [area, middle] = measure(corners, nodes);
             const TripletD way = middle - own.middle;
             const double size = area.length();
+            if (size == 0) // on an axis
+                continue;
             const TripletD normal = area / (way.dot(area) < 0 ? -size : size);
             Side side{corners, middle, normal, size, way.dot(normal), {}, beyond_.find(number, i)};
             side.beside = way - normal * side.across;
@@ -178,7 +194,7 @@ class CellsOfSolid {
                         way -= side.besideNext * side.part;
                 }
                 const double length = (side.middle - cells_[i].middle).length();
-                if (!std::isnan(change))
+                if (!std::isnan(change) && length > 0)
                     fit.add(way / length, change / length);
             });
             fit.hold(1e-6); // where sides tell nothing
@@ -238,7 +254,7 @@ class CellsOfSolid {
                 sum += findUnevenness(number, cell, side);
             volume += side.across * side.size / 3;
         });
-        return sum / volume;
+        return sum * (1 / volume);
     }
 
     const TemperatureInSolid& given_;
@@ -249,20 +265,37 @@ class CellsOfSolid {
     ScratchList<Triplet> slopes_;
 };
 
-// Hexahedra lie in layers whichever way heat flows: there other means tell as much, but not across a plate that is a
-// single cell thick.
-bool needsCorrection(const DomainGeometry& mesh) {
-    const auto isOfHexahedra = [](const ShapeSet* set) { return set->getType() == ShapeType::Hexahedron; };
-    return !std::ranges::all_of(mesh.getElementSets(), isOfHexahedra) ||
-           OuterFaces::of(mesh).size() >= 2 * size_t(mesh.getNumElements());
+bool isRectangle(const Shape& cell, std::span<const LocalNode> side, const TripletYOLVector& vertices) {
+    constexpr float askew = 0.02f; // a cosine
+    const auto isRightAngle = [&](size_t before, size_t at, size_t behind) {
+        const auto place = [&](size_t corner) { return vertices[size_t(cell.getVertex(side[corner]))]; };
+        const Triplet one = place(before) - place(at), other = place(behind) - place(at);
+        return std::abs(one.dot(other)) <= askew * one.length() * other.length();
+    };
+    return side.size() == 4 && isRightAngle(3, 0, 1) && isRightAngle(1, 2, 3);
+}
+
+// Among boxes the means of the slopes at the nodes tell as much, but not across a plate that is a single cell thick.
+bool isOfBoxes(const DomainGeometry& mesh) {
+    if (OuterFaces::of(mesh).size() >= 2 * size_t(mesh.getNumElements()))
+        return false;
+    std::atomic<bool> isAnyOther = false;
+    forCells(mesh, [&](uint32_t, const Shape& cell) {
+        for (int side = 0; side < cell.getNumFaces() && !isAnyOther; ++side)
+            if (!isRectangle(cell, cell.getFace(side), mesh.getVertices()))
+                isAnyOther = true;
+    });
+    return !isAnyOther;
 }
 
 } // namespace
 
 void correctSlopesInCells(const TemperatureInSolid& temperature, TripletYOLVector& slopes) {
-    if (!needsCorrection(temperature.mesh))
+    if (isOfBoxes(temperature.mesh))
         return;
     CellsOfSolid cells(temperature);
+    if (cells.areSplitAtContacts())
+        return;
     cells.settle();
     if (temperature.conductivityIn)
         cells.balance();

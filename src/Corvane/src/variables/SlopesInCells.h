@@ -16,8 +16,8 @@ struct TemperatureInSolid {
 
 // Gives each cell its mean slope by the heat that flows through its faces. So a plane through a layer of prisms or
 // tetrahedra has what the layer passes on: means of the slopes at the nodes reach across several layers, and smear what
-// spreads sideways. Cells of which a face tells nothing keep what they have, and so does a mesh of hexahedra alone:
-// these lie in layers whichever way the heat flows. A plate that is a single cell thick doesn't.
+// spreads sideways. Cells of which a face tells nothing keep what they have, and so do tetrahedra of several materials,
+// and boxes, where it makes no difference.
 void correctSlopesInCells(const TemperatureInSolid& temperature, TripletYOLVector& slopes);
 
 } // namespace yol
