@@ -74,9 +74,9 @@ void ChangeJournal::fill(ZAQUpdateInfo& info, std::size_t from) const {
     for (std::size_t i = from; i < entries_.size(); ++i) {
         const Entry& entry = entries_[i];
         const int kind = recordKind(entry.kind == Kind::deleted, entry.isText);
-        if (records.empty() || records.back().kind != kind)
-            records.push_back({kind, {}});
-        auto& parameters = records.back().objects[entry.path];
+        if (records.empty() || records.back().kind != kind || records.back().path != entry.path)
+            records.push_back({kind, entry.path, {}});
+        auto& parameters = records.back().parameters;
         if (!entry.parameter.empty())
             parameters[entry.parameter] = {entry.after, true, entry.isInternal};
         const ZAQObject* made =

@@ -63,7 +63,7 @@ void TextRun::runStatements(const std::string& text) {
                 throw;
             }
             beginStatement();
-            if (arrangesViews_ && hasPart(block, "view-settings"))
+            if (arrangesViews_ && (hasPart(block, "view-settings") || hasPart(block, "res-dependent")))
                 arrangeViews();
             keepMoment(block);
             runBlock(block);

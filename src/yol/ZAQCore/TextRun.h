@@ -40,8 +40,9 @@ class TextRun {
     bool isOutermost_;
     int line_ = 0;
     int doubtfulLine_ = 0;
-    bool arrangesViews_ = false; // once that is updated: what the text says of them later is meant to stay
-    bool hasMoment_ = false;     // that an object of it will keep, which wasn't calculated yet
+    // Once that is updated: what the text says later of views, and of the look of results, is meant to stay.
+    bool arrangesViews_ = false;
+    bool hasMoment_ = false; // that an object of it will keep, which wasn't calculated yet
     static inline MomentKeeper keepsMoment_ = nullptr;
 };
 

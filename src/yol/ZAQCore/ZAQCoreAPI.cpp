@@ -73,11 +73,12 @@ void ZAQCoreAPI::forceUpdate(const Names& paths) {
 // Holds the changes while observers are told: they may run texts of their own, which begin a new record.
 class ZAQCoreAPI::Notification {
   public:
-    Notification(const Notification*& current, std::size_t firstChange)
-        : changes_(std::exchange(ChangeJournal::instance(), ChangeJournal())), firstChange_(firstChange),
-          current_(current), outer_(std::exchange(current, this)) {}
+    Notification(ZAQCoreAPI& core, std::size_t firstChange)
+        : changes_(std::exchange(ChangeJournal::instance(), ChangeJournal())), firstChange_(firstChange), core_(core),
+          told_(std::exchange(core.told_, {})), outer_(std::exchange(core.notification_, this)) {}
     ~Notification() {
-        current_ = outer_;
+        core_.notification_ = outer_;
+        core_.told_ = told_;
         ChangeJournal::instance() = std::move(changes_);
     }
     Notification(const Notification&) = delete;
@@ -94,13 +95,14 @@ class ZAQCoreAPI::Notification {
     ChangeJournal changes_;
     std::size_t firstChange_;
     mutable std::optional<ZAQUpdateInfo> info_;
-    const Notification*& current_;
-    const Notification* outer_;
+    ZAQCoreAPI& core_;
+    const Told told_;
+    const Notification* const outer_;
 };
 
 void ZAQCoreAPI::startJournal() {
     ChangeJournal::instance().start();
-    firstUntold_ = firstSinceUpdate_ = 0;
+    told_ = {};
     isStopped_ = false;
 }
 
@@ -109,13 +111,13 @@ void ZAQCoreAPI::tellOfUpdate() {
         return; // a text that a calculation runs is part of the update around it
     FilesRead::followReplaced();
     const std::size_t size = ChangeJournal::instance().size();
-    const Notification notification(notification_, std::min(std::exchange(firstSinceUpdate_, size), size));
+    const Notification notification(*this, std::min(std::exchange(told_.updates, size), size));
     notify(zaqNotify::aboutToUpdate);
 }
 
 void ZAQCoreAPI::tellChanges(int type) {
-    const std::size_t first = std::exchange(firstUntold_, ChangeJournal::instance().size());
-    const Notification notification(notification_, first);
+    const std::size_t first = std::exchange(told_.changes, ChangeJournal::instance().size());
+    const Notification notification(*this, first);
     if (notification.changes().hasCreated(first)) {
         warnOfSharedNames(notification.changes().getNewPaths(first));
         notify(zaqNotify::objectsCreated);

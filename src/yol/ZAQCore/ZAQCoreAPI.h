@@ -103,8 +103,9 @@ class ZAQCoreAPI : public ObserverSubject {
     class Notification; // what observers are being told
     TextRun* run_ = nullptr;
     const Notification* notification_ = nullptr;
-    std::size_t firstUntold_ = 0; // change that no observer knows of yet
-    std::size_t firstSinceUpdate_ = 0;
+    struct Told {                             // positions in the journal
+        std::size_t changes = 0, updates = 0; // what comes later is new to the observers
+    } told_;
     int errorLine_ = 0;
     std::string errorObject_;
     std::exception_ptr error_;

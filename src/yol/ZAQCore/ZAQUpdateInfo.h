@@ -17,7 +17,8 @@ class ZAQUpdateInfo {
     enum RecordKind { changedByText = 1, deleted = 2, writtenByEngine = 3 };
     struct Record {
         int kind = changedByText;
-        std::map<std::string, std::map<std::string, ParamValStatus>> objects; // path -> parameter -> status
+        std::string path; // of the object
+        std::map<std::string, ParamValStatus> parameters;
     };
 
     const std::vector<Record>& getRecords() const { return records_; }

@@ -15,6 +15,8 @@
 #include "yol/ZAQCore/ParamDefinition.h"
 #include "yol/ZAQCore/ZAQUpdateInfo.h"
 
+#include <ranges>
+
 namespace yol {
 
 namespace {
@@ -281,23 +283,25 @@ void DifferenceObjects::copyLookToTwins(const std::string& casePath, ViewsBefore
 }
 
 void DifferenceObjects::passChangesToTwins(const ZAQUpdateInfo& changes) {
-    for (const ZAQUpdateInfo::Record& record : changes.getRecords()) {
-        if (record.kind != ZAQUpdateInfo::changedByText)
+    // What came before the comparison began was the look of one case alone.
+    const auto beginsComparison = [](const ZAQUpdateInfo::Record& record) {
+        return record.path == comparisonPath && record.parameters.contains("Mode Is Active");
+    };
+    const std::vector<ZAQUpdateInfo::Record>& records = changes.getRecords();
+    const auto first = std::ranges::find_if(records | std::views::reverse, beginsComparison).base();
+    for (const ZAQUpdateInfo::Record& record : std::ranges::subrange(first, records.end())) {
+        const std::string owner = StringUtilities::removeFromEnd(record.path, transformStep);
+        ZAQObject* twin = record.kind == ZAQUpdateInfo::changedByText && findObject(owner) ? findTwin(owner) : nullptr;
+        if (!twin)
             continue;
-        for (const auto& [path, parameters] : record.objects) {
-            const std::string owner = StringUtilities::removeFromEnd(path, transformStep);
-            ZAQObject* twin = findObject(owner) ? findTwin(owner) : nullptr;
-            if (!twin)
-                continue;
-            if (owner != path)
-                copyViewTransform(owner, twin->getPath());
-            for (const auto& [name, status] : parameters)
-                if (const ParamDefinition* parameter = twin->getParam(name);
-                    owner == path && parameter && isPartOfLook(parameter->getFacets())) {
-                    write(*twin, {{name, status.value}});
-                    write(*findObject(owner), {{name, status.value}}); // a change of the twin may have come between
-                }
-        }
+        if (owner != record.path)
+            copyViewTransform(owner, twin->getPath());
+        for (const auto& [name, status] : record.parameters)
+            if (const ParamDefinition* parameter = twin->getParam(name);
+                owner == record.path && parameter && isPartOfLook(parameter->getFacets())) {
+                write(*twin, {{name, status.value}});
+                write(*findObject(owner), {{name, status.value}}); // a change of the twin may have come between
+            }
     }
 }
 

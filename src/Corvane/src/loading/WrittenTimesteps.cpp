@@ -23,9 +23,7 @@ WrittenTimesteps::~WrittenTimesteps() {
 
 static bool isWritten(const std::string& path) {
     for (const ZAQUpdateInfo::Record& record : ZAQCoreAPI::instance()->getUpdateInfo()->getRecords())
-        if (const auto object = record.objects.find(path); record.kind == ZAQUpdateInfo::changedByText &&
-                                                           object != record.objects.end() &&
-                                                           object->second.contains(parameter))
+        if (record.kind == ZAQUpdateInfo::changedByText && record.path == path && record.parameters.contains(parameter))
             return true;
     return false;
 }

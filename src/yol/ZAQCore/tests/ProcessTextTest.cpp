@@ -267,9 +267,10 @@ TEST_F(ProcessText, ObserversHearOfEachTextOnce) {
     EXPECT_EQ(recorder.told, (std::vector<int>{3, 18}));
     ASSERT_EQ(recorder.records.size(), 2u);
     EXPECT_EQ(recorder.records[0].kind, 1);
-    EXPECT_EQ(recorder.records[0].objects.at("/PLANE:A").at("X").value, "2");
+    EXPECT_EQ(recorder.records[0].path, "/PLANE:A");
+    EXPECT_EQ(recorder.records[0].parameters.at("X").value, "2");
     EXPECT_EQ(recorder.records[1].kind, 3);
-    EXPECT_TRUE(recorder.records[1].objects.at("/PLANE:A").at("Area").internal);
+    EXPECT_TRUE(recorder.records[1].parameters.at("Area").internal);
     EXPECT_EQ(core->getUpdateInfo(), nullptr);
 
     recorder.told.clear();

@@ -1219,6 +1219,25 @@ TEST_F(Comparison, TwinsLookAlike) {
     EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:1.Inlet Difference Plot Object"), 10, 1e-3);
 }
 
+// Whether the same text begins the comparison, and goes on with another one, or not.
+TEST_F(Comparison, TwinsTakeTheLookThatWasGivenAfterItsBeginning) {
+    compareDucts();
+    const std::string begin = "DATA READER:\n CASE COMPARISON:\n  Mode Is Active = On\n END\nEND\n";
+    const std::string figure = "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n";
+    const auto colour = [](const std::string& mode) {
+        return "DATA READER:\n CASE:Case variant\n  BOUNDARY:Inlet\n   Colour Mode = " + mode + "\n  END\n END\nEND\n";
+    };
+    for (const auto& [text, mode] : {std::pair{colour("Variable") + begin, "Constant"},
+                                     {colour("Variable") + begin + figure, "Constant"},
+                                     {begin + colour("Variable"), "Variable"}}) {
+        run(colour("Constant"));
+        set("Mode Is Active = Off");
+        run(text);
+        for (const std::string& name : DataReader::getCurrentCaseList())
+            EXPECT_EQ(value("/DATA READER/CASE:" + name + "/BOUNDARY:Inlet", "Colour Mode"), mode) << text;
+    }
+}
+
 TEST_F(Comparison, LeavesNothingBehind) {
     const std::string synchronised = value("/VIEWPORT MANAGER", "Synchronize Visibility");
     compareDucts();
