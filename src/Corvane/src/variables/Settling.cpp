@@ -3,6 +3,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -10,68 +11,84 @@ namespace yol {
 
 namespace {
 
-constexpr size_t grain = 1 << 10; // cells
+constexpr size_t grain = 3 << 10; // components of cells
+constexpr size_t lanes = 4;       // that a processor computes at once
 
-double product(const auto& a, const std::vector<TripletD>& b, size_t begin, size_t end) {
-    double sum = 0;
-    for (size_t i = begin; i < end; ++i)
-        sum += TripletD(a[i]).dot(b[i]);
-    return sum;
+double product(const auto& a, const std::vector<double>& b, size_t begin, size_t end) {
+    std::array<double, lanes> sums{};
+    size_t i = begin;
+    for (; i + lanes <= end; i += lanes)
+        for (size_t k = 0; k < lanes; ++k)
+            sums[k] += double(a[i + k]) * b[i + k];
+    for (; i < end; ++i)
+        sums[0] += double(a[i]) * b[i];
+    return std::accumulate(sums.begin(), sums.end(), 0.);
 }
 
-double length(const std::vector<TripletD>& all) {
+double length(const std::vector<double>& all) {
     std::vector<double> squares((all.size() + grain - 1) / grain);
     parallelFor(all.size(), grain,
                 [&](size_t begin, size_t end) { squares[begin / grain] = product(all, all, begin, end); });
     return std::sqrt(std::accumulate(squares.begin(), squares.end(), 0.));
 }
 
-void addTo(std::vector<TripletD>& sum, const auto& more, double part, size_t begin, size_t end) {
-    for (size_t i = begin; i < end; ++i)
-        sum[i] += TripletD(more[i]) * part;
+void addTo(std::vector<double>& sum, const auto& more, double part, size_t begin, size_t end) {
+    size_t i = begin;
+    for (; i + lanes <= end; i += lanes)
+        for (size_t k = 0; k < lanes; ++k)
+            sum[i + k] += double(more[i + k]) * part;
+    for (; i < end; ++i)
+        sum[i] += double(more[i]) * part;
 }
 
-std::vector<Triplet> scale(const std::vector<TripletD>& all, double factor) {
-    std::vector<Triplet> scaled(all.size());
+std::vector<float> scale(const std::vector<double>& all, double factor) {
+    std::vector<float> scaled(all.size());
     parallelFor(all.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            scaled[i] = Triplet(all[i] * factor);
+            scaled[i] = float(all[i] * factor);
     });
     return scaled;
+}
+
+// Of cells.
+template <class T>
+TripletBase<T> tripletAt(const std::vector<T>& components, size_t cell) {
+    return {components[3 * cell], components[3 * cell + 1], components[3 * cell + 2]};
 }
 
 } // namespace
 
 // Block by block: there are many of them, and far more cells than a cache holds.
-void Settling::takeAwayKnown(Trial<double>& trial) const {
-    const size_t count = known_.size(), size = cells_.size();
+void Settling::takeAwayKnown(Trial<double>& trial, size_t first) const {
+    const size_t count = known_.size() - first, size = trial.changes.size();
+    if (count == 0)
+        return;
     std::vector<double> ofBlocks((size + grain - 1) / grain * count), parts(count);
     parallelFor(size, grain, [&](size_t begin, size_t end) {
         for (size_t k = 0; k < count; ++k)
-            ofBlocks[begin / grain * count + k] = product(known_[k].changes, trial.changes, begin, end);
+            ofBlocks[begin / grain * count + k] = product(known_[first + k].changes, trial.changes, begin, end);
     });
     for (size_t i = 0; i < ofBlocks.size(); ++i)
         parts[i % count] += ofBlocks[i];
     parallelFor(size, grain, [&](size_t begin, size_t end) {
         for (size_t k = 0; k < count; ++k) {
-            addTo(trial.slopes, known_[k].slopes, -parts[k], begin, end);
-            addTo(trial.changes, known_[k].changes, -parts[k], begin, end);
+            addTo(trial.slopes, known_[first + k].slopes, -parts[k], begin, end);
+            addTo(trial.changes, known_[first + k].changes, -parts[k], begin, end);
         }
     });
 }
 
-void Settling::learnFrom(Trial<double> difference) {
+// `difference`: of two that are without what is known. `size`: of the changes that it was taken from.
+void Settling::learnFrom(Trial<double> difference, double size) {
     constexpr double newest = 1e-4, much = 0.5;
-    const double size = length(difference.changes);
-    double left = size, before = 0;
-    do { // where little is left, rounding makes it no longer square to them
-        before = left;
+    double left = length(difference.changes);
+    for (double before = size; left > newest * size && left < much * before;) {
+        before = left; // where little is left, rounding makes it no longer square to them
         takeAwayKnown(difference);
         left = length(difference.changes);
-        if (!(left > newest * size))
-            return;
-    } while (left < much * before);
-    known_.push_back({scale(difference.slopes, 1 / left), scale(difference.changes, 1 / left)});
+    }
+    if (left > newest * size)
+        known_.push_back({scale(difference.slopes, 1 / left), scale(difference.changes, 1 / left)});
 }
 
 void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& changes) {
@@ -79,30 +96,34 @@ void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& ch
     constexpr double much = 0.5;
     constexpr int patience = 40;                                   // steps without getting much better
     constexpr size_t fewest = 12, most = 150, memory = 10'000'000; // known slopes
-    Trial<double> trial{std::vector<TripletD>(cells_.size()), std::vector<TripletD>(cells_.size())};
+    const size_t components = 3 * cells_.size();
+    Trial<double> trial{std::vector<double>(components), std::vector<double>(components)};
     parallelFor(cells_.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            const double scale = double(scales_[cells_[i]]);
-            trial.slopes[i] = TripletD(slopes[cells_[i]]) * scale;
-            trial.changes[i] = TripletD(changes[cells_[i]]) * scale;
-        }
+        for (size_t i = begin; i < end; ++i)
+            for (size_t c = 0; c < 3; ++c) {
+                const double scale = double(scales_[cells_[i]]);
+                trial.slopes[3 * i + c] = double(slopes[cells_[i]][c]) * scale;
+                trial.changes[3 * i + c] = double(changes[cells_[i]][c]) * scale;
+            }
     });
     const double change = length(trial.changes);
-    if (!last_.slopes.empty()) {
-        Trial<double> difference = trial;
-        parallelFor(cells_.size(), grain, [&](size_t begin, size_t end) {
-            addTo(difference.slopes, last_.slopes, -1, begin, end);
-            addTo(difference.changes, last_.changes, -1, begin, end);
-        });
-        learnFrom(std::move(difference));
-    }
     if (best_.empty() || change < least_) {
         best_ = scale(trial.slopes, 1);
         least_ = change;
     }
     isSettled_ = !(change > negligible_ * length(trial.slopes) && change < far * least_);
-    last_ = trial;
     takeAwayKnown(trial);
+    if (!last_.slopes.empty()) {
+        Trial<double> difference = trial;
+        parallelFor(components, grain, [&](size_t begin, size_t end) {
+            addTo(difference.slopes, last_.slopes, -1, begin, end);
+            addTo(difference.changes, last_.changes, -1, begin, end);
+        });
+        const size_t count = known_.size();
+        learnFrom(std::move(difference), change);
+        takeAwayKnown(trial, count);
+    }
+    last_ = trial;
     // What is known can't take away. It gets less long before the changes do.
     const double left = length(trial.changes);
     if (sinceBetter_ == 0 || left < much * before_) {
@@ -119,13 +140,14 @@ void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& ch
     const double part = startsAgain ? 0 : step;
     parallelFor(cells_.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            slopes[cells_[i]] = Triplet((trial.slopes[i] + trial.changes[i] * part) / double(scales_[cells_[i]]));
+            slopes[cells_[i]] =
+                Triplet((tripletAt(trial.slopes, i) + tripletAt(trial.changes, i) * part) / double(scales_[cells_[i]]));
     });
 }
 
 void Settling::takeBest(std::vector<Triplet>& slopes) const {
-    for (size_t i = 0; i < best_.size(); ++i)
-        slopes[cells_[i]] = best_[i] / scales_[cells_[i]];
+    for (size_t i = 0; 3 * i < best_.size(); ++i)
+        slopes[cells_[i]] = tripletAt(best_, i) / scales_[cells_[i]];
 }
 
 } // namespace yol

@@ -25,17 +25,17 @@ class Settling {
   private:
     template <class T>
     struct Trial {
-        std::vector<TripletBase<T>> slopes, changes; // in these cells
+        std::vector<T> slopes, changes; // in these cells: three components each
     };
-    void learnFrom(Trial<double> difference);
-    void takeAwayKnown(Trial<double>& trial) const;
+    void learnFrom(Trial<double> difference, double size);
+    void takeAwayKnown(Trial<double>& trial, size_t first = 0) const;
 
     std::vector<uint32_t> cells_;
     const std::vector<float>& scales_;
     double negligible_;
-    Trial<double> last_;              // its difference from the next one may be far smaller
+    Trial<double> last_;              // without what is known; its difference from the next one may be far smaller
     std::vector<Trial<float>> known_; // what else the slopes would change by, for other slopes: square to each other
-    std::vector<Triplet> best_;       // slopes
+    std::vector<float> best_;         // slopes
     double least_ = 0;                // change
     double before_ = 0;               // when it was much greater last
     int sinceBetter_ = 0;             // steps
