@@ -16,7 +16,7 @@ struct TemperatureInSolid {
 
 // The mean slope in each cell, by the heat that flows through its faces. So a plane through a layer of cells has what
 // the layer passes on: means of the slopes at the nodes reach across several layers, and smear what spreads sideways.
-// Cells of which a face tells nothing have these means.
+// Cells of which a face tells nothing have these means, and so have tetrahedra of several materials.
 TripletYOLVector findSlopesInCells(const TemperatureInSolid& temperature);
 
 } // namespace yol
