@@ -24,20 +24,22 @@ int findOppositeSide(const EndOfRow& end) {
 
 EndOfRow findBeyond(const EndOfRow& end, const ElementsAround& around) {
     const std::span<const LocalNode> between = end.element.getFace(end.side);
+    const int* const own = end.element.getVertices();
     const auto isBetween = [&](int node) {
-        return std::ranges::any_of(between, [&](LocalNode local) { return end.element.getVertex(local) == node; });
+        return std::ranges::any_of(between, [&](LocalNode local) { return own[local] == node; });
     };
-    const auto at = [&](size_t node) { return around.at(end.element.getVertex(between[node])); };
+    const auto at = [&](size_t node) { return around.at(own[between[node]]); };
     const std::array others{at(1), at(between.size() - 1)}; // few of the first node's elements have these, too
     for (const uint32_t number : at(0)) {
         if (number == end.number ||
             !std::ranges::all_of(others, [&](auto all) { return std::ranges::binary_search(all, number); }))
             continue;
         const Shape element = around[number];
+        const int* const nodes = element.getVertices();
         for (int side = 0; side < element.getNumFaces(); ++side)
             if (const std::span<const LocalNode> face = element.getFace(side);
                 face.size() == between.size() &&
-                std::ranges::all_of(face, [&](LocalNode local) { return isBetween(element.getVertex(local)); }))
+                std::ranges::all_of(face, [&](LocalNode local) { return isBetween(nodes[local]); }))
                 return {element, number, side};
     }
     return {};

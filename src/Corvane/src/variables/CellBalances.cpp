@@ -33,24 +33,6 @@ TripletYOLVector findMeansOnFaces(const DomainGeometry& mesh, const TripletYOLVe
     return means;
 }
 
-TripletYOLVector findMeansInCells(const DomainGeometry& mesh, const TripletYOLVector& atNodes) {
-    TripletYOLVector means;
-    for (const ShapeSet* set : mesh.getElementSets()) {
-        const size_t first = means.size();
-        means.resize(first + set->size());
-        parallelFor(set->size(), 1 << 12, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                WeightedSumD sum;
-                for (const int node : set->getVertices(i))
-                    if (const Triplet& value = atNodes[size_t(node)]; !value.isUndefined())
-                        sum += {TripletD(value), 1};
-                means[first + i] = sum.weight > 0 ? Triplet(sum.mean()) : Triplet::undefined();
-            }
-        });
-    }
-    return means;
-}
-
 } // namespace
 
 bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
@@ -286,7 +268,6 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     constexpr double considerable = 0.01; // unevenness
     const std::vector<float> expected = findExpected(fields, inside.conductivities);
     Told best = findSlopes(fields, inside, expected);
-    best.inCells = inside.findSlopesInCells(best.slopes);
     if (!sides_.isAslant)
         return best;
     const std::vector<char> areBalanced = findBalancedAtNodes(expected);
@@ -300,9 +281,6 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         if (inside.isConducting[sides_.opens[i].cell])
             best.slopes[i] = unknown;
-    for (size_t i = 0; i < sides_.balanced; ++i)
-        if (inside.isConducting[i])
-            best.inCells[i] = Triplet::undefined();
     inside.start();
     const auto findUnevenness = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
@@ -316,9 +294,6 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
             if (told.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
                 findUnevenness(told, sides_.opens[i]) < findUnevenness(best, sides_.opens[i]))
                 best.slopes[i] = told.slopes[i];
-        for (size_t i = 0; i < sides_.balanced; ++i)
-            if (const uint32_t m = sides_.cells[i].mesh; told.unevenness[m] < best.unevenness[m])
-                best.inCells[i] = told.inCells[i];
         for (size_t m = 0; m < sides_.domains.size(); ++m)
             if (told.unevenness[m] < best.unevenness[m]) {
                 best.unevenness[m] = told.unevenness[m];
@@ -350,10 +325,8 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
             changes = settle(fields, inside, expected, sharing, best);
     }
     if (changes.empty())
-        return {std::vector<float>(sides_.opens.size(), unknown), std::vector<double>(sides_.domains.size(), 1),
-                std::vector<Triplet>(sides_.balanced, Triplet::undefined())};
+        return {std::vector<float>(sides_.opens.size(), unknown), std::vector<double>(sides_.domains.size(), 1)};
     Told told = findSlopes(fields, inside, expected, &sharing);
-    told.inCells = inside.findSlopesInCells(told.slopes);
     told.leftOver = findLeftOver(inside, told.slopes);
     for (size_t m = 0; m < changes.size(); ++m)
         if (changes[m] >= settled)
@@ -526,22 +499,6 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     return told;
 }
 
-// Cells and those around them. Elsewhere the slopes at the nodes tell as much, and more in cells that face each other
-// aslant.
-std::vector<char> CellBalances::markBesideEdges() const {
-    constexpr int steps = 2;
-    std::vector<char> areMarked(sides_.balanced, !sides_.isAslant);
-    for (const Open& open : sides_.opens)
-        areMarked[open.cell] |= char(open.isBesideEdge);
-    for (int step = 0; step < steps && sides_.isAslant; ++step) {
-        const std::vector<char> before = areMarked;
-        for (size_t i = 0; i < areMarked.size(); ++i)
-            for (const Link& link : sides_.linksOf(i))
-                areMarked[i] |= char(link.cell < before.size() && before[link.cell]);
-    }
-    return areMarked;
-}
-
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
     const Told told = findSlopes(fields);
     correctNodes(fields, told.slopes);
@@ -562,14 +519,6 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn ||
                           (told.unevenness[m] < large && told.leftOver[m] < considerable);
-    for (size_t m = 0; m < sides_.domains.size(); ++m)
-        if (sides_.domains[m].isSolid)
-            all[m].inCells = findMeansInCells(*sides_.domains[m].mesh, *fields[m].slopes);
-    const std::vector<char> areBesideEdges = markBesideEdges();
-    for (size_t i = 0; i < told.inCells.size(); ++i)
-        if (const SideCells::Cell& cell = sides_.cells[i];
-            areBesideEdges[i] && sides_.domains[cell.mesh].isSolid && !told.inCells[i].isUndefined())
-            all[cell.mesh].inCells[cell.element] = told.inCells[i];
     return all;
 }
 

@@ -27,12 +27,11 @@ class CellBalances {
 
     struct Slopes {               // in one domain
         TripletYOLVector onFaces; // outer ones; empty where nothing is corrected
-        TripletYOLVector inCells; // of a solid
         bool areKnown = true;     // else no balance of the cells comes out even, nor do the slopes at the nodes
     };
 
-    // Corrects the slopes at the nodes on sides, and gives those on faces and in cells. In a solid whose conductivity
-    // isn't known the balances must tell that heat only flows through.
+    // Corrects the slopes at the nodes on sides, and gives those on faces. In a solid whose conductivity isn't known
+    // the balances must tell that heat only flows through.
     std::vector<Slopes> extend(const std::vector<Field>& fields) const;
 
   private:
@@ -57,7 +56,6 @@ class CellBalances {
     struct Told {
         std::vector<float> slopes;      // outwards, at the open faces
         std::vector<double> unevenness; // of what is made inside each domain
-        std::vector<Triplet> inCells{}; // undefined where a face isn't known
         std::vector<double> leftOver{}; // heat, beside what passes the walls of each domain
         std::vector<float> balanced{};  // flows by area, as the balances tell them without the solids beyond
     };
@@ -100,7 +98,6 @@ class CellBalances {
                               const std::vector<float>& expected, const std::vector<Field>& fields,
                               const Sharing* held) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight);
-    std::vector<char> markBesideEdges() const;
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     SideCells sides_;

@@ -242,25 +242,4 @@ std::vector<Triplet> CellFlows::findChanges(const std::vector<float>& outwards,
     return changes;
 }
 
-// A cell's slope from what flows through its faces: a plane through cells has the heat that these pass on. The slopes
-// at nodes in an edge of two insulated walls are 0, though heat flows by.
-std::vector<Triplet> CellFlows::findSlopesInCells(const std::vector<float>& outwards) const {
-    std::vector<Triplet> means(sides.balanced, Triplet::undefined());
-    parallelFor(sides.balanced, 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            if (!sides.isKnown(i))
-                continue;
-            TripletD sum;
-            for (const Link& link : sides.linksOf(i))
-                sum += TripletD(link.toMiddle) * (findFlow(i, link).heat / double(conductivities[i]));
-            for (const Open& open : sides.opensOf(i))
-                sum +=
-                    TripletD(open.toMiddle) * double(outwards[size_t(&open - sides.opens.data())] * open.area.length());
-            if (!std::isnan(sum.dot(sum)))
-                means[i] = Triplet(sum / double(sides.cells[i].volume));
-        }
-    });
-    return means;
-}
-
 } // namespace yol

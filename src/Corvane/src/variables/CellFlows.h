@@ -53,8 +53,6 @@ struct CellFlows {
     // What each cell's own slope must change by for what its faces ask for. By open face: `weights`, by which a cell
     // shares out what leaves it, and `intoSolids`, the parts of the direct flows that pass.
     std::vector<Matrix> findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids) const;
-    // The means in the cells by what flows through their faces; undefined where one isn't known.
-    std::vector<Triplet> findSlopesInCells(const std::vector<float>& outwards) const;
 
   private:
     struct Ends {              // of the way from a cell to the next

@@ -805,8 +805,9 @@ calculateThree(const std::vector<Components>& sources, const std::vector<DomainG
 
 // Those that belong to one variable.
 struct Gradients {
-    std::vector<TripletYOLVector> atVertices;    // of the domains
-    std::vector<CellBalances::Slopes> corrected; // or none
+    std::vector<TripletYOLVector> atVertices;      // of the domains
+    std::vector<CellBalances::Slopes> corrected{}; // or none
+    std::vector<TripletYOLVector> inCells{};       // of solids, or none
 };
 
 // The face sets of each domain through which nothing flows.
@@ -854,11 +855,11 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
                                                     *JointFaces::find(all, solids, results));
     });
     gradients.corrected = balances->extend(fields);
+    gradients.inCells.resize(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i)
-        if (CellBalances::Slopes& corrected = gradients.corrected[i]; domains[i].isSolid)
-            correctSlopesInCells(
-                {*meshes[i], fields[i].valueIn, fields[i].conductivityIn, gradients.atVertices[i], corrected.onFaces},
-                corrected.inCells);
+        if (domains[i].isSolid)
+            gradients.inCells[i] = findSlopesInCells({*meshes[i], fields[i].valueIn, fields[i].conductivityIn,
+                                                      gradients.atVertices[i], gradients.corrected[i].onFaces});
     std::vector<std::string> unknown;
     for (size_t i = 0; i < meshes.size(); ++i)
         if (!gradients.corrected[i].areKnown)
@@ -924,7 +925,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
     if (const auto periodic = isUsualMethod ? findPeriodicCopies(meshes, sources, joints, results) : nullptr)
         calculateAtPeriodicSides(*periodic, sources, results, gradients);
     completePlates(name, meshes, sources, joints, results, gradients);
-    Gradients all{std::move(gradients), {}};
+    Gradients all{std::move(gradients)};
     if (isUsualMethod)
         balanceHeat(name, meshes, sources, joints, results, all);
     return all;
@@ -954,7 +955,7 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
         auto variable = std::make_unique<VectorVariable>(std::move(gradients[i]), VarType::System);
         if (i < made.corrected.size())
             for (auto& [name, slopes] : {std::pair(OuterFaces::setName, &made.corrected[i].onFaces),
-                                         std::pair(ElementsInCut::setName, &made.corrected[i].inCells)})
+                                         std::pair(ElementsInCut::setName, &made.inCells[i])})
                 if (!slopes->empty())
                     variable->editFaceValues(name) = std::move(*slopes);
         VariableUtilities::storeGenerated(name, meshes[i]->getName(), std::move(variable));
@@ -1027,7 +1028,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
             meshes, std::vector<bool>(meshes.size(), true), joints, gradients[c],
             [&](size_t i) { extendFromVertices(gradients[c][i], *values[i], *meshes[i], joints.ofMeshes[i].nodes); },
             [&](const JointRims& rims, TripletYOLVector& slopes) { extendFromVerticesAtRims(rims, values, slopes); });
-        storeTogether(gradientOf(component), meshes, {std::move(gradients[c]), {}}, *results);
+        storeTogether(gradientOf(component), meshes, {std::move(gradients[c])}, *results);
     }
 }
 

@@ -3,21 +3,20 @@
 #include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/LinearFit.h"
 #include "Corvane/src/store/OuterFaces.h"
-#include "Corvane/src/variables/CellsBeyond.h"
+#include "Corvane/src/variables/FacesOfCells.h"
 #include "yol/DataHandling/WeightedSum.h"
-#include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 namespace yol {
 
 namespace {
 
-constexpr uint32_t none = CellsBeyond::none;
+constexpr uint32_t none = FacesOfCells::none;
 constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
 
 // Adds up the pairs of numbers that find(i) gives, with any number of threads to the same sums.
@@ -44,26 +43,29 @@ std::pair<double, double> addUp(size_t count, auto find) {
 class CellsOfSolid {
   public:
     explicit CellsOfSolid(const TemperatureInSolid& given)
-        : given_(given), vertices_(given.mesh.getVertices()), outer_(OuterFaces::of(given.mesh)), beyond_(given.mesh),
-          cells_(given.mesh.getNumElements()), slopes_(cells_.size()) {
+        : given_(given), outer_(OuterFaces::of(given.mesh)), faces_(given.mesh), cells_(faces_.size()),
+          slopes_(makeScratchList(cells_.size(), Triplet())) {
         forCells(given.mesh, [&](uint32_t i, const Shape& cell) {
-            const TripletD origin(vertices_[size_t(nodesOf(cell)[0])]);
             const float value = given.valueIn(cell),
                         conductivity = given.conductivityIn ? given.conductivityIn(cell) : 1;
-            cells_[i] = {origin + wayToCentre(cell, vertices_, origin), isDefined(value) ? double(value) : unknown,
+            cells_[i] = {isDefined(value) ? double(value) : unknown,
                          isDefined(conductivity) && conductivity > 0 ? double(conductivity) : unknown};
         });
     }
+
+    // Whether heat flows straight from the middle of each cell to the next, as among boxes. The slopes in the cells
+    // have no part in it then.
+    bool areSquare() const { return faces_.areSquare(); }
 
     // Whether one material meets another between tetrahedra: there slopes leap within the reach of a fit.
     bool areSplitAtContacts() const {
         constexpr double leap = 1.5;
         std::atomic<bool> isAny = false;
         forCells(given_.mesh, [&](uint32_t i, const Shape& cell) {
-            for (int side = 0; cell.getType() == ShapeType::Tetrahedron && side < cell.getNumFaces(); ++side)
-                if (const uint32_t next = beyond_.find(i, side);
-                    next != none && cells_[i].conductivity > leap * cells_[next].conductivity)
-                    isAny = true;
+            if (cell.getType() == ShapeType::Tetrahedron)
+                for (const auto& [area, toMiddle, next] : faces_.of(i))
+                    if (next != none && cells_[i].conductivity > leap * cells_[next].conductivity)
+                        isAny = true;
         });
         return isAny;
     }
@@ -99,25 +101,28 @@ class CellsOfSolid {
         fit(true);
     }
 
-    void writeMeans(TripletYOLVector& means) const {
-        forCells(given_.mesh, [&](uint32_t i, const Shape& cell) {
-            if (const TripletD slope = findMean(i, cell); std::isfinite(slope.dot(slope)))
-                means[i] = Triplet(slope);
+    // Of what flows through the faces; of the slopes at the nodes where one isn't known.
+    TripletYOLVector findMeans() const {
+        return findInAll([&](uint32_t i, const Shape& cell) {
+            const TripletD slope = findMean(i, cell);
+            return std::isfinite(slope.dot(slope)) ? Triplet(slope) : findMeanAt(nodesOf(cell));
         });
+    }
+    TripletYOLVector findMeansAtNodes() const {
+        return findInAll([&](uint32_t, const Shape& cell) { return findMeanAt(nodesOf(cell)); });
     }
 
   private:
     struct Cell {
-        TripletD middle;
         double value, conductivity;
     };
     struct Side {
-        std::span<const LocalNode> corners;
-        TripletD middle, normal;
+        int number;
+        uint32_t next;
         double size;
+        TripletD toMiddle, normal;
         double across;         // the way from the middle of the cell to that of the side: straight to it
         TripletD beside;       // and what is left
-        uint32_t next;         // none: it's an outer one
         double outwards = 0;   // the slope there, on an outer one
         double part = 1;       // of what the temperature changes by to the next cell, up to the side
         TripletD besideNext{}; // as above, from the middle of the next cell
@@ -126,37 +131,24 @@ class CellsOfSolid {
         double gain, conductance, volume; // the second: into all cells beyond
     };
 
-    // The area of a side and where its middle is.
-    std::pair<TripletD, TripletD> measure(std::span<const LocalNode> corners, const int* nodes) const {
-        if (corners.size() > 3) {
-            const FacePolygon face(corners, nodes, vertices_.data());
-            return {face.areaVector(), face.centreOfArea()};
-        }
-        const auto place = [&](size_t i) { return TripletD(vertices_[size_t(nodes[corners[i]])]); };
-        const TripletD first = place(0), second = place(1), third = place(2);
-        return {(second - first).cross(third - first) * 0.5, (first + second + third) * (1. / 3)};
-    }
-
     void forSides(uint32_t number, const Shape& cell, auto visit) const {
         const Cell& own = cells_[number];
-        const int* const nodes = cell.getVertices();
-        for (int i = 0, count = cell.getNumFaces(); i < count; ++i) {
-            const std::span<const LocalNode> corners = cell.getFace(i);
-            const auto [area, middle] = measure(corners, nodes);
-            const TripletD way = middle - own.middle;
+        const std::span<const FacesOfCells::Face> faces = faces_.of(number);
+        for (size_t i = 0; i < faces.size(); ++i) {
+            const TripletD area(faces[i].area), toMiddle(faces[i].toMiddle);
             const double size = area.length();
             if (size == 0) // on an axis
                 continue;
-            const TripletD normal = area / (way.dot(area) < 0 ? -size : size);
-            Side side{corners, middle, normal, size, way.dot(normal), {}, beyond_.find(number, i)};
-            side.beside = way - normal * side.across;
+            const TripletD normal = area / size;
+            const double across = toMiddle.dot(normal);
+            Side side{int(i), faces[i].next, size, toMiddle, normal, across, toMiddle - normal * across};
             if (side.next == none)
-                side.outwards = findOutwards({number, i}, cell, normal);
+                side.outwards = findOutwards({number, side.number}, cell, normal);
             else {
                 const Cell& next = cells_[side.next];
-                const TripletD wayFromNext = middle - next.middle;
+                const TripletD wayFromNext = faces_.getMiddleOf(number) - faces_.getMiddleOf(side.next) + toMiddle;
                 const double acrossNext = -wayFromNext.dot(normal);
-                side.part = side.across / (side.across + acrossNext * own.conductivity / next.conductivity);
+                side.part = across / (across + acrossNext * own.conductivity / next.conductivity);
                 side.besideNext = wayFromNext + normal * acrossNext;
             }
             visit(side);
@@ -164,16 +156,27 @@ class CellsOfSolid {
     }
 
     double findOutwards(const OuterFaces::Face& face, const Shape& cell, const TripletD& normal) const {
-        if (!given_.onFaces.empty()) {
-            const size_t number = outer_.find(face);
-            const bool isKnown = number < given_.onFaces.size() && !given_.onFaces[number].isUndefined();
-            return isKnown ? TripletD(given_.onFaces[number]).dot(normal) : unknown;
-        }
+        Triplet slope = Triplet::undefined();
+        if (given_.onFaces.empty())
+            slope = findMeanAt(cell.getFace(face.side) |
+                               std::views::transform([&](LocalNode corner) { return cell.getVertex(corner); }));
+        else if (const size_t number = outer_.find(face); number < given_.onFaces.size())
+            slope = given_.onFaces[number];
+        return slope.isUndefined() ? unknown : TripletD(slope).dot(normal);
+    }
+
+    Triplet findMeanAt(const auto& nodes) const {
         WeightedSumD sum;
-        for (const LocalNode corner : cell.getFace(face.side))
-            if (const Triplet& slope = given_.atNodes[size_t(cell.getVertex(corner))]; !slope.isUndefined())
+        for (const int node : nodes)
+            if (const Triplet& slope = given_.atNodes[size_t(node)]; !slope.isUndefined())
                 sum += {TripletD(slope), 1};
-        return sum.weight > 0 ? TripletD(sum.mean()).dot(normal) : unknown;
+        return sum.mean();
+    }
+
+    TripletYOLVector findInAll(auto find) const {
+        TripletYOLVector found(cells_.size());
+        forCells(given_.mesh, [&](uint32_t i, const Shape& cell) { found[i] = find(i, cell); });
+        return found;
     }
 
     // Fits each slope to those beyond, which at first count as the same. Returns how much the slopes change, beside
@@ -193,7 +196,7 @@ class CellsOfSolid {
                     else
                         way -= side.besideNext * side.part;
                 }
-                const double length = (side.middle - cells_[i].middle).length();
+                const double length = side.toMiddle.length();
                 if (!std::isnan(change) && length > 0)
                     fit.add(way / length, change / length);
             });
@@ -232,12 +235,14 @@ class CellsOfSolid {
     // More may flow through one end of a side than through the other, as the slopes at its corners tell. It's the same
     // from both cells, so that a layer of them still has what flows through it.
     TripletD findUnevenness(uint32_t number, const Shape& cell, const Side& side) const {
+        const TripletYOLVector& vertices = given_.mesh.getVertices();
+        const TripletD middle = faces_.getMiddleOf(number) + side.toMiddle;
         TripletD sum;
-        for (const LocalNode corner : side.corners) {
+        for (const LocalNode corner : cell.getFace(side.number)) {
             const auto node = size_t(cell.getVertex(corner));
             if (given_.atNodes[node].isUndefined())
                 return {};
-            sum += (TripletD(vertices_[node]) - side.middle) * TripletD(given_.atNodes[node]).dot(side.normal);
+            sum += (TripletD(vertices[node]) - middle) * TripletD(given_.atNodes[node]).dot(side.normal);
         }
         const double own = cells_[number].conductivity, next = side.next == none ? own : cells_[side.next].conductivity;
         return sum * (side.size / 12 * 2 * next / (own + next)); // a twelfth for triangles and rectangles alike
@@ -249,7 +254,7 @@ class CellsOfSolid {
         TripletD sum;
         double volume = 0;
         forSides(number, cell, [&](const Side& side) {
-            sum += (side.middle - cells_[number].middle) * (findSlopeAcross(number, side) * side.size);
+            sum += side.toMiddle * (findSlopeAcross(number, side) * side.size);
             if (!hasOppositeSides)
                 sum += findUnevenness(number, cell, side);
             volume += side.across * side.size / 3;
@@ -258,48 +263,24 @@ class CellsOfSolid {
     }
 
     const TemperatureInSolid& given_;
-    const TripletYOLVector& vertices_;
     const OuterFaces& outer_;
-    CellsBeyond beyond_;
+    const FacesOfCells faces_;
     std::vector<Cell> cells_;
     ScratchList<Triplet> slopes_;
 };
 
-bool isRectangle(const Shape& cell, std::span<const LocalNode> side, const TripletYOLVector& vertices) {
-    constexpr float askew = 0.02f; // a cosine
-    const auto isRightAngle = [&](size_t before, size_t at, size_t behind) {
-        const auto place = [&](size_t corner) { return vertices[size_t(cell.getVertex(side[corner]))]; };
-        const Triplet one = place(before) - place(at), other = place(behind) - place(at);
-        return std::abs(one.dot(other)) <= askew * one.length() * other.length();
-    };
-    return side.size() == 4 && isRightAngle(3, 0, 1) && isRightAngle(1, 2, 3);
-}
-
-// Among boxes the means of the slopes at the nodes tell as much, but not across a plate that is a single cell thick.
-bool isOfBoxes(const DomainGeometry& mesh) {
-    if (OuterFaces::of(mesh).size() >= 2 * size_t(mesh.getNumElements()))
-        return false;
-    std::atomic<bool> isAnyOther = false;
-    forCells(mesh, [&](uint32_t, const Shape& cell) {
-        for (int side = 0; side < cell.getNumFaces() && !isAnyOther; ++side)
-            if (!isRectangle(cell, cell.getFace(side), mesh.getVertices()))
-                isAnyOther = true;
-    });
-    return !isAnyOther;
-}
-
 } // namespace
 
-void correctSlopesInCells(const TemperatureInSolid& temperature, TripletYOLVector& slopes) {
-    if (isOfBoxes(temperature.mesh))
-        return;
+TripletYOLVector findSlopesInCells(const TemperatureInSolid& temperature) {
     CellsOfSolid cells(temperature);
     if (cells.areSplitAtContacts())
-        return;
-    cells.settle();
-    if (temperature.conductivityIn)
-        cells.balance();
-    cells.writeMeans(slopes);
+        return cells.findMeansAtNodes();
+    if (!cells.areSquare()) {
+        cells.settle();
+        if (temperature.conductivityIn)
+            cells.balance();
+    }
+    return cells.findMeans();
 }
 
 } // namespace yol

@@ -14,10 +14,9 @@ struct TemperatureInSolid {
     const TripletYOLVector &atNodes, &onFaces;                // the slopes; on outer faces, or none
 };
 
-// Gives each cell its mean slope by the heat that flows through its faces. So a plane through a layer of prisms or
-// tetrahedra has what the layer passes on: means of the slopes at the nodes reach across several layers, and smear what
-// spreads sideways. Cells of which a face tells nothing keep what they have, and so do tetrahedra of several materials,
-// and boxes, where it makes no difference.
-void correctSlopesInCells(const TemperatureInSolid& temperature, TripletYOLVector& slopes);
+// The mean slope in each cell, by the heat that flows through its faces. So a plane through a layer of cells has what
+// the layer passes on: means of the slopes at the nodes reach across several layers, and smear what spreads sideways.
+// Cells of which a face tells nothing have these means, and so have tetrahedra of several materials.
+TripletYOLVector findSlopesInCells(const TemperatureInSolid& temperature);
 
 } // namespace yol

@@ -293,64 +293,112 @@ TEST_F(HeatBalances, TellTheHeatOfAFinThatIsMadeOfPrisms) {
     }
 }
 
-struct TetrahedraBlock {
-    static constexpr int wide = 10, high = 4, row = wide + 1, layer = row * row; // cubes of 1 m^3, each cut in six
+// Cubes of 1 m^3, each cut in six tetrahedra unless they are kept.
+struct Block {
+    static constexpr int wide = 10, high = 4, row = wide + 1, layer = row * row;
+    using Place = std::array<double, 3>;
+
+    std::vector<std::string_view> cellsOfCube = {"0126", "0236", "0376", "0746", "0456", "0516"};
+    Place (*move)(const Place&) = [](const Place& node) { return node; };
+    double (*conductivityAt)(double z) = [](double) { return 1.; };
+
+    // The rows around the middle become round, the outer ones stay square.
+    static Place roundOff(const Place& node) {
+        constexpr double middle = wide / 2.;
+        const double x = node[0] - middle, y = node[1] - middle, ring = std::max(std::abs(x), std::abs(y));
+        const double nearer = ring > 0 ? (1 - ring / std::hypot(x, y)) * (1 - ring / middle) : 0;
+        return {node[0] - nearer * x, node[1] - nearer * y, node[2]};
+    }
 
     // `temperatureAt`: by the middle of each cell.
-    static Node makeZone(const std::function<double(double x, double y, double z)>& temperatureAt) {
+    Node makeZone(const std::function<double(double x, double y, double z)>& temperatureAt) const {
         constexpr int tetra4 = 10;
         Longs cells;
-        Reals temperatures;
+        Reals temperatures, conductivities;
         for (int cube = 0; cube < wide * wide * high; ++cube) {
             const int x = cube % wide, y = cube / wide % wide, z = cube / wide / wide;
             constexpr std::array<std::array<int, 3>, 8> corners = {
                 {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}}};
-            for (const std::string_view cell : {"0126", "0236", "0376", "0746", "0456", "0516"}) {
-                std::array<double, 3> middle = {double(x), double(y), double(z)};
+            for (const std::string_view cell : cellsOfCube) {
+                Place middle{};
                 for (const char number : cell) {
-                    const auto& corner = corners[size_t(number - '0')];
-                    cells.push_back(1 + x + corner[0] + row * (y + corner[1]) + layer * (z + corner[2]));
+                    const auto& [right, behind, above] = corners[size_t(number - '0')];
+                    cells.push_back(1 + x + right + row * (y + behind) + layer * (z + above));
+                    const Place node = move({double(x + right), double(y + behind), double(z + above)});
                     for (size_t c = 0; c < 3; ++c)
-                        middle[c] += corner[c] / 4.;
+                        middle[c] += node[c] / double(cell.size());
                 }
                 temperatures.push_back(temperatureAt(middle[0], middle[1], middle[2]));
+                conductivities.push_back(conductivityAt(middle[2]));
             }
         }
         const int count = int(temperatures.size());
-        return with(zone("Block", {layer * (high + 1), count, 0}, lattice(row, row, high + 1)),
-                    {section("Cells", tetra4, {1, count}, {connectivity(cells)}),
+        Nodes nodes = lattice(row, row, high + 1);
+        for (size_t i = 0; i < size_t(layer * (high + 1)); ++i) {
+            const auto coordinate = [&](size_t c) -> double& { return std::get<Reals>(nodes[c].data)[i]; };
+            const Place moved = move({coordinate(0), coordinate(1), coordinate(2)});
+            for (size_t c = 0; c < 3; ++c)
+                coordinate(c) = moved[c];
+        }
+        return with(zone("Block", {layer * (high + 1), count, 0}, nodes),
+                    {section("Cells", cellsOfCube.size() == 1 ? hexa8 : tetra4, {1, count}, {connectivity(cells)}),
                      solution("Values", {location("CellCenter"), array("Temperature", temperatures),
-                                         array("ThermalConductivity", Reals(temperatures.size(), 1))}),
+                                         array("ThermalConductivity", conductivities)}),
                      conditions({condition("Top", "Vertex", {layer * high + 1, layer * (high + 1)})})});
     }
 };
 
 // A source of 4 pi 10 W at a height of 1 m above a block.
-TEST_F(HeatBalances, TellTheHeatBelowAHotSpotInTetrahedra) {
-    constexpr double middle = TetrahedraBlock::wide / 2., source = TetrahedraBlock::high + 1;
-    open({base("Base", 3,
-               {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
-                TetrahedraBlock::makeZone([](double x, double y, double z) {
-                    return 300 + 10 / std::hypot(x - middle, y - middle, z - source);
-                })})});
+TEST_F(HeatBalances, TellTheHeatBelowAHotSpot) {
+    constexpr double middle = Block::wide / 2., source = Block::high + 1;
     const auto findHeatThrough = [&](double z) {
         const double below = source - z;
         return 40 * std::atan(middle * middle / below / std::hypot(middle, middle, below));
     };
-    EXPECT_NEAR(findHeatInto("Top") / findHeatThrough(TetrahedraBlock::high), 1, 0.05);
-    for (const double z : {1., 3.}) {
-        run("PLANE:Below\n  Option = XY Plane\n  Z = " + std::to_string(z) + " [m]\nEND\n");
-        EXPECT_NEAR(evaluate("areaInt(Slope Z)@Below") / findHeatThrough(z), 1, 0.01) << z;
+    for (const auto& [name, block] :
+         {std::pair("tetrahedra", Block()),
+          {"round hexahedra", Block{.cellsOfCube = {"01234567"}, .move = Block::roundOff}}}) {
+        open({base("Base", 3,
+                   {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
+                    block.makeZone([](double x, double y, double z) {
+                        return 300 + 10 / std::hypot(x - middle, y - middle, z - source);
+                    })})});
+        EXPECT_NEAR(findHeatInto("Top") / findHeatThrough(Block::high), 1, 0.05) << name;
+        for (const double z : {1., 3.}) {
+            run("PLANE:Below\n  Option = XY Plane\n  Z = " + std::to_string(z) + " [m]\nEND\n");
+            EXPECT_NEAR(evaluate("areaInt(Slope Z)@Below") / findHeatThrough(z), 1, 0.01) << z << name;
+        }
+        EXPECT_EQ(allWarnings().find("no balance of heat"), std::string::npos) << name;
     }
-    EXPECT_EQ(allWarnings().find("no balance of heat"), std::string::npos);
+}
+
+// The upper half conducts 20 times as well. Heat flows along x in both, and far more of it down through both.
+TEST_F(HeatBalances, TellTheHeatAlongTwoMaterialsInOneZone) {
+    constexpr double wave = std::numbers::pi / Block::wide, contact = Block::high / 2., ratio = 20, down = 10; // W/m^2
+    const double bend = std::cosh(wave * contact), slope = std::sinh(wave * contact);
+    const Block block{.conductivityAt = [](double z) { return z < contact ? 1 : ratio; }};
+    open({base(
+        "Base", 3,
+        {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), block.makeZone([&](double x, double, double z) {
+             const double above = z - contact, along = std::cos(wave * x);
+             return above < 0 ? 300 + down * above + along * std::cosh(wave * z)
+                              : 300 + down * above / ratio +
+                                    along * (bend * std::cosh(wave * above) + slope / ratio * std::sinh(wave * above));
+         })})});
+    findHeatInto("Top");
+    for (const double x : {2.5, 5., 6.2}) {
+        run("PLANE:Across\n  Option = YZ Plane\n  X = " + std::to_string(x) + " [m]\nEND\n");
+        const double heat = Block::wide * bend * slope * (1 + ratio) * std::sin(wave * x);
+        EXPECT_NEAR(evaluate("areaInt(-ThermalConductivity * Slope X)@Across") / heat, 1, 0.07) << x;
+    }
 }
 
 TEST_F(HeatBalances, NameASolidWhoseTemperaturesFitNone) {
-    open({base("Base", 3,
-               {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
-                TetrahedraBlock::makeZone([](double x, double y, double z) {
-                    return 300 + z + std::sin(100 * x + 70 * y * y + 30 * z * x); // hardly converged
-                })})});
+    open({base(
+        "Base", 3,
+        {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), Block().makeZone([](double x, double y, double z) {
+             return 300 + z + std::sin(100 * x + 70 * y * y + 30 * z * x); // hardly converged
+         })})});
     findHeatInto("Top");
     EXPECT_NE(allWarnings().find("no balance of heat"), std::string::npos);
 }
