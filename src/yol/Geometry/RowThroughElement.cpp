@@ -111,7 +111,7 @@ TripletD RowThroughElement::findChange(const OfElements<TripletD>& values, const
 }
 
 // How much it turns, from one element to the next, around the middle one.
-static double findBends(std::span<const TripletD> values) {
+static double findUnevenness(std::span<const TripletD> values) {
     double sum = 0;
     for (size_t i = 1; i + 1 < values.size(); ++i)
         if (const TripletD around = values[i - 1] - values[i] * 2. + values[i + 1]; isKnown(around))
@@ -130,10 +130,10 @@ TripletD RowThroughElement::findChangeAlong(const OfElements<TripletD>& speeds, 
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] = speeds[i] * findMeanArea(double(widths[i]) / width, double(widths[i + 1]) / width);
     const TripletD byFlows = flows[reach] + findChangeOfPart(flows, kind) - speeds[reach];
-    const auto bendsOf = [](const OfElements<TripletD>& values) {
-        return findBends(std::span(values).subspan(reach - 2, 5));
+    const auto unevennessOf = [](const OfElements<TripletD>& values) {
+        return findUnevenness(std::span(values).subspan(reach - 2, 5));
     };
-    return bySpeeds + (byFlows - bySpeeds) * findShareOfFlow(bendsOf(speeds), bendsOf(flows));
+    return bySpeeds + (byFlows - bySpeeds) * findShareOfFlow(unevennessOf(speeds), unevennessOf(flows));
 }
 
 TripletD RowThroughElement::findChangeOfPart(const OfElements<TripletD>& values, const QuantityKind& kind) const {

@@ -39,7 +39,7 @@ inline double findSteepest(const RowChanges& changes) {
     return std::max({changes[0].length(), changes[1].length(), changes[2].length()});
 }
 
-inline double findBends(const RowChanges& changes) {
+inline double findUnevenness(const RowChanges& changes) {
     return (changes[0] - changes[1]).length() + (changes[1] - changes[2]).length();
 }
 
@@ -70,9 +70,9 @@ inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const 
 }
 
 // Between walls the same flow passes all of a row, and is fast where that is narrow. Where it leaves the row instead,
-// its speed says more of how it goes on. What bends less tells: returns how much the flow counts.
-inline double findShareOfFlow(double bendsOfSpeed, double bendsOfFlow) {
-    const double speed = std::pow(bendsOfSpeed, 4), flow = std::pow(bendsOfFlow, 4);
+// its speed says more of how it goes on. What changes more evenly tells: returns how much the flow counts.
+inline double findShareOfFlow(double unevennessOfSpeed, double unevennessOfFlow) {
+    const double speed = std::pow(unevennessOfSpeed, 4), flow = std::pow(unevennessOfFlow, 4);
     return speed > 0 ? speed / (speed + flow) : 0;
 }
 

@@ -232,8 +232,8 @@ static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int 
 }
 
 // Walls have the values straight below them, however the mesh leans: they hardly change across the flow along a wall.
-static SurfaceMeans::Face makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number, int side,
-                                   int part, bool isPassed) {
+SurfaceMeans::Face ElementsBesideBoundary::makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number,
+                                                    int side, int part, bool isPassed) {
     SurfaceMeans::Face face(FacePolygon(element.getFace(side), element.getVertices(), mesh.getVertices().data()));
     face.part = part;
     if (const Triplet& centre = mesh.getElementCenters()[number]; !centre.isUndefined()) {
@@ -322,17 +322,21 @@ class NodesOfAll {
 
 } // namespace
 
+RowsBehindFaces::Face ElementsBesideBoundary::findEnd(const DomainGeometry& mesh, uint32_t element, int side,
+                                                      const SurfaceMeans::Face& face, bool isPassed) {
+    const Triplet& centre = mesh.getElementCenters()[element];
+    if (!isPassed || centre.isUndefined())
+        return {element, -1, {}};
+    return {element, side, Triplet(face.middle + TripletD(face.offset) - TripletD(centre))};
+}
+
 RowsBehindFaces ElementsBesideBoundary::findRows(const DomainGeometry& mesh,
                                                  const std::vector<SurfaceMeans::Face>& faces,
                                                  const std::set<int>& passed) const {
     std::vector<RowsBehindFaces::Face> ends;
     for (size_t i = 0; i < faces.size(); ++i) {
-        const auto element = uint32_t(getElements()[i]);
-        const Triplet& centre = mesh.getElementCenters()[element];
         const auto [side, faceSet] = getPlaces()[i];
-        const bool isOpen = passed.contains(faceSet) && !centre.isUndefined();
-        ends.push_back(
-            {element, isOpen ? side : -1, Triplet(faces[i].middle + TripletD(faces[i].offset) - TripletD(centre))});
+        ends.push_back(findEnd(mesh, uint32_t(getElements()[i]), side, faces[i], passed.contains(faceSet)));
     }
     return RowsBehindFaces(mesh, ends);
 }

@@ -45,6 +45,11 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     std::vector<SurfaceMeans::Face> findFaces(const DomainGeometry& mesh, const std::set<int>& passed) const;
     std::vector<SurfaceMeans::Corner> findCorners(const DomainGeometry& mesh) const;
     std::set<int> findFaceSets() const;
+    static SurfaceMeans::Face makeFace(const DomainGeometry& mesh, const Shape& element, uint32_t number, int side,
+                                       int part, bool isPassed);
+    // How the value behind a face comes to it: where the flow passes, it goes on along the mesh.
+    static RowsBehindFaces::Face findEnd(const DomainGeometry& mesh, uint32_t element, int side,
+                                         const SurfaceMeans::Face& face, bool isPassed);
     static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements);
 
     std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces

@@ -17,10 +17,11 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/TurnedVectors.h"
+#include "yol/Utilities/parallelFor.h"
 
+#include <bit>
 #include <climits>
 #include <cmath>
-#include <numeric>
 
 namespace yol {
 
@@ -120,20 +121,21 @@ class ElementsBesideJoint::Mixture {
     void mix(VarType type, std::vector<float>& values) {
         const DomainGeometry& mesh = *meshes_[mesh_];
         faces_ = joint_.findFaces(mesh, findPassedFaceSets(mesh, joint_.findFaceSets(), results_));
+        const AllWays& ways = getWays();
         values = mix(read(type), components_, [&](size_t face, uint32_t otherMesh, size_t i, double share) {
-            const int own = joint_.getElements()[face];
-            if (faces_[face].part >= 0) { // the first one beyond it
-                faces_[face].offset = faces_[face].lean = {};
-                addFoot(face, mesh_, own, 1);
-            }
-            const Places& beyond = ofMeshes_[otherMesh].places;
-            addFoot(face, mesh_, own, -share);
-            addFoot(face, otherMesh, beyond.elements[i], share, beyond.moved[i]);
-            faces_[face].part = -1 - 2 * int(otherMesh) - isBetweenFrames_[face]; // no face set
+            const auto& [here, beyond] = ways.at(otherMesh);
+            SurfaceMeans::Face& own = faces_[face];
+            const float moved = ofMeshes_.at(otherMesh).contacts[i].moved;
+            const Triplet foot =
+                moved == 0 ? beyond.feet[i]
+                           : contacts_->getPassages().getMove(otherMesh, moved).transformDirection(beyond.feet[i]);
+            own.offset += (foot - here.feet[i]) * float(share);
+            own.lean = {};
+            own.part = -1 - 2 * int(otherMesh) - isBetweenFrames_[face]; // no face set
         });
         takeWalls(values);
         if (SurfaceMeans::areAnyBeside(faces_))
-            SurfaceMeans(faces_, joint_.findCorners(*meshes_[mesh_])).moveToMiddles(values, components_);
+            SurfaceMeans(faces_, joint_.findCorners(mesh)).moveToMiddles(values, components_);
         convertBack(values);
     }
 
@@ -142,10 +144,13 @@ class ElementsBesideJoint::Mixture {
         std::erase_if(ofMeshes_, [&](const auto& beyond) { return !density.ofMeshes_.contains(beyond.first); });
         std::erase_if(density.ofMeshes_, [&](const auto& beyond) { return !ofMeshes_.contains(beyond.first); });
         const Sides velocities = read(VarType::Current), densities = density.read(VarType::Current);
-        Sides flows{multiply(densities.own, velocities.own), {}};
-        for (const auto& [otherMesh, side] : velocities.beyond)
-            if (const auto found = densities.beyond.find(otherMesh); found != densities.beyond.end())
-                flows.beyond[otherMesh] = multiply(found->second, side);
+        Sides flows = velocities;
+        multiply(flows.own, densities.own);
+        std::erase_if(flows.ofMeshes, [&](const auto& sides) { return !densities.ofMeshes.contains(sides.first); });
+        for (auto& [otherMesh, sides] : flows.ofMeshes) {
+            multiply(sides.here, densities.ofMeshes.at(otherMesh).here);
+            multiply(sides.beyond, densities.ofMeshes.at(otherMesh).beyond);
+        }
         const std::vector<float> flow = mix(flows, 3), ofDensity = mix(densities, 1), ofVelocity = mix(velocities, 3);
         TripletYOLVector more(joint_.size());
         for (size_t i = 0; i < more.size(); ++i)
@@ -155,29 +160,40 @@ class ElementsBesideJoint::Mixture {
     }
 
   private:
+    template <class T>
+    struct Both { // sides of the joint with another mesh
+        T here, beyond;
+    };
     struct Places { // in one mesh
         std::vector<int> elements;
         std::vector<size_t> faces; // of the joint, for each of them
         std::vector<float> moved;  // from there to the joint: see JointFaces
+        void add(uint32_t element, size_t face, float by) {
+            elements.push_back(int(element));
+            faces.push_back(face);
+            moved.push_back(by);
+        }
     };
-    struct Beyond {
-        Places places;
+    struct Touching {
         std::vector<JointFaces::Contact> contacts;
-        std::vector<double> shares; // of the values there, by the ways to the elements
+        Both<Places> places;        // of the elements
+        std::vector<double> shares; // of the values beyond, by the ways to the elements
     };
-    struct Rows { // that end at the joint
-        RowsBehindFaces own;
-        std::map<uint32_t, RowsBehindFaces> beyond;
+    struct Ways { // by which the values of one mesh come to the contacts
+        RowsBehindFaces rows;
+        std::vector<Triplet> feet;         // beside the contacts, where they come to it
+        std::optional<SurfaceMeans> along; // from whole faces to their parts; none where the faces match
     };
+    using AllWays = std::map<uint32_t, Both<Ways>>;
     struct Side { // the values in one mesh
-        const RowsBehindFaces* rows = nullptr;
+        const Ways* ways = nullptr;
         QuantityKind kind;
-        std::vector<float> behind;                                      // the faces
+        std::vector<float> behind;                                      // the contacts
         std::array<std::vector<float>, RowsBehindFaces::steps> tellers; // of how they go on
     };
     struct Sides {
-        Side own;
-        std::map<uint32_t, Side> beyond;
+        std::vector<float> own; // behind the faces
+        std::map<uint32_t, Both<Side>> ofMeshes;
     };
 
     void findBeyond() {
@@ -203,12 +219,11 @@ class ElementsBesideJoint::Mixture {
                              way = ratio * contact.way, ways = way + contact.otherWay;
                 if (isOtherFrame)
                     isBetweenFrames_[i] = true;
-                Beyond& beyond = ofMeshes_[contact.otherMesh];
-                beyond.places.elements.push_back(int(contact.otherElement));
-                beyond.places.faces.push_back(i);
-                beyond.places.moved.push_back(contact.moved);
-                beyond.contacts.push_back(contact);
-                beyond.shares.push_back(ways > 0 ? way / ways : 0);
+                Touching& touching = ofMeshes_[contact.otherMesh];
+                touching.contacts.push_back(contact);
+                touching.places.here.add(contact.element, i, 0);
+                touching.places.beyond.add(contact.otherElement, i, contact.moved);
+                touching.shares.push_back(ways > 0 ? way / ways : 0);
             }
     }
 
@@ -251,7 +266,7 @@ class ElementsBesideJoint::Mixture {
         return values;
     }
 
-    Side read(size_t mesh, const Places& places, const RowsBehindFaces& rows, VarType type) const {
+    Side read(size_t mesh, const Places& places, const Ways& ways, VarType type) const {
         const auto readThose = [&](const ElementWeights& telling) {
             Places all{telling.elements, {}, {}};
             for (size_t i = 0; i < places.faces.size(); ++i) {
@@ -260,128 +275,162 @@ class ElementsBesideJoint::Mixture {
             }
             return read(mesh, all, type);
         };
-        Side side{&rows, kind_, read(mesh, places, type), {}};
-        std::ranges::transform(rows.getTellers(), side.tellers.begin(), readThose);
+        Side side{&ways, kind_, read(mesh, places, type), {}};
+        std::ranges::transform(ways.rows.getTellers(), side.tellers.begin(), readThose);
         return side;
     }
 
     Sides read(VarType type) const {
-        const Rows& rows = getRows();
-        Places own{joint_.getElements(), std::vector<size_t>(joint_.size()), std::vector<float>(joint_.size())};
-        std::iota(own.faces.begin(), own.faces.end(), size_t(0));
-        Sides sides{read(mesh_, own, rows.own, type), {}};
-        for (const auto& [otherMesh, beyond] : ofMeshes_)
-            if (Side side = read(otherMesh, beyond.places, rows.beyond.at(otherMesh), type); !side.behind.empty())
-                sides.beyond[otherMesh] = std::move(side);
+        Places own;
+        for (size_t i = 0; i < joint_.size(); ++i)
+            own.add(uint32_t(joint_.getElements()[i]), i, 0);
+        Sides sides{read(mesh_, own, type), {}};
+        for (const auto& [otherMesh, touching] : ofMeshes_) {
+            const Both<Ways>& ways = getWays().at(otherMesh);
+            if (Side beyond = read(otherMesh, touching.places.beyond, ways.beyond, type); !beyond.behind.empty())
+                sides.ofMeshes[otherMesh] = {read(mesh_, touching.places.here, ways.here, type), std::move(beyond)};
+        }
         return sides;
     }
 
-    static Side multiply(const Side& densities, const Side& velocities) {
-        Side flows = velocities;
-        const auto multiplyList = [](std::vector<float>& ofFlows, const std::vector<float>& ofDensities) {
-            for (size_t i = 0; i < ofFlows.size(); ++i)
-                if (const float density = ofDensities[i / 3]; isDefined(ofFlows[i]))
-                    ofFlows[i] = isDefined(density) ? ofFlows[i] * density : UNDEFINED;
-        };
-        multiplyList(flows.behind, densities.behind);
+    static void multiply(std::vector<float>& flows, const std::vector<float>& densities) {
+        for (size_t i = 0; i < flows.size(); ++i)
+            if (const float density = densities[i / 3]; isDefined(flows[i]))
+                flows[i] = isDefined(density) ? flows[i] * density : UNDEFINED;
+    }
+    static void multiply(Side& flows, const Side& densities) {
+        multiply(flows.behind, densities.behind);
         for (size_t step = 0; step < flows.tellers.size(); ++step)
-            multiplyList(flows.tellers[step], densities.tellers[step]);
-        return flows;
+            multiply(flows.tellers[step], densities.tellers[step]);
     }
 
-    const Rows& getRows() const {
+    const AllWays& getWays() const {
         std::map<uint32_t, size_t> sizes; // some variables have less in common
-        for (const auto& [otherMesh, beyond] : ofMeshes_)
-            sizes[otherMesh] = beyond.contacts.size();
+        for (const auto& [otherMesh, touching] : ofMeshes_)
+            sizes[otherMesh] = touching.contacts.size();
         const DomainGeometry& mesh = *meshes_[mesh_];
         const std::set<int> passed = findPassedFaceSets(mesh, joint_.findFaceSets(), results_);
         constexpr size_t jointsInTurns = 32;
         auto& known = mesh.getKept<LastUsed<
             std::tuple<decltype(joint_.places_), std::shared_ptr<const JointFaces>, decltype(sizes), std::set<int>>,
-            Rows, jointsInTurns>>();
-        return known.get({joint_.places_, contacts_, sizes, passed}, [&] { return findRows(passed); });
+            AllWays, jointsInTurns>>();
+        return known.get({joint_.places_, contacts_, sizes, passed}, [&] { return findWays(passed); });
     }
 
-    Rows findRows(const std::set<int>& passed) const {
-        std::vector<RowsBehindFaces::Face> ends;
-        const NumberedElements elements(*meshes_[mesh_]);
-        for (size_t i = 0; i < joint_.size(); ++i) {
-            const auto [side, faceSet] = joint_.getPlaces()[i];
-            ends.push_back(findEnd(*meshes_[mesh_], elements, uint32_t(joint_.getElements()[i]),
-                                   passed.contains(faceSet) ? side : -1));
-        }
-        Rows rows{RowsBehindFaces(*meshes_[mesh_], ends), {}};
-        for (const auto& [otherMesh, beyond] : ofMeshes_) {
-            ends.clear();
-            const NumberedElements others(*meshes_[otherMesh]);
-            for (size_t i = 0; i < beyond.contacts.size(); ++i) {
-                const bool isPassed = passed.contains(joint_.getPlaces()[beyond.places.faces[i]].faceSet);
-                ends.push_back(findEnd(*meshes_[otherMesh], others, beyond.contacts[i].otherElement,
-                                       isPassed ? findSideBeyond(beyond.contacts[i]) : -1));
+    AllWays findWays(const std::set<int>& passed) const {
+        AllWays ways;
+        for (const auto& [otherMesh, touching] : ofMeshes_) {
+            std::vector<Arrival> here, beyond;
+            for (size_t i = 0; i < touching.contacts.size(); ++i) {
+                const JointFaces::Contact& contact = touching.contacts[i];
+                const bool isPassed = passed.contains(joint_.getPlaces()[touching.places.here.faces[i]].faceSet);
+                here.push_back({contact.element, contact.side, contact.place, 0, isPassed});
+                beyond.push_back(
+                    {contact.otherElement, contact.otherSide,
+                     contact.moved == 0
+                         ? contact.place
+                         : contacts_->getPassages().getMove(otherMesh, contact.moved).reverseVertex(contact.place),
+                     std::bit_cast<int>(contact.moved), isPassed});
             }
-            rows.beyond.emplace(otherMesh, RowsBehindFaces(*meshes_[otherMesh], ends));
+            ways.emplace(otherMesh, Both<Ways>{findWays(*meshes_[mesh_], here), findWays(*meshes_[otherMesh], beyond)});
         }
-        return rows;
+        return ways;
     }
 
-    // -1 where only this side tells of the joint.
-    int findSideBeyond(const JointFaces::Contact& contact) const {
-        const auto faces = std::ranges::equal_range(contacts_->getContacts(contact.otherMesh), contact.otherElement, {},
-                                                    &JointFaces::Contact::element);
-        const auto back = std::ranges::find_if(faces, [&](const JointFaces::Contact& face) {
-            return face.otherMesh == mesh_ && face.otherElement == contact.element;
-        });
-        return back == faces.end() ? -1 : back->side;
-    }
-
-    // The way straight to the face.
-    static RowsBehindFaces::Face findEnd(const DomainGeometry& mesh, const NumberedElements& elements, uint32_t element,
-                                         int side) {
-        const TripletYOLVector& vertices = mesh.getVertices();
-        const Triplet& centre = mesh.getElementCenters()[element];
-        if (side < 0 || centre.isUndefined())
-            return {element, -1, {}};
-        const Shape shape = elements[element];
-        const FacePolygon face(shape.getFace(side), shape.getVertices(), vertices.data());
-        const TripletD normal = face.normal().value_or(TripletD());
-        return {element, side, Triplet(normal * (face.centreOfArea() - TripletD(centre)).dot(normal))};
-    }
-
-    struct End { // of a row, at the joint
-        TripletD value;
-        double error; // that it may have; not a number where nothing tells
+    struct Arrival { // of the value behind a face, in a place on it
+        uint32_t element;
+        int side;
+        Triplet place;
+        int part; // of the joint: between them vectors are turned
+        bool isPassed;
     };
-    static End bringOut(const Side& side, size_t i, size_t components) {
-        const ElementWeights& next = side.rows->getTellers()[0];
-        const TripletD behind = valueAt(side.behind, i, components);
-        const RowsBehindFaces::Change change = side.rows->findChange(
-            i, behind, side.kind, [&](size_t step, size_t k) { return valueAt(side.tellers[step], k, components); });
-        const bool isKnown = next.firsts[i] < next.firsts[i + 1];
-        return {behind + change.further, isKnown ? change.error : std::numeric_limits<double>::quiet_NaN()};
+    static Ways findWays(const DomainGeometry& mesh, const std::vector<Arrival>& arrivals) {
+        const NumberedElements elements(mesh);
+        mesh.getElementCenters(); // made when first asked for
+        std::vector<RowsBehindFaces::Face> ends(arrivals.size());
+        std::vector<Triplet> feet(arrivals.size());
+        std::vector<SurfaceMeans::Face> faces(arrivals.size());
+        parallelFor(arrivals.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const auto& [number, side, place, part, isPassed] = arrivals[i];
+                SurfaceMeans::Face& face = faces[i] = makeFace(mesh, elements[number], number, side, part, isPassed);
+                ends[i] = findEnd(mesh, number, side, face, isPassed);
+                feet[i] = face.offset;
+                face.offset = -face.findFoot(TripletD(place));
+                face.lean = {};
+                face.middle = TripletD(place);
+                face.isPiece = true;
+            }
+        });
+        std::optional<SurfaceMeans> along;
+        if (SurfaceMeans::areAnyBeside(faces)) {
+            std::vector<SurfaceMeans::Corner> corners;
+            for (size_t i = 0; i < arrivals.size(); ++i) {
+                const Shape element = elements[arrivals[i].element];
+                for (const LocalNode node : element.getFace(arrivals[i].side))
+                    corners.push_back({element.getVertex(node), uint32_t(i)});
+            }
+            along.emplace(std::move(faces), std::move(corners));
+        }
+        return {RowsBehindFaces(mesh, ends), std::move(feet), std::move(along)};
     }
 
-    // Calls tell(face, other mesh, place there, how much that counts).
+    static std::vector<float> bringAlong(const std::optional<SurfaceMeans>& along, std::vector<float> values,
+                                         size_t components) {
+        if (along)
+            along->moveToMiddles(values, components);
+        return values;
+    }
+
+    struct Ends {                  // of one side, at the contacts
+        std::vector<float> behind; // as in the elements, only brought along the joint
+        std::vector<float> values; // brought out to it, too
+        std::vector<float> errors; // that these may have; undefined where nothing tells
+    };
+    static Ends bringOut(const Side& side, size_t components) {
+        const auto& [rows, feet, along] = *side.ways;
+        Ends ends{bringAlong(along, side.behind, components), {}, {}};
+        ends.values = ends.behind;
+        const ElementWeights& next = rows.getTellers()[0];
+        ends.errors.resize(next.firsts.size() - 1);
+        parallelFor(ends.errors.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const RowsBehindFaces::Change change =
+                    rows.findChange(i, valueAt(side.behind, i, components), side.kind,
+                                    [&](size_t step, size_t k) { return valueAt(side.tellers[step], k, components); });
+                for (size_t c = 0; c < components; ++c)
+                    if (float& value = ends.values[i * components + c]; isDefined(value))
+                        value += float(change.further[c]);
+                const bool isKnown = next.firsts[i] < next.firsts[i + 1] && !std::isnan(change.error);
+                ends.errors[i] = isKnown ? float(change.error) : UNDEFINED;
+            }
+        });
+        ends.errors = bringAlong(along, std::move(ends.errors), 1);
+        return ends;
+    }
+
+    // Both sides of a joint have the same in each contact: so what leaves the one enters the other.
+    // Calls tell(face, other mesh, contact, how much the far side counts).
     std::vector<float> mix(const Sides& sides, size_t components, auto tell) const {
-        std::vector<float> values = sides.own.behind;
-        for (const auto& [otherMesh, side] : sides.beyond) {
-            const Beyond& beyond = ofMeshes_.at(otherMesh);
-            for (size_t i = 0; i < beyond.contacts.size(); ++i) {
-                const JointFaces::Contact& contact = beyond.contacts[i];
-                const size_t face = beyond.places.faces[i];
-                End own = bringOut(sides.own, face, components), other = bringOut(side, i, components);
-                if (std::isnan(own.value.length() + other.value.length()))
+        std::vector<float> values = sides.own;
+        for (const auto& [otherMesh, both] : sides.ofMeshes) {
+            const Touching& touching = ofMeshes_.at(otherMesh);
+            const Ends here = bringOut(both.here, components), beyond = bringOut(both.beyond, components);
+            for (size_t i = 0; i < touching.contacts.size(); ++i) {
+                const float error = here.errors[i], errorBeyond = beyond.errors[i];
+                const bool areKnown = isDefined(error) && isDefined(errorBeyond); // else only the cells beside it are
+                const TripletD own = valueAt(areKnown ? here.values : here.behind, i, components),
+                               other = valueAt(areKnown ? beyond.values : beyond.behind, i, components);
+                const double jump = (other - own).length();
+                if (std::isnan(jump))
                     continue;
-                const TripletD behind = valueAt(sides.own.behind, face, components);
-                double share = beyond.shares[i];
-                if (std::isnan(own.error + other.error)) { // only the cells beside it are known
-                    own.value = behind;
-                    other.value = valueAt(side.behind, i, components);
-                } else {
-                    const double least = leastErrorAtJump * (own.value - other.value).length();
-                    share = findShareBeyond(std::hypot(own.error, least), std::hypot(other.error, least), share);
-                }
-                const auto part = double(contact.part);
-                const TripletD change = (own.value - behind + (other.value - own.value) * share) * part;
+                double share = touching.shares[i];
+                if (areKnown)
+                    share = findShareBeyond(std::hypot(error, leastErrorAtJump * jump),
+                                            std::hypot(errorBeyond, leastErrorAtJump * jump), share);
+                const size_t face = touching.places.here.faces[i];
+                const auto part = double(touching.contacts[i].part);
+                const TripletD change = (own + (other - own) * share - valueAt(sides.own, face, components)) * part;
                 for (size_t c = 0; c < components; ++c)
                     values[face * components + c] += float(change[c]);
                 tell(face, otherMesh, i, part * share);
@@ -393,16 +442,6 @@ class ElementsBesideJoint::Mixture {
         return mix(sides, components, [](size_t, uint32_t, size_t, double) {});
     }
 
-    // The mean belongs between the feet of the elements, too.
-    void addFoot(size_t face, size_t mesh, int element, double share, float moved = 0) {
-        const Triplet centre = meshes_[mesh]->getElementCenters()[size_t(element)];
-        if (!centre.isUndefined())
-            faces_[face].offset +=
-                faces_[face].findFoot(TripletD(
-                    moved == 0 ? centre : contacts_->getPassages().getMove(mesh, moved).transformVertex(centre))) *
-                share;
-    }
-
     const ElementsBesideJoint& joint_;
     const Variable& variable_;
     TROVDIImp& results_;
@@ -411,7 +450,7 @@ class ElementsBesideJoint::Mixture {
     const QuantityKind kind_ = findQuantityKind(variable_.getName(), variable_.isVector());
     const WallFilms films_;
     std::shared_ptr<const JointFaces> contacts_;
-    std::map<uint32_t, Beyond> ofMeshes_;
+    std::map<uint32_t, Touching> ofMeshes_;
     std::vector<bool> isBetweenFrames_; // of the faces
     std::vector<SurfaceMeans::Face> faces_;
 };

@@ -26,6 +26,7 @@ struct Face {
     int side;
     uint32_t node;
     float way;
+    Triplet middle;
     bool isWall;
     auto place() const { return std::tuple(key, mesh, element, side); }
 };
@@ -58,8 +59,10 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
                 if (points.push_back(shared.findGroup({number, uint32_t(node)})); points.back() < 0)
                     return;
             const uint32_t element = elements.numberOf(face.element);
-            faces.push_back(
-                {makeFaceKey(points), number, element, face.side, uint32_t(nodes[0]), findWay(mesh, face), isWall});
+            const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
+                                      mesh.getVertices().data());
+            faces.push_back({makeFaceKey(points), number, element, face.side, uint32_t(nodes[0]), findWay(mesh, face),
+                             Triplet(polygon.centreOfArea()), isWall});
         });
     }
     return faces;
@@ -75,8 +78,8 @@ void addEqualFaces(const std::vector<const DomainGeometry*>& meshes, const Share
         all.insert(all.end(), faces.begin(), faces.end());
     tbb::parallel_sort(all, [](const Face& a, const Face& b) { return a.place() < b.place(); });
     const auto add = [&](const Face& face, const Face& other) {
-        contacts[face.mesh].push_back(
-            {face.element, face.side, other.mesh, other.element, face.way, other.way, face.node, other.node});
+        contacts[face.mesh].push_back({face.element, face.side, other.mesh, other.element, other.side, face.way,
+                                       other.way, face.node, other.node, 1, 0, face.middle});
     };
     std::vector<Face> here;
     for (size_t i = 0; i < all.size();) {
@@ -110,7 +113,69 @@ std::vector<std::pair<uint32_t, int>> listFaces(const DomainGeometry& mesh, cons
     return faces;
 }
 
-// Of faces that don't match, each part next to a corner takes the element that lies beyond its middle.
+// What lies beyond a part of a face.
+struct Beyond {
+    ElementFace face;
+    double moved; // see Contact
+    Triplet place;
+    double part;
+};
+
+// Where the faces of both sides don't match.
+class FacesBeyond {
+  public:
+    FacesBeyond(const JointPassages& passages, uint32_t own, uint32_t other, const JointSurface& surface)
+        : passages_(passages), own_(own), other_(other), surface_(surface) {}
+
+    std::vector<Beyond> find(const FacePolygon& face, const Triplet& outwards) const {
+        std::vector<Beyond> samples;
+        for (size_t i = 0; i < face.size(); ++i) {
+            const Triplet place((face.mean() + face[i]) * 0.5);
+            if (const auto beyond = passages_.findBeyond(place, outwards, own_, other_, surface_))
+                samples.push_back({beyond->place.face, beyond->moved, place, 1 / double(face.size())});
+        }
+        return passages_.areStretched(own_, other_) ? samples : measure(face, outwards, samples);
+    }
+
+  private:
+    // As much of the face as the samples tell, in the parts that lie upon each face beyond it.
+    std::vector<Beyond> measure(const FacePolygon& face, const Triplet& outwards,
+                                const std::vector<Beyond>& samples) const {
+        std::vector<Beyond> parts;
+        double whole = 0;
+        std::set<double> moves;
+        for (const Beyond& sample : samples)
+            if (moves.insert(sample.moved).second)
+                for (const Beyond& part : findOverlaps(face, outwards, sample.moved)) {
+                    parts.push_back(part);
+                    whole += part.part;
+                }
+        for (Beyond& part : parts)
+            part.part *= double(samples.size()) / double(face.size()) / whole;
+        return parts;
+    }
+
+    std::vector<Beyond> findOverlaps(const FacePolygon& face, const Triplet& outwards, double moved) const {
+        const GeomTransformer move = moved == 0 ? GeomTransformer() : passages_.getMove(other_, float(moved));
+        const FacePolygon there(face.size(), [&](size_t i) { return move.reverseVertex(Triplet(face[i])); });
+        std::vector<Beyond> parts;
+        for (const JointSurface::Overlap& overlap : surface_.findOverlaps(there, outwards))
+            parts.push_back({overlap.face, moved, move.transformVertex(Triplet(overlap.middle)), overlap.area});
+        return parts;
+    }
+
+    const JointPassages& passages_;
+    const uint32_t own_, other_;
+    const JointSurface& surface_;
+};
+
+uint32_t findNearestCorner(const ElementFace& face, const TripletYOLVector& vertices, const Triplet& place) {
+    const auto distance = [&](LocalNode corner) {
+        return (vertices[size_t(face.element.getVertex(corner))] - place).length();
+    };
+    return uint32_t(face.element.getVertex(*std::ranges::min_element(face.element.getFace(face.side), {}, distance)));
+}
+
 std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainGeometry*>& meshes,
                                                  const SharedNodes& shared, const FaceSets& walls,
                                                  const trovdi::DIJoints& joints, const JointFaces& equalOnes) {
@@ -133,32 +198,42 @@ std::vector<std::vector<Contact>> findOtherFaces(const std::vector<const DomainG
                    there = setsBetween.find({neighbour.getName(), mesh.getName()});
         if (here == setsBetween.end() || there == setsBetween.end())
             continue;
-        std::optional<JointSurface> surface; // most joints match
         const NumberedElements elements(mesh), others(neighbour);
-        forFaces(mesh, here->second, [&](const ElementFace& face, const auto& nodes) {
+        std::vector<ElementFace> faces; // most joints match, and leave none
+        forFaces(mesh, here->second, [&](const ElementFace& face, const auto&) {
             const uint32_t element = elements.numberOf(face.element);
-            if (!equalOnes.getContacts(own, element, face.side).empty() || isWall(own, element, face.side))
-                return;
-            if (!surface)
-                surface.emplace(neighbour, there->second);
-            const float way = findWay(mesh, face);
-            const Triplet outwards = own == other ? JointSurface::getArea(mesh, face) : Triplet();
-            Triplet middle;
-            for (const int node : nodes)
-                middle += mesh.getVertices()[size_t(node)] * (1 / float(nodes.size()));
-            for (const int node : nodes) {
-                const Triplet place = (middle + mesh.getVertices()[size_t(node)]) * 0.5f;
-                const auto beyond = passages.findBeyond(place, outwards, own, other, *surface);
-                if (!beyond)
-                    continue;
-                const ElementFace& otherFace = beyond->place.face;
-                const uint32_t there = others.numberOf(otherFace.element);
-                if (!isWall(other, there, otherFace.side))
-                    found[own].push_back({element, face.side, other, there, way, findWay(neighbour, otherFace),
-                                          uint32_t(node), beyond->place.nodes[0], 1 / float(nodes.size()),
-                                          float(beyond->moved)});
+            if (equalOnes.getContacts(own, element, face.side).empty() && !isWall(own, element, face.side))
+                faces.push_back(face);
+        });
+        if (faces.empty())
+            continue;
+        const JointSurface surface(neighbour, there->second);
+        const FacesBeyond facesBeyond(passages, own, other, surface);
+        std::vector<std::vector<Beyond>> parts(faces.size());
+        parallelFor(faces.size(), 1 << 8, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const auto& [element, side] = faces[i];
+                parts[i] = facesBeyond.find(
+                    FacePolygon(element.getFace(side), element.getVertices(), mesh.getVertices().data()),
+                    own == other ? JointSurface::getArea(mesh, faces[i]) : Triplet());
             }
         });
+        for (size_t i = 0; i < faces.size(); ++i) {
+            const float way = findWay(mesh, faces[i]);
+            for (const Beyond& beyond : parts[i]) {
+                const uint32_t otherElement = others.numberOf(beyond.face.element);
+                if (isWall(other, otherElement, beyond.face.side))
+                    continue;
+                const float moved = float(beyond.moved);
+                const Triplet otherPlace =
+                    moved == 0 ? beyond.place : passages.getMove(other, moved).reverseVertex(beyond.place);
+                found[own].push_back({elements.numberOf(faces[i].element), faces[i].side, other, otherElement,
+                                      beyond.face.side, way, findWay(neighbour, beyond.face),
+                                      findNearestCorner(faces[i], mesh.getVertices(), beyond.place),
+                                      findNearestCorner(beyond.face, neighbour.getVertices(), otherPlace),
+                                      float(beyond.part), moved, beyond.place});
+            }
+        }
     }
     return found;
 }

@@ -16,10 +16,12 @@ class JointFaces {
         uint32_t element; // of the mesh, counted through all sets
         int side;
         uint32_t otherMesh, otherElement;
+        int otherSide;
         float way, otherWay;      // from the face to the middle of each element
         uint32_t node, otherNode; // a corner of each
         float part = 1;           // of the face
         float moved = 0;          // from the other element to the copy of it that lies there: see Passage
+        Triplet place = {};       // the middle of that part
     };
     // As far as nodes are shared, and no walls. The last ones are kept while these nodes are in use.
     static std::shared_ptr<const JointFaces> find(const std::vector<const DomainGeometry*>& meshes,

@@ -23,9 +23,9 @@ JointSurface::JointSurface(const DomainGeometry& mesh, const std::vector<int>& f
 }
 
 std::optional<JointSurface::Place> JointSurface::find(const Triplet& point, const Triplet& outwards) const {
-    constexpr double farthest = 0.25 * 0.25; // of the area of a face: rounded joints gape where the faces differ
+    constexpr double most = farthest * farthest;
     const TripletD p(point);
-    double nearest = farthest * double(largestArea_);
+    double nearest = most * double(largestArea_);
     Place place{};
     tree_->visitNearest(
         nearest, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
@@ -53,7 +53,71 @@ std::optional<JointSurface::Place> JointSurface::find(const Triplet& point, cons
             return nearest;
         });
     place.apart = nearest / double(place.area);
-    return place.apart < farthest ? std::optional(place) : std::nullopt;
+    return place.apart < most ? std::optional(place) : std::nullopt;
+}
+
+// Keeps what lies to the left of a line, as seen against the normal.
+static void cutBeside(std::vector<TripletD>& polygon, const TripletD& from, const TripletD& to,
+                      const TripletD& normal) {
+    thread_local std::vector<TripletD> kept;
+    kept.clear();
+    const TripletD inwards = normal.cross(to - from);
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const TripletD &here = polygon[i], &next = polygon[i + 1 < polygon.size() ? i + 1 : 0];
+        const double inside = inwards.dot(here - from), nextInside = inwards.dot(next - from);
+        if (inside >= 0)
+            kept.push_back(here);
+        if ((inside >= 0) != (nextInside >= 0))
+            kept.push_back(here + (next - here) * (inside / (inside - nextInside)));
+    }
+    polygon.swap(kept);
+}
+
+// The part of a polygon on which a triangle lies, seen along the normal; may be empty.
+static void cutByTriangle(std::vector<TripletD>& polygon, const FacePolygon& triangle, const TripletD& normal) {
+    const bool isTurned = triangle.areaVector().dot(normal) < 0;
+    for (size_t i = 0; i < 3; ++i) {
+        const TripletD &from = triangle[i], &to = triangle[(i + 1) % 3];
+        isTurned ? cutBeside(polygon, to, from, normal) : cutBeside(polygon, from, to, normal);
+    }
+}
+
+std::vector<JointSurface::Overlap> JointSurface::findOverlaps(const FacePolygon& polygon,
+                                                              const Triplet& outwards) const {
+    std::vector<Overlap> overlaps;
+    const auto add = [&](const DomainGeometry::ElementFace& face, double area, const TripletD& middle) {
+        const auto isSame = [&](const Overlap& other) {
+            return other.face.element == face.element && other.face.side == face.side;
+        };
+        auto known = std::ranges::find_if(overlaps, isSame); // by another triangle of it
+        if (known == overlaps.end())
+            known = overlaps.insert(known, {face, 0, middle});
+        known->area += area;
+        known->middle += (middle - known->middle) * (area / known->area);
+    };
+    const TripletD normal = polygon.normal().value_or(TripletD());
+    const float gap = float(farthest) * std::sqrt(largestArea_);
+    Extents box;
+    for (size_t i = 0; i < polygon.size(); ++i)
+        box.add({Triplet(polygon[i]), Triplet(polygon[i])});
+    box = {box.min - Triplet(gap, gap, gap), box.max + Triplet(gap, gap, gap)};
+    thread_local std::vector<TripletD> part;
+    const auto addTriangle = [&](const BoxTree::Item& item) {
+        const Face& face = faces_[item.element];
+        const FacePolygon triangle(tree_->getShape(item), vertices_);
+        if (face.area.dot(outwards) > 0 || std::abs((triangle.mean() - polygon.mean()).dot(normal)) > double(gap))
+            return false;
+        part.clear();
+        for (size_t i = 0; i < polygon.size(); ++i)
+            part.push_back(polygon[i]);
+        cutByTriangle(part, triangle, normal);
+        const FacePolygon common(part.size(), [&](size_t i) { return Triplet(part[i] - polygon.mean()); });
+        if (const double area = common.areaVector().length(); area > 0)
+            add(face.face, area, polygon.mean() + common.centreOfArea());
+        return false; // go on
+    };
+    tree_->visit([&](const Boxes& boxes) { return boxes.overlapping(&box.min[0], &box.max[0]); }, addTriangle);
+    return overlaps;
 }
 
 std::optional<JointSurface::PlaceInCopy> JointSurface::findInCopies(const Triplet& point, const Triplet& outwards,

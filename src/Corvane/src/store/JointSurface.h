@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "yol/GeomDataAccess/Passages.h"
 #include "yol/Geometry/BoxTree.h"
+#include "yol/Geometry/FacePolygon.h"
 
 #include <array>
 #include <optional>
@@ -32,6 +33,15 @@ class JointSurface {
     std::optional<PlaceInCopy> findInCopies(const Triplet& point, const Triplet& outwards, const Passage& passage,
                                             double stretch = 0) const;
 
+    // A face of this side, and how much of it lies upon a polygon.
+    struct Overlap {
+        DomainGeometry::ElementFace face;
+        double area;
+        TripletD middle; // of this part, on the polygon
+    };
+    // `outwards` as above. Good for many threads.
+    std::vector<Overlap> findOverlaps(const FacePolygon& polygon, const Triplet& outwards = {}) const;
+
     // Points outwards.
     static Triplet getArea(const DomainGeometry& mesh, const DomainGeometry::ElementFace& face) {
         return face.element.getAreaVectorForFace(face.side, mesh.getVertices());
@@ -45,7 +55,8 @@ class JointSurface {
 
     const TripletYOLVector& vertices_;
     ShapeSet triangles_;
-    std::vector<Face> faces_; // of which these are parts
+    std::vector<Face> faces_;                // of which these are parts
+    static constexpr double farthest = 0.25; // of the largest face's size: rounded joints gape where the faces differ
     float largestArea_ = 0;
     std::optional<BoxTree> tree_;
 };

@@ -60,7 +60,7 @@ class RowsBehindFaces {
             };
             const RowChanges ofFlow = partsOf(findChanges(face, flow, flowIn).first);
             const TripletD byFlow = part(flow - own) + goOnInRow(part(flow), ofFlow, kind);
-            return bySpeed + (byFlow - bySpeed) * findShareOfFlow(findBends(ofSpeed), findBends(ofFlow));
+            return bySpeed + (byFlow - bySpeed) * findShareOfFlow(findUnevenness(ofSpeed), findUnevenness(ofFlow));
         });
         return {further, findErrorInRow(changes, known)};
     }

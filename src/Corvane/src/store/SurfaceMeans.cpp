@@ -131,10 +131,8 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
         const double square = turned.dot(turned);
         return square > 0 ? std::clamp(along / square, 0.0, 1.0) * turned[int(component)] : 0;
     };
-    forAll([&](size_t face, size_t c) {
-        const Triplet way = components == 3 ? faces_[face].offset + faces_[face].lean : faces_[face].offset;
+    const auto limitStep = [&](size_t face, size_t c, double step, const Triplet& way) {
         const double mean = means[face * components + c];
-        const double step = findTurn(face, c) - findStep(face, c, faces_[face].offset);
         double least = mean, greatest = mean;
         forNeighbours(face, [&](size_t other) {
             if (const float there = means[other * components + c]; isDefined(there)) {
@@ -155,7 +153,15 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
             limit = step < 0 ? std::min(least, mean + std::min(0.0, 2 * largest - smallest))
                              : std::max(greatest, mean + std::max(0.0, 2 * smallest - largest));
         }
-        values[face * components + c] = float(std::clamp(mean + step, least, greatest));
+        return std::clamp(mean + step, least, greatest) - mean;
+    };
+    forAll([&](size_t face, size_t c) {
+        const Triplet& offset = faces_[face].offset;
+        const Triplet way = components == 3 ? offset + faces_[face].lean : offset;
+        double step = limitStep(face, c, findTurn(face, c) - findStep(face, c, offset), way);
+        if (faces_[face].isPiece)
+            step = -limitStep(face, c, -step, -way);
+        values[face * components + c] = float(means[face * components + c] + step);
     });
 }
 

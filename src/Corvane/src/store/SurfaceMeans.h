@@ -22,10 +22,11 @@ class SurfaceMeans {
         TripletD middle;
         Triplet normal;
         FaceUnits units;
-        Triplet offset; // along the face, from its middle to where its mean belongs
-        Triplet lean;   // from there to the foot of a cell whose values go on along the mesh and not straight up
-        Triplet turn;   // of the surface on the way back
-        int part = 0;   // of the surface: values jump between them
+        Triplet offset;       // along the face, from its middle to where its mean belongs
+        Triplet lean;         // from there to the foot of a cell whose values go on along the mesh and not straight up
+        Triplet turn;         // of the surface on the way back
+        int part = 0;         // of the surface: values jump between them
+        bool isPiece = false; // of a face that has the mean: all its pieces together keep that
     };
     struct Corner {
         int64_t node;

@@ -93,6 +93,50 @@ TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsEndsHave) {
         EXPECT_NEAR(std::abs(evaluate(std::string("areaInt_x(Velocity u)@") + place)), 4, 0.03) << place;
 }
 
+// A nozzle in two blocks, with a parabola over its height. The rows of cells lean against the joint.
+TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsJointHas) {
+    constexpr int rows = 4;
+    constexpr double slope = -0.5 / (2 * rows);
+    const auto widthAt = [](double x) { return 1 + slope * x; };
+    const auto makeBlock = [&](const char* name, const char* neighbour, int from, int layers) {
+        Nodes grid = lattice(rows + 1, layers + 1, 3, from);
+        Reals &x = std::get<Reals>(grid[0].data), &y = std::get<Reals>(grid[1].data),
+              &z = std::get<Reals>(grid[2].data);
+        for (size_t i = 0; i < x.size(); ++i) {
+            y[i] = (y[i] / layers - 0.5) * widthAt(x[i]);
+            z[i] = (z[i] / 2 - 0.5) * widthAt(x[i]);
+        }
+        Reals velocities[3]; // means of the cells
+        for (int cell = 0; cell < 2 * layers * rows; ++cell) {
+            const double before = widthAt(from + cell % rows), behind = before + slope,
+                         area = (before * before + before * behind + behind * behind) / 3, thickness = 1. / layers,
+                         height = (cell / rows % layers + 0.5) * thickness - 0.5, bend = thickness * thickness / 12,
+                         flow = 1.5 * (1 - 4 * (height * height + bend));
+            velocities[0].push_back(flow / area);
+            velocities[1].push_back((flow - 12 * bend) * height * slope / area);
+            velocities[2].push_back(flow * (cell / rows / layers - 0.5) / 2 * slope / area);
+        }
+        const int side = from == 0 ? rows + 1 : 1;
+        const Node joint{"Joint",
+                         "GridConnectivity_t",
+                         neighbour,
+                         {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                          {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, layers + 1, 3}}}};
+        return with(zone(name, {rows + 1, layers + 1, 3, rows, layers, 2, 0, 0, 0}, grid),
+                    {solution("Values", {location("CellCenter"), array("VelocityX", velocities[0]),
+                                         array("VelocityY", velocities[1]), array("VelocityZ", velocities[2])}),
+                     {"Joints", "ZoneGridConnectivity_t", {}, {joint}}});
+    };
+    for (const int layersBeyond : {6, 9, 12}) {
+        SCOPED_TRACE(layersBeyond);
+        open({base("Base", 3, {makeBlock("Left", "Right", 0, 6), makeBlock("Right", "Left", rows, layersBeyond)})});
+        const double left = std::abs(evaluate("areaInt_x(Velocity u)@Left Joint")),
+                     right = std::abs(evaluate("areaInt_x(Velocity u)@Right Joint"));
+        EXPECT_NEAR(left, 1, layersBeyond == 6 ? 1e-3 : 1e-2);
+        EXPECT_NEAR(left, right, 1e-4) << "what leaves the one block enters the other";
+    }
+}
+
 TEST_F(CellsInPlanes, KnowWhatLiesBeyondAJoint) {
     const BlockGrid grid{
         .blocks = {2, 1, 1}, .cells = {3, 2, 2}, .pressure = [](double x, double, double) { return 100 + 10 * x; }};
