@@ -50,6 +50,34 @@ EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around) {
     return opposite < 0 ? EndOfRow() : findBeyond({end.element, end.number, opposite}, around);
 }
 
+static std::optional<TurnedPrism> findPrism(const Shape& element) {
+    std::optional<TurnedPrism> prism;
+    for (int side = 0; side < element.getNumFaces(); ++side) {
+        const std::span<const LocalNode> lower = element.getFace(side);
+        const int opposite = findOppositeSide({element, 0, side});
+        if (opposite < side || 2 * lower.size() != nodesOf(element).size())
+            continue;
+        if (prism)
+            return std::nullopt; // a hexahedron
+        prism = {lower, element.getFace(opposite), {}};
+    }
+    return prism;
+}
+
+std::optional<TurnedPrism> findTurnedPrism(const Shape& element, const TripletYOLVector& vertices) {
+    constexpr double parallel = 1e-3; // sine of the angle between the ends
+    std::optional<TurnedPrism> prism = findPrism(element);
+    if (!prism)
+        return std::nullopt;
+    const FacePolygon lower(prism->lower, element.getVertices(), vertices.data()),
+        upper(prism->upper, element.getVertices(), vertices.data());
+    const TripletD normal = lower.areaVector(), other = upper.areaVector();
+    if (!(normal.cross(other).length() > parallel * normal.length() * other.length()))
+        return std::nullopt;
+    prism->axis = upper.mean() - lower.mean();
+    return prism;
+}
+
 float findWidth(const EndOfRow& end, const TripletYOLVector& vertices) {
     const FacePolygon side(end.element.getFace(end.side), end.element.getVertices(), vertices.data());
     return float(std::sqrt(side.areaVector().length()));

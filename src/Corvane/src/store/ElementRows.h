@@ -2,6 +2,8 @@
 
 #include "Corvane/src/store/ElementsAround.h"
 
+#include <optional>
+
 namespace yol {
 
 // Rows of elements that meet in whole sides, as hexahedra and the prisms of layers do.
@@ -19,5 +21,13 @@ EndOfRow findBeyond(const EndOfRow& end, const ElementsAround& around);
 EndOfRow findNextInRow(const EndOfRow& end, const ElementsAround& around);
 // Of a row there: the root of its side's area.
 float findWidth(const EndOfRow& end, const TripletYOLVector& vertices);
+
+// A prism whose two ends aren't parallel, as where the triangles of a section were turned about an axis. The flow may
+// turn with them: then its components change from layer to layer, though it is the same in each.
+struct TurnedPrism {
+    std::span<const LocalNode> lower, upper; // the ends, which have all nodes
+    TripletD axis;                           // from one to the other
+};
+std::optional<TurnedPrism> findTurnedPrism(const Shape& element, const TripletYOLVector& vertices);
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
@@ -209,11 +210,19 @@ static std::vector<size_t> findFacesAround(const Shape& element, int side) {
     return counts;
 }
 
+// How far a value goes along the side of its face, in parts of that, where the mesh is turned. Beyond the edge others
+// have theirs, and thin layers change much from one to the next: there it goes no further than the triangles' own sides
+// lead.
+static double keepBesideFace(double part) {
+    constexpr double edge = 0.5, most = 1. / 6;
+    return std::abs(part) > edge ? std::clamp(part, -most, most) : part;
+}
+
 // Along the face, from its middle to the place from which the value behind it goes on to it, where the flow passes. A
 // mesh may lean against the boundary there, and the flow with it: values go on along its lines. Between two planes, as
 // those of prisms are, they don't leave these.
-static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int side, const SurfaceMeans::Face& face,
-                          const Triplet& centre) {
+static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int side, const Triplet& centre,
+                          SurfaceMeans::Face& face) {
     const std::vector<size_t> around = findFacesAround(element, side);
     if (around.back() > 0)
         return {};
@@ -224,9 +233,15 @@ static Triplet findOffset(const DomainGeometry& mesh, const Shape& element, int 
                 const auto corner = [&](size_t i) {
                     return TripletD(mesh.getVertices()[size_t(element.getVertex(nodes[i % 4]))]);
                 };
-                const TripletD along = corner(k + 1) - corner(k) + corner(k + 2) - corner(k + 3);
-                const double square = along.dot(along);
-                return square > 0 ? Triplet(along * ((TripletD(centre) - face.middle).dot(along) / square)) : Triplet();
+                const TripletD along = (corner(k + 1) - corner(k) + corner(k + 2) - corner(k + 3)) * 0.5;
+                const double length = along.length();
+                if (!(length > 0))
+                    return {};
+                const double part = (TripletD(centre) - face.middle).dot(along) / (length * length);
+                if (!findTurnedPrism(element, mesh.getVertices()))
+                    return Triplet(along * part);
+                face.row = {int(k), Triplet(along / length)};
+                return Triplet(along * keepBesideFace(part));
             }
     return face.findFoot(TripletD(centre));
 }
@@ -238,7 +253,7 @@ SurfaceMeans::Face ElementsBesideBoundary::makeFace(const DomainGeometry& mesh, 
     face.part = part;
     if (const Triplet& centre = mesh.getElementCenters()[number]; !centre.isUndefined()) {
         const Triplet foot = face.findFoot(TripletD(centre));
-        face.offset = isPassed ? findOffset(mesh, element, side, face, centre) : foot;
+        face.offset = isPassed ? findOffset(mesh, element, side, centre, face) : foot;
         face.lean = foot - face.offset;
     }
     return face;

@@ -7,8 +7,26 @@
 
 namespace yol {
 
+std::optional<TurnedPrism> NeighbourWeights::findLayer(uint32_t element) const {
+    return prisms_ == TurnedPrisms::tellInLayers ? findTurnedPrism(around_[element], vertices_) : std::nullopt;
+}
+
+void NeighbourWeights::collectAround(uint32_t element) {
+    const Shape own = around_[element];
+    around_.collect(nodesOf(own), elements_);
+    const std::optional<TurnedPrism> layer = findLayer(element);
+    const auto touches = [&](uint32_t other, std::span<const LocalNode> end) {
+        const std::span<const int> nodes = nodesOf(around_[other]);
+        return std::ranges::any_of(
+            end, [&](LocalNode node) { return std::ranges::find(nodes, own.getVertex(node)) != nodes.end(); });
+    };
+    if (layer)
+        std::erase_if(elements_,
+                      [&](uint32_t other) { return !touches(other, layer->lower) || !touches(other, layer->upper); });
+}
+
 std::vector<float> NeighbourWeights::find(uint32_t element, const Triplet& way) {
-    around_.collect(nodesOf(around_[element]), elements_);
+    collectAround(element);
     return weigh(element, way);
 }
 
@@ -42,7 +60,7 @@ std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet&
 }
 
 void NeighbourWeights::collectBehind(const std::vector<int>& ahead, uint32_t element) {
-    around_.collect(nodesOf(around_[element]), elements_);
+    collectAround(element);
     std::erase_if(elements_, [&](uint32_t other) {
         return std::ranges::find_first_of(nodesOf(around_[other]), ahead) != nodesOf(around_[other]).end();
     });
@@ -54,10 +72,14 @@ std::vector<float> NeighbourWeights::weigh(uint32_t element, const Triplet& way)
     corners_.clear();
     for (const int node : nodes)
         corners_.push_back(TripletD(vertices_[size_t(node)]) - from);
+    const std::optional<TurnedPrism> layer = findLayer(element);
+    const auto inLayer = [&](const TripletD& place) { // it may be bent
+        return layer ? place - layer->axis * (place.dot(layer->axis) / layer->axis.dot(layer->axis)) : place;
+    };
     middles_.clear();
     for (const uint32_t other : elements_)
-        middles_.push_back(wayToCentre(around_[other], vertices_, from));
-    return findWeightsOfWay(TripletD(way), middles_, corners_);
+        middles_.push_back(inLayer(wayToCentre(around_[other], vertices_, from)));
+    return findWeightsOfWay(inLayer(TripletD(way)), middles_, corners_);
 }
 
 } // namespace yol

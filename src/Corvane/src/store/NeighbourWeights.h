@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/store/ElementRows.h"
 
 namespace yol {
 
@@ -9,9 +9,12 @@ namespace yol {
 // as a slope across it.
 class NeighbourWeights {
   public:
+    // A way between the two ends of a turned prism stays in its layer. Then those of this one alone may tell.
+    enum class TurnedPrisms { tellAround, tellInLayers };
     // Both must live on.
-    NeighbourWeights(const TripletYOLVector& vertices, const ElementsAround& around)
-        : vertices_(vertices), around_(around) {}
+    NeighbourWeights(const TripletYOLVector& vertices, const ElementsAround& around,
+                     TurnedPrisms prisms = TurnedPrisms::tellAround)
+        : vertices_(vertices), around_(around), prisms_(prisms) {}
 
     // Gives the weights of getElements(), which add up to 0; none where these tell nothing.
     std::vector<float> find(uint32_t element, const Triplet& way);
@@ -20,11 +23,14 @@ class NeighbourWeights {
     std::span<const uint32_t> getElements() const { return elements_; } // of the last question
 
   private:
+    std::optional<TurnedPrism> findLayer(uint32_t element) const; // none where all around tell
+    void collectAround(uint32_t element);
     void collectBehind(const std::vector<int>& nodes, uint32_t element);
     std::vector<float> weigh(uint32_t element, const Triplet& way);
 
     const TripletYOLVector& vertices_;
     const ElementsAround& around_;
+    const TurnedPrisms prisms_;
     std::vector<uint32_t> elements_;
     std::vector<TripletD> corners_, middles_;
 };

@@ -44,7 +44,7 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
     std::vector<std::array<ElementWeights, steps>> blocks((faces.size() + grain - 1) / grain);
     parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
         std::array<ElementWeights, steps>& block = blocks[begin / grain];
-        NeighbourWeights neighbours(mesh.getVertices(), around);
+        NeighbourWeights neighbours(mesh.getVertices(), around, NeighbourWeights::TurnedPrisms::tellInLayers);
         for (size_t i = begin; i < end; ++i) {
             const auto& [element, side, way] = faces[i];
             EndOfRow last = side < 0 ? EndOfRow() : EndOfRow{numbered[element], element, side};

@@ -16,22 +16,26 @@ SurfaceMeans::Face::Face(const FacePolygon& polygon) : middle(polygon.centreOfAr
 
 SurfaceMeans::SurfaceMeans(std::vector<Face> faces, std::vector<Corner> corners)
     : faces_(std::move(faces)), ends_(corners.size()), firsts_(faces_.size() + 1) {
-    tbb::parallel_sort(corners, [](const Corner& a, const Corner& b) {
-        return std::pair(a.node, a.face) < std::pair(b.node, b.face);
-    });
-    others_.reserve(corners.size());
+    std::vector<std::pair<int64_t, uint32_t>> byNode;
+    byNode.reserve(corners.size());
     for (const Corner& corner : corners) {
-        others_.push_back(corner.face);
+        byNode.emplace_back(corner.node, uint32_t(byNode.size()));
         ++firsts_[corner.face + 1];
     }
     std::partial_sum(firsts_.begin(), firsts_.end(), firsts_.begin());
-    std::vector<uint32_t> next(firsts_.begin(), firsts_.end() - 1);
-    for (size_t begin = 0, end = 0; begin < corners.size(); begin = end) {
-        while (end < corners.size() && corners[end].node == corners[begin].node)
+    tbb::parallel_sort(byNode);
+    others_.reserve(corners.size());
+    for (const auto& [node, corner] : byNode)
+        others_.push_back(corners[corner].face);
+    for (size_t begin = 0, end = 0; begin < byNode.size(); begin = end) {
+        while (end < byNode.size() && byNode[end].first == byNode[begin].first)
             ++end;
         for (size_t i = begin; i < end; ++i)
-            ends_[next[corners[i].face]++] = {uint32_t(begin), uint32_t(end)};
+            ends_[byNode[i].second] = {uint32_t(begin), uint32_t(end)};
     }
+    for (Face& face : faces_)
+        if (!staysInRow(face))
+            face.row = {};
     parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t face = begin; face < end; ++face)
             findTurn(face);
@@ -51,8 +55,17 @@ void SurfaceMeans::findTurn(size_t face) {
     own.turn = atFoot.cross(own.normal);
 }
 
+static constexpr double considerable = 1e-3; // of a face's size
+
+// Along a mesh that leans out of it, or in a part of a face, a mean may go elsewhere.
+bool SurfaceMeans::staysInRow(const Face& face) {
+    return std::ranges::all_of(std::array{face.offset, face.lean}, [&](const Triplet& way) {
+        const Triplet beside = way - face.row.direction * way.dot(face.row.direction);
+        return std::hypot(beside.dot(face.units[0]), beside.dot(face.units[1])) < considerable;
+    });
+}
+
 bool SurfaceMeans::areAnyBeside(std::span<const Face> faces) {
-    constexpr double considerable = 1e-3; // of the face's size
     return std::ranges::any_of(faces, [](const Face& face) {
         const Triplet way = face.offset + face.lean;
         return std::hypot(way.dot(face.units[0]), way.dot(face.units[1])) > considerable;
@@ -64,11 +77,22 @@ bool SurfaceMeans::areAnyBeside(std::span<const Face> faces) {
 template <class F>
 void SurfaceMeans::forNeighbours(size_t face, F visit) const {
     constexpr double bent = 0.5;
-    for (size_t corner = firsts_[face]; corner < firsts_[face + 1]; ++corner)
+    const uint32_t first = firsts_[face];
+    const int along = faces_[face].row.side;
+    for (uint32_t corner = first; corner < firsts_[face + 1]; ++corner) {
+        // A row goes on across the sides that join corners 0 and 3, 1 and 2, or else 0 and 1, 2 and 3.
+        const uint32_t beside = along < 0 ? corner : first + ((corner - first) ^ (along == 0 ? 3 : 1));
         for (uint32_t i = ends_[corner][0]; i < ends_[corner][1]; ++i)
             if (const uint32_t other = others_[i]; other != face && faces_[other].part == faces_[face].part &&
-                                                   faces_[other].normal.dot(faces_[face].normal) > bent)
+                                                   faces_[other].normal.dot(faces_[face].normal) > bent &&
+                                                   (beside == corner || isAt(other, beside)))
                 visit(other);
+    }
+}
+
+bool SurfaceMeans::isAt(uint32_t face, uint32_t corner) const {
+    const auto [begin, end] = ends_[corner];
+    return std::binary_search(others_.begin() + begin, others_.begin() + end, face);
 }
 
 // By least squares. Along directions in which there are no neighbours nothing changes.

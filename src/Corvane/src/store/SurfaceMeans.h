@@ -27,11 +27,20 @@ class SurfaceMeans {
         Triplet turn;         // of the surface on the way back
         int part = 0;         // of the surface: values jump between them
         bool isPiece = false; // of a face that has the mean: all its pieces together keep that
+
+        // Of quads between the ends of turned prisms. The faces of the row alone tell of a mean that goes along it: in
+        // the others a flow that turns with the prisms has other components.
+        struct Row {
+            int side = -1; // of the face, 0 or 1, that leads along it; -1: there is none
+            Triplet direction;
+        };
+        Row row;
     };
     struct Corner {
         int64_t node;
         uint32_t face;
     };
+    // The corners go from face to face, and around each.
     SurfaceMeans(std::vector<Face> faces, std::vector<Corner> corners);
 
     // Whether any belongs considerably beside the middle.
@@ -49,6 +58,8 @@ class SurfaceMeans {
         }
         double along[2] = {};
     };
+    static bool staysInRow(const Face& face);
+    bool isAt(uint32_t face, uint32_t corner) const;
     void findTurn(size_t face);
     template <class F>
     void forNeighbours(size_t face, F visit) const;
