@@ -4,14 +4,17 @@
 #include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
 #include "Corvane/src/loading/TimestepMatch.h"
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -73,36 +76,53 @@ bool lastsBeside(const std::string& other, const std::string& caseName) {
     return count == 1 || (count > 1 && others && others->isTransientCase());
 }
 
-std::string findFormulaOutOfStep(const ChartSeriesZAQObject& series) {
-    if (TimestepMatch::keepsStep() || isComparisonModeActive())
-        return "";
-    const auto findCases = [&](const std::string& formula) {
-        std::set<std::string> found;
-        for (const std::string& written : ExpressionEvaluator::getLocatorsUsed(formula, "")) {
-            const std::string place = StringUtilities::toLowerCase(written);
-            for (const ZAQObject* object : CaseObjects::getCases()) {
-                const std::string& name = object->getName();
-                const auto isIn = [&](const std::string& label) {
-                    return place.starts_with(StringUtilities::toLowerCase("CASE:" + label + "."));
-                };
-                if (OpenCases::hasSeveralTimesteps(name) && (isIn(name) || isIn(caseLabelWithTime(name, false, false))))
-                    found.insert(name);
-            }
+// Those in the locations of formulas. A difference needs none of them: both of its cases go along.
+static std::set<std::string> findCasesIn(const std::set<std::string>& formulas) {
+    std::set<std::string> found;
+    for (const std::string& formula : formulas)
+        for (const ExpressionEvaluator::Reference& place : ExpressionEvaluator::getReferences(formula).locators) {
+            std::string location = place.text, caseName;
+            if (PostWylLocatorsIF::parseLocatorForCase(location, caseName) && !isDifferenceCaseName(caseName))
+                found.insert(resolveComparisonCaseName(caseName, false));
         }
-        return found;
-    };
-    std::vector<std::string> formulas = {series.getSetting("Time Chart X Expression")};
-    if (series.plotsExpression())
-        formulas.insert(formulas.begin(), series.getSource());
-    for (const std::string& formula : formulas) {
-        std::set<std::string> found = findCases(formula);
-        if (!found.empty())
-            for (const ChartLineZAQObject* line : series.getValidLines())
-                if (OpenCases::hasSeveralTimesteps(line->getCase()) && line->getBoolValue("Chart Line Visibility"))
-                    found.insert(line->getCase());
-        if (found.size() > 1)
-            return formula;
+    return found;
+}
+
+static std::set<std::string> findShownCases(const ChartSeriesZAQObject& series) {
+    std::set<std::string> cases;
+    for (const ChartLineZAQObject* line : series.getValidLines()) {
+        if (line->isShown() && line->isDifference())
+            cases.insert({getComparedCaseNames().first, getComparedCaseNames().second});
+        else if (line->isShown())
+            cases.insert(line->getCase());
     }
+    return cases;
+}
+
+std::string findFormulaOutOfStep(const ChartSeriesZAQObject& series) {
+    if (TimestepMatch::keepsStep() || CaseObjects::getCases().size() < 2)
+        return "";
+    const std::set<std::string> companions = findCompanions(series.getChart()), shown = findShownCases(series);
+    const auto isOutOfStep = [&](const std::set<std::string>& formulas) {
+        const std::set<std::string> named = findCasesIn(formulas);
+        return std::ranges::any_of(named, [&](const std::string& other) {
+            return OpenCases::hasSeveralTimesteps(other) && !companions.contains(other) &&
+                   std::ranges::any_of(shown, [&](const std::string& caseName) {
+                       return caseName != other && OpenCases::hasSeveralTimesteps(caseName) &&
+                              !lastsBeside(caseName, other);
+                   });
+        });
+    };
+    using Dependencies = ZAQObjectDependencyUtilities;
+    const std::string formula =
+        series.plotsExpression() ? series.getSource() : series.getSetting("Time Chart Variable");
+    for (const std::string& text : {formula, series.getSetting("Time Chart X Expression")})
+        if (isOutOfStep(Dependencies::getFormulasBehind(text)))
+            return text;
+    if (!series.plotsExpression())
+        for (const std::string& place : splitListValue(series.getSource()))
+            if (isOutOfStep(Dependencies::getFormulasBehind(findNamedInEachCase(place, series.getKindOfLocation()))))
+                return place;
     return "";
 }
 

@@ -1,5 +1,7 @@
 #include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
 
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -41,7 +43,69 @@ class Search {
     std::set<const SchedulerObject*> seen_;
 };
 
+// Goes by events, as an object's colours are none of the affairs of those who take its geometry.
+class FormulaSearch {
+  public:
+    std::set<std::string> formulas;
+
+    void addFormula(const std::string& text) {
+        formulas.insert(text);
+        const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
+        for (const ExpressionEvaluator::Reference& place : references.locators)
+            addObjects(findNamedInEachCase(splitCaseLocator(place.text).second, place.kind), "geometry");
+        for (const ExpressionEvaluator::Reference& name : references.names)
+            if (!addObjects(findNamedInEachCase(name.text, name.kind), "top"))
+                if (const auto* expression = ZAQObjectDependencyUtilities::getExpressionSchedulerObject(name.text))
+                    add(*expression);
+    }
+    bool addObjects(const std::vector<ZAQObject*>& objects, const std::string& event) {
+        for (const ZAQObject* object : objects)
+            if (const auto* computed = dynamic_cast<const GenericZAQObject*>(object))
+                if (const SchedulerObject* followed = computed->findScheduler(event))
+                    add(*followed);
+        return !objects.empty();
+    }
+
+  private:
+    void add(const SchedulerObject& event) {
+        const GenericZAQObject& owner = *event.getOwner();
+        if (owner.getValue("Recipe") == "Frozen Copy" || !seen_.insert(&event).second)
+            return;
+        addFormulasOf(event);
+        for (const SchedulerObject* parent : event.getParents())
+            add(*parent);
+        if (!isExpression(event) && &event != owner.getSchedulers().front().get())
+            add(*getEventBefore(event));
+    }
+    void addFormulasOf(const SchedulerObject& event) {
+        const GenericZAQObject& owner = *event.getOwner();
+        const std::string& first = owner.getSchedulers().front()->getType();
+        owner.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+            if (event.getType() == (isExpression(event) ? facets.name : facets.event.empty() ? first : facets.event))
+                formulas.insert(value);
+        });
+    }
+    static const SchedulerObject* getEventBefore(const SchedulerObject& event) {
+        const auto& events = event.getOwner()->getSchedulers();
+        return std::prev(std::ranges::find(events, &event, &std::unique_ptr<SchedulerObject>::get))->get();
+    }
+
+    std::set<const SchedulerObject*> seen_;
+};
+
 } // namespace
+
+std::set<std::string> ZAQObjectDependencyUtilities::getFormulasBehind(const std::string& formula) {
+    FormulaSearch search;
+    search.addFormula(formula);
+    return search.formulas;
+}
+
+std::set<std::string> ZAQObjectDependencyUtilities::getFormulasBehind(const std::vector<ZAQObject*>& places) {
+    FormulaSearch search;
+    search.addObjects(places, "geometry");
+    return search.formulas;
+}
 
 std::set<std::string> ZAQObjectDependencyUtilities::getAllObjectsThisItemDependsOn(const std::string& item) {
     Search search;
