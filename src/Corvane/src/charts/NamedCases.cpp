@@ -3,8 +3,8 @@
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
+#include "Corvane/src/loading/RunsAtRest.h"
 #include "Corvane/src/loading/TimestepMatch.h"
-#include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -37,6 +37,19 @@ static std::string gatherTexts(const ChartZAQObject& chart) {
 
 namespace {
 
+// By what the user sees in the series: a formula, a variable or a point.
+std::vector<std::pair<std::string, FormulasBehind>> findFormulas(const ChartSeriesZAQObject& series) {
+    const bool isFormula = series.plotsExpression();
+    std::vector<std::pair<std::string, FormulasBehind>> found;
+    for (const std::string& text : {isFormula ? series.getSource() : series.getSetting("Time Chart Variable"),
+                                    series.getSetting("Time Chart X Expression")})
+        found.emplace_back(text, ZAQObjectDependencyUtilities::getFormulasBehind(text));
+    for (const std::string& place : isFormula ? Names() : splitListValue(series.getSource()))
+        found.emplace_back(place, ZAQObjectDependencyUtilities::getFormulasBehind(
+                                      findNamedInEachCase(place, series.getKindOfLocation())));
+    return found;
+}
+
 struct NamedCases {
     explicit NamedCases(const ChartZAQObject& chart) {
         const std::vector<ZAQObject*> cases = CaseObjects::getCases();
@@ -48,6 +61,10 @@ struct NamedCases {
             for (const std::string& written : {object->getName(), caseLabelWithTime(object->getName(), false, false)})
                 if (says("CASE:" + written))
                     all.insert(object->getName());
+        for (const ChartSeriesZAQObject* series : chart.getSeries())
+            if (cases.size() > 1 && series->isRegular())
+                for (const auto& [shown, formulas] : findFormulas(*series))
+                    all.merge(findNamedCases(formulas));
         if (!isComparisonModeActive())
             return;
         const auto [first, second] = getComparedCaseNames();
@@ -68,26 +85,6 @@ std::set<std::string> findCompanions(const ChartZAQObject& chart) {
     return TimestepMatch::keepsStep() ? named.all : named.compared;
 }
 
-bool lastsBeside(const std::string& other, const std::string& caseName) {
-    const TROVDIImp *results = OpenCases::getDI("", caseName), *others = OpenCases::getDI("", other);
-    if (!results || results->isTransientCase())
-        return false;
-    const size_t count = results->getTransientInfoMap().size();
-    return count == 1 || (count > 1 && others && others->isTransientCase());
-}
-
-// Those in the locations of formulas. A difference needs none of them: both of its cases go along.
-static std::set<std::string> findCasesIn(const std::set<std::string>& formulas) {
-    std::set<std::string> found;
-    for (const std::string& formula : formulas)
-        for (const ExpressionEvaluator::Reference& place : ExpressionEvaluator::getReferences(formula).locators) {
-            std::string location = place.text, caseName;
-            if (PostWylLocatorsIF::parseLocatorForCase(location, caseName) && !isDifferenceCaseName(caseName))
-                found.insert(resolveComparisonCaseName(caseName, false));
-        }
-    return found;
-}
-
 static std::set<std::string> findShownCases(const ChartSeriesZAQObject& series) {
     std::set<std::string> cases;
     for (const ChartLineZAQObject* line : series.getValidLines()) {
@@ -103,26 +100,16 @@ std::string findFormulaOutOfStep(const ChartSeriesZAQObject& series) {
     if (TimestepMatch::keepsStep() || CaseObjects::getCases().size() < 2)
         return "";
     const std::set<std::string> companions = findCompanions(series.getChart()), shown = findShownCases(series);
-    const auto isOutOfStep = [&](const std::set<std::string>& formulas) {
-        const std::set<std::string> named = findCasesIn(formulas);
-        return std::ranges::any_of(named, [&](const std::string& other) {
-            return OpenCases::hasSeveralTimesteps(other) && !companions.contains(other) &&
-                   std::ranges::any_of(shown, [&](const std::string& caseName) {
-                       return caseName != other && OpenCases::hasSeveralTimesteps(caseName) &&
-                              !lastsBeside(caseName, other);
-                   });
+    const auto isOutOfStep = [&](const FormulasBehind& formulas) {
+        return std::ranges::any_of(findNamedCases(formulas), [&](const std::string& other) {
+            return !companions.contains(other) && std::ranges::any_of(shown, [&](const std::string& caseName) {
+                return standsStill(other, caseName);
+            });
         });
     };
-    using Dependencies = ZAQObjectDependencyUtilities;
-    const std::string formula =
-        series.plotsExpression() ? series.getSource() : series.getSetting("Time Chart Variable");
-    for (const std::string& text : {formula, series.getSetting("Time Chart X Expression")})
-        if (isOutOfStep(Dependencies::getFormulasBehind(text)))
+    for (const auto& [text, formulas] : findFormulas(series))
+        if (isOutOfStep(formulas))
             return text;
-    if (!series.plotsExpression())
-        for (const std::string& place : splitListValue(series.getSource()))
-            if (isOutOfStep(Dependencies::getFormulasBehind(findNamedInEachCase(place, series.getKindOfLocation()))))
-                return place;
     return "";
 }
 
