@@ -47,9 +47,9 @@ bool readLength(std::string_view components, char separator, double& length) {
 // A vector in brackets counts by its length. Exports part its components as they part the fields, other programs with
 // commas in any file.
 bool readNumber(std::string_view field, char separator, double& value) {
-    if (field.empty() || !isOneOf("([{<", field.front()))
+    if (field.size() < 3 || !isOneOf("([{<", field.front()))
         return readScalar(field, separator, value);
-    if (field.size() < 3 || !isOneOf(")]}>", field.back()))
+    if (!isOneOf(")]}>", field.back()))
         return false;
     const std::string_view components = field.substr(1, field.size() - 2);
     return std::ranges::any_of(std::string_view(";\t, "), [&](char between) {

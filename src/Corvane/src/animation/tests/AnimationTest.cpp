@@ -440,7 +440,7 @@ TEST_F(Animation, SweepsObjectsAndPutsThemBack) {
 TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
     load("pump.res", resultswriter::writePump, ", timestep=8", 200);
     load("other.res", resultswriter::writePump, ", multifile=append, timestep=2", 200);
-    run("TEXT:Head\n TEXT ITEM:Line\n  Embed Auto Annotation = On\n  Auto Annotation Expression = "
+    run("TEXT:Head\n TEXT ITEM:Text Item 1\n  Embed Auto Annotation = On\n  Auto Annotation Expression = "
         "ave(Pressure)@CASE:pump.Chamber - ave(Pressure)@CASE:other.Chamber\n END\nEND\n> show Head\n");
     for (const std::string mode : {"Off", "By Time Step"}) {
         run("DATA READER:\n Timestep Sync Mode = " + mode + "\nEND\n");

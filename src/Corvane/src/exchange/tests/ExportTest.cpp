@@ -106,6 +106,14 @@ TEST_F(Export, TablesComeBackWithTheirVectorsWhateverTheSeparator) {
         }
         run("> delete Back Middle, Back Cut\n");
     }
+    run("LINE:Beyond\n  Line Type = Sample\n  Point 1 = 1, 0.5, 0.5\n  Point 2 = 3, 0.5, 0.5\nEND\n");
+    for (const char* token : {"<null>", "null", "nil", "n/a", "<>", "-", "~"}) { // those that the window offers
+        write("Location List = Beyond\nVariable List = Pressure, Velocity\nNull Token = " + std::string(token));
+        run("> import filename=" + folder + "out, object name=Back\n");
+        EXPECT_NEAR(evaluate("length()@Back"), 2, 1e-5) << token;
+        EXPECT_NEAR(evaluate("maxVal(Velocity on Back)@Back"), 2, 1e-5) << token;
+        run("> delete Back\n");
+    }
 }
 
 TEST_F(Export, ARefusedOptionDoesNotStayForTheNextExport) {
