@@ -61,6 +61,15 @@ std::string getInputFile(const GeometricZAQObject& object) {
     return file;
 }
 
+// Whatever goes wrong there is told without results, too.
+GeometryAutoPtr readInput(const std::function<GeometryAutoPtr()>& read) {
+    try {
+        return read();
+    } catch (const Error& error) {
+        throw file::error(error.getText(), error.getErrorType(), error.getPlace());
+    }
+}
+
 // The variables that came with the file, as objects that can be chosen and have a range.
 void showVariables(const GeometricZAQObject& object, const Geometry& geometry,
                    const std::vector<FileVariable>& variables) {
@@ -82,9 +91,10 @@ void showVariables(const GeometricZAQObject& object, const Geometry& geometry,
 }
 
 GeometryAutoPtr readFile(GeometricZAQObject& object) {
+    const std::string file = getInputFile(object);
     std::vector<FileVariable> variables;
     GeometryAutoPtr geometry =
-        readDataFile(getInputFile(object), object.getValue("Input Block"), object.getName(), variables);
+        readInput([&] { return readDataFile(file, object.getValue("Input Block"), object.getName(), variables); });
     if (!object.getBoolValue("Add Local Variable"))
         for (const FileVariable& variable : std::exchange(variables, {})) {
             geometry->findVariable(variable.name)->setTimestep(0); // else it would stay
@@ -119,7 +129,8 @@ void readSurface(GeometricZAQObject& surface) {
 }
 
 void readTriangles(GeometricZAQObject& surface) {
-    GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
+    const std::string file = getInputFile(surface);
+    GeometryAutoPtr drawn = readInput([&] { return readStlFile(file, surface.getValue("File Units")); });
     surface.deleteAllGeometry();
     if (isFlat(*drawn)) { // as a plane
         setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn), Beyond::CutOffBesideRest);

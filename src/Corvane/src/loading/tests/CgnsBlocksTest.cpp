@@ -296,6 +296,32 @@ TEST_F(CgnsBlocks, CloseBehindAPlate) {
     }
 }
 
+// At the vertices around a hot cell are means, of which warmer surroundings may have higher ones.
+TEST_F(CgnsBlocks, APointAtTheMaximumStandsInTheHottestCell) {
+    Reals temperature(4 * 2 * 2, 300), pressure;
+    for (size_t cell = 0; cell < temperature.size(); ++cell) {
+        pressure.push_back(float(cell));
+        if (cell % 4 > 1)
+            temperature[cell] = 900;
+    }
+    temperature[4] = 2000; // in the first column, the upper row of the first layer
+    const std::string path = folder + "hot.cgns";
+    writeFile(path, {base("Base", 3,
+                          {with(zone("Furnace", {5, 3, 3, 4, 2, 2, 0, 0, 0}, lattice(5, 3, 3)),
+                                {solution("Values", {location("CellCenter"), array("Temperature", temperature),
+                                                     array("Pressure", pressure)})})})});
+    run("> load filename=" + path + "\nPOINT:Top\n  Option = Variable Maximum\n  Variable = Temperature\nEND\n");
+    for (const auto& [variable, expected] : {std::pair{"Temperature", 2000.},
+                                             {"Temperature - 300 [K]", 1700.},
+                                             {"Pressure", 4.},
+                                             {"X", 0.5},
+                                             {"Y", 1.5},
+                                             {"Z", 0.5}})
+        EXPECT_NEAR(evaluate("probe(" + std::string(variable) + ")@Top"), expected, 1e-3) << variable;
+    run("POINT:Top\n  Variable = X\nEND\n");
+    EXPECT_NEAR(evaluate("probe(X)@Top"), 4, 1e-6) << "a place reaches to the outermost vertices";
+}
+
 TEST_F(CgnsBlocks, TakeOverValuesThatStandAtTheVerticesOfTheirNeighbours) {
     open({.blocks = {2, 1, 1}, .finished = {2}});
     for (const char* first : {"Block 1", "Block 2"}) {
