@@ -45,29 +45,26 @@ Triplet findWay(const Shape& element, const TripletYOLVector& vertices, const Co
     return Triplet(face.centreOfArea() - element.findWayToCentreOfVolume(vertices, from));
 }
 
-// What the corners of its face have at a place. None where these lie in several domains or in none.
-struct MeanOfCorners {
-    HybridInterpolantData nodes{};
-    int domain = -1;
-};
-MeanOfCorners averageCorners(const Geometry& surface, std::span<const int> face, const PlaceOnFace& place) {
-    const Interpolant& ways = *surface.getInterpolant();
-    const int domain = ways.getDomainNumber(static_cast<size_t>(face[0]));
-    const FacePolygon polygon(face.size(),
-                              [&](size_t i) { return surface.getVertices()[static_cast<size_t>(face[i])]; });
+// What the corners of a face have in its middle.
+HybridInterpolantData averageCorners(const Geometry& cut, std::span<const int> face) {
+    const FacePolygon polygon(face.size(), [&](size_t i) { return cut.getVertices()[static_cast<size_t>(face[i])]; });
     const double area = polygon.areaVector().length();
-    MeanOfCorners mean{{}, domain};
-    HybridInterpolantData corner;
-    std::string name;
-    for (size_t i = 0; i < face.size(); ++i) {
-        const auto vertex = static_cast<size_t>(face[i]);
-        if (!(area > 0) || domain < 0 || ways.getDomainNumber(vertex) != domain)
-            return {};
-        ways.getInternalData(vertex, corner, name);
-        mean.nodes +=
-            corner * (place.isMiddle() ? static_cast<float>(polygon.weight(i).length() / area) : place.corners[i]);
+    HybridInterpolantData mean, corner;
+    std::string domain;
+    for (size_t i = 0; i < face.size() && area > 0; ++i) {
+        cut.getInterpolant()->getInternalData(static_cast<size_t>(face[i]), corner, domain);
+        mean += corner * static_cast<float>(polygon.weight(i).length() / area);
     }
     return mean;
+}
+
+// What the nodes of its element have at a place.
+HybridInterpolantData mixNodes(const PlaceOnFace& place, const TripletYOLVector& vertices) {
+    HybridInterpolantData nodes;
+    place.shape.constructWeights(place.point, vertices, nodes.weights);
+    for (int i = 0; i < place.shape.getNumVertices(); ++i)
+        nodes.nodes.push_back(place.shape.getVertex(i));
+    return nodes;
 }
 
 // Vectors of several domains may look along other axes: a face takes the places in one of them, which have all of it
@@ -146,7 +143,7 @@ void ElementsInCut::findWays(const Geometry& cut, const Geometry& domain) const 
             const std::pair number(static_cast<size_t>(shapes[i].getSet()->getSetNumber()), shapes[i].getIndex());
             const std::span own(std::ranges::equal_range(sides, number, {}, numberOf));
             if (const auto side = findSide(corners, shapes[i], own); side != own.end())
-                ofBlock.push_back({i, *side, averageCorners(cut, faces[i], {.face = i}).nodes});
+                ofBlock.push_back({i, *side, averageCorners(cut, faces[i])});
         }
         const std::lock_guard lock(mutex);
         std::ranges::move(ofBlock, std::back_inserter(places.inSides));
@@ -205,7 +202,6 @@ void ElementsInCut::lookUp() const {
             {isKnown ? Geometry::getGeometryInfo()->getDomainGeometry(domain) : nullptr, isKnown && areFluids_[own]});
     }
     const std::vector<PlaceOnFace> found = findPlacesOnFaces(*surface, meshes);
-    const std::vector<std::span<const int>> faces = listFaces(*surface);
     places.elements.resize(found.size());
     places.ways.resize(found.size());
     std::vector<int> domains(found.size());
@@ -213,15 +209,15 @@ void ElementsInCut::lookUp() const {
     parallelFor(found.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const PlaceOnFace& place = found[i];
-            places.elements[i] = place.element;
+            places.elements[i] = place.isOnWall ? none : place.element;
             domains[i] = place.domain;
-            if (place.element == none) {
-                MeanOfCorners mean = averageCorners(*surface, faces[place.face], place);
-                domains[i] = mean.domain;
-                means[i] = std::move(mean.nodes);
+            if (place.domain < 0)
+                continue;
+            const TripletYOLVector& vertices = meshes[static_cast<size_t>(place.domain)].mesh->getVertices();
+            if (place.isOnWall) {
+                means[i] = mixNodes(place, vertices);
                 continue;
             }
-            const TripletYOLVector& vertices = meshes[static_cast<size_t>(place.domain)].mesh->getVertices();
             const TripletD from(vertices[static_cast<size_t>(place.shape.getVertex(0))]);
             places.ways[i] =
                 Triplet(TripletD(place.point) - from - place.shape.findWayToCentreOfVolume(vertices, from));
