@@ -77,14 +77,14 @@ class Search {
                 }
             findElements(block);
             if (walls_)
-                leaveOutRoundWalls(block);
+                settleOnRoundWalls(block);
         });
         Block all;
         for (const Block& block : blocks) {
             all.places.insert(all.places.end(), block.places.begin(), block.places.end());
             all.sides.insert(all.sides.end(), block.sides.begin(), block.sides.end());
         }
-        leaveOutWalls(all);
+        findWalls(all);
         return std::move(all.places);
     }
 
@@ -264,25 +264,26 @@ class Search {
     }
 
     // Around a pin the mesh goes on a little behind the wall.
-    void leaveOutRoundWalls(Block& block) const {
+    void settleOnRoundWalls(Block& block) const {
         std::vector<Triplet> points;
         for (const PlaceOnFace& place : block.places)
             points.push_back(place.point);
         if (!walls_->areNear(points))
             return;
         WallsWithin::Face last;
-        for (PlaceOnFace& place : block.places) {
+        for (size_t i = 0; i < block.places.size(); ++i) {
+            PlaceOnFace& place = block.places[i];
             const std::optional<Triplet> onWall =
                 place.element < 0 ? std::nullopt : walls_->findPlace(place.point, last);
             if (!onWall)
                 continue;
             const Triplet way = place.point - *onWall, normal(getPolygon(place.face).normal().value_or(TripletD()));
             if (std::abs(way.dot(normal)) >= steepest * way.length())
-                settleOnWall(place, *onWall);
+                settleOnWall(place, *onWall, block.sides[i]);
         }
     }
 
-    void settleOnWall(PlaceOnFace& place, const Triplet& onWall) const {
+    void settleOnWall(PlaceOnFace& place, const Triplet& onWall, int& side) const {
         const Geometry& mesh = *meshes_[size_t(place.domain)];
         std::vector<float> weights;
         shapeIndex found = mesh.findElement(onWall, weights, {});
@@ -291,15 +292,16 @@ class Search {
         take(place, place.domain, found);
         place.point = onWall;
         place.isOnWall = true;
+        side = findSide(place, mesh, weights);
     }
 
-    // Those in sides through which nothing flows.
-    void leaveOutWalls(Block& all) const {
+    // Sides through which nothing flows are walls, and others aren't, however round they are.
+    void findWalls(Block& all) const {
         const auto asTuple = [](const ElementFace& side) { return std::tuple(side.set, side.element, side.face); };
         std::map<int, std::pair<std::vector<size_t>, std::vector<ElementFace>>> ofDomains;
         for (size_t i = 0; i < all.places.size(); ++i) {
             const PlaceOnFace& place = all.places[i];
-            if (all.sides[i] == noSide || place.element < 0 || place.isOnWall)
+            if (all.sides[i] == noSide || place.element < 0)
                 continue;
             const ElementFace side{size_t(place.shape.getSet()->getSetNumber()), place.shape.getIndex(), all.sides[i]};
             if (!std::ranges::binary_search(meshes_[size_t(place.domain)]->getOuterFaces(), asTuple(side), {}, asTuple))
