@@ -381,4 +381,16 @@ std::unique_ptr<Geometry> seeFromThese(const Geometry& part,
     return own;
 }
 
+std::vector<int> findCommonFrames(const std::vector<std::string>& domains) {
+    std::vector<std::optional<Motion>> motions;
+    std::vector<int> frames;
+    for (const std::string& domain : domains) {
+        const bool isCopy = SupplementaryGeometryUtilities::getInstance(domain) > 0; // may have turned
+        motions.push_back(isCopy ? std::nullopt : findMotion(domain));
+        const auto first = motions.back() ? std::ranges::find(motions, motions.back()) : std::prev(motions.end());
+        frames.push_back(int(first - motions.begin()));
+    }
+    return frames;
+}
+
 } // namespace yol
