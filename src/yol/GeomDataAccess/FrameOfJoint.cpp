@@ -382,13 +382,12 @@ std::unique_ptr<Geometry> seeFromThese(const Geometry& part,
 }
 
 std::vector<int> findCommonFrames(const std::vector<std::string>& domains) {
-    std::vector<std::optional<Motion>> motions;
+    std::vector<std::pair<std::string, std::optional<Motion>>> known;
     std::vector<int> frames;
     for (const std::string& domain : domains) {
-        const bool isCopy = SupplementaryGeometryUtilities::getInstance(domain) > 0; // may have turned
-        motions.push_back(isCopy ? std::nullopt : findMotion(domain));
-        const auto first = motions.back() ? std::ranges::find(motions, motions.back()) : std::prev(motions.end());
-        frames.push_back(int(first - motions.begin()));
+        const bool isCopy = SupplementaryGeometryUtilities::getInstance(domain) > 0; // which may have turned
+        known.emplace_back(isCopy ? domain : "", findMotion(domain));
+        frames.push_back(int(std::ranges::find(known, known.back()) - known.begin()));
     }
     return frames;
 }
