@@ -556,46 +556,51 @@ Parts takeUnmoved(const GeometricZAQObject& surface, const Sources& sources, con
     return std::ranges::any_of(surface.getAvailableDomainNameList(), isMissing) ? Parts() : std::move(parts);
 }
 
-// Where its parts touch, a moved surface has each vertex once, as in a mesh of one piece, unless they have moved apart.
-// Those of the parts follow each other in `whole` and `before`.
-void joinVertices(Geometry& whole, const TripletYOLVector& before, const Sources& parts) {
+// Where its parts touch, a surface has vertices twice. Gives for each the first in its place, unless they have moved
+// apart. Those of the parts follow each other in both lists.
+std::vector<size_t> findFirstInPlace(const TripletYOLVector& moved, const TripletYOLVector& before,
+                                     const Sources& parts) {
+    std::vector<size_t> firstInPlace(moved.size()), firstOfParts{0};
+    std::iota(firstInPlace.begin(), firstInPlace.end(), size_t(0));
     std::vector<const Geometry*> geometries;
-    std::vector<size_t> firsts{0};
     for (const auto& part : parts) {
         geometries.push_back(part.get());
-        firsts.push_back(firsts.back() + part->getVertices().size());
+        firstOfParts.push_back(firstOfParts.back() + part->getVertices().size());
     }
+    const double rounding = getReachOfRounding(getExtents(moved));
     const SharedVertices joined = findJoinedPoints(geometries);
-    if (joined.size() == 0)
-        return;
-    const TripletYOLVector& vertices = whole.getVertices();
-    const double rounding = getReachOfRounding(getExtents(vertices));
-    const auto wayOf = [&](size_t vertex) { return vertices[vertex] - before[vertex]; };
-    std::vector<size_t> sameAs(vertices.size());
-    std::iota(sameAs.begin(), sameAs.end(), size_t(0));
     for (size_t group = 0; group < joined.size(); ++group) {
-        const auto numberOf = [&](const SharedVertices::Place& place) { return firsts[place.mesh] + place.vertex; };
+        const auto numberOf = [&](const SharedVertices::Place& place) {
+            return firstOfParts[place.mesh] + place.vertex;
+        };
+        const auto wayOf = [&](size_t vertex) { return moved[vertex] - before[vertex]; };
         const size_t first = numberOf(std::ranges::min(joined[group]));
         for (const SharedVertices::Place& place : joined[group])
             if (const size_t other = numberOf(place); (wayOf(other) - wayOf(first)).length() <= rounding)
-                sameAs[other] = first;
+                firstInPlace[other] = first;
     }
+    return firstInPlace;
+}
+
+// Leaves the first in each place, as in a mesh of one piece.
+void joinVertices(Geometry& surface, const std::vector<size_t>& firstInPlace) {
     TripletYOLVector kept;
     std::vector<int> numbers;
-    for (size_t i = 0; i < sameAs.size(); ++i) {
-        numbers.push_back(sameAs[i] == i ? int(kept.size()) : numbers[sameAs[i]]);
-        if (sameAs[i] == i)
-            kept.push_back(vertices[i]);
+    for (size_t i = 0; i < firstInPlace.size(); ++i) {
+        const bool isFirst = firstInPlace[i] == i;
+        numbers.push_back(isFirst ? int(kept.size()) : numbers[firstInPlace[i]]);
+        if (isFirst)
+            kept.push_back(surface.getVertices()[i]);
     }
     const auto renumber = [&](std::span<int> nodes) {
         for (int& node : nodes)
             node = numbers[size_t(node)];
     };
-    for (const std::string& name : whole.getFaceSetNames())
-        renumber({whole.getFaceSet(name)->vertices(), whole.getFaceSet(name)->getNumVertexEntries()});
-    renumber(whole.getLines());
-    whole.getVertices() = std::move(kept);
-    whole.clearCache();
+    for (const std::string& name : surface.getFaceSetNames())
+        renumber({surface.getFaceSet(name)->vertices(), surface.getFaceSet(name)->getNumVertexEntries()});
+    renumber(surface.getLines());
+    surface.getVertices() = std::move(kept);
+    surface.clearCache();
 }
 
 // Copies a surface with all its vertices moved. Values come from where it stands then.
@@ -614,7 +619,7 @@ void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&
         const TripletYOLVector before = whole.getVertices();
         move(whole, ofCase);
         hasMoved |= !std::ranges::equal(before, std::span(whole.getVertices().data(), before.size()));
-        joinVertices(whole, before, ofCase);
+        joinVertices(whole, findFirstInPlace(whole.getVertices(), before, ofCase));
         std::ranges::copy(ofCase, std::back_inserter(sources));
         cases.insert(path);
         ofCases[path] = whole.getNumVertices() > 0 ? std::make_unique<CutPart>(std::move(whole)) // one surface again
