@@ -1163,6 +1163,7 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
                                      "sum(Pressure)@Skin",
                                      "length()@Line",
                                      "ave(Y * Y)@Line",
+                                     "count()@Shell",
                                      "area()@Shell",
                                      "areaInt_x(Pressure)@Shell"};
     for (const bool isFinished : {false, true}) {
