@@ -13,10 +13,8 @@ namespace yol {
 class PointNumbers {
   public:
     // How far points may lie apart along each axis, or in any direction.
-    explicit PointNumbers(const Triplet& tolerance) : tolerance_(tolerance) {
-        for (size_t c = 0; c < 3; ++c)
-            tolerance_[c] = std::max(tolerance_[c], 1e-30f);
-    }
+    explicit PointNumbers(const Triplet& tolerance)
+        : tolerance_(std::max(tolerance[0], 1e-30f), std::max(tolerance[1], 1e-30f), std::max(tolerance[2], 1e-30f)) {}
     explicit PointNumbers(float tolerance) : PointNumbers(Triplet(tolerance, tolerance, tolerance)) {}
     // What rounding may do to a point in this box that was worked out there, as by a turn or a cut.
     static float toleranceIn(const Extents& box) {
@@ -25,14 +23,7 @@ class PointNumbers {
     }
     // The same for points as the results have them: each coordinate was rounded by itself. Far along a pipe the layers
     // at its wall are thinner than the last digit of the way along it.
-    static Triplet tolerancesIn(const Extents& box) {
-        const float most = toleranceIn(box);
-        Triplet tolerances = findGreatest(box) * (2 * FLT_EPSILON);
-        for (size_t c = 0; c < 3; ++c)
-            if (!(box.max[c] - box.min[c] > most)) // a flat mesh, which may have been turned
-                tolerances[c] = most;
-        return tolerances;
-    }
+    static Triplet tolerancesIn(const Extents& box) { return findGreatest(box) * (2 * FLT_EPSILON); }
     // Whether rounding may part two points that lie so far apart.
     static bool isWithin(const Triplet& way, const Triplet& tolerance) { return measure(way, tolerance) <= 1; }
 
@@ -71,7 +62,7 @@ class PointNumbers {
         double sum = 0;
         for (size_t c = 0; c < 3; ++c)
             if (way[c] != 0)
-                sum += std::pow(double(way[c]) / double(tolerance[c]), 2);
+                sum += std::pow(double(way[c]) / double(std::max(tolerance[c], 1e-30f)), 2);
         return std::sqrt(sum);
     }
     static uint64_t hash(int64_t i, int64_t j, int64_t k) {

@@ -40,7 +40,7 @@ bool mayTouchItself(const DomainGeometry& mesh, const trovdi::DIJoints& joints) 
     if (block == joints.blocks.end())
         return true;
     const TripletYOLVector& places = mesh.getVertices();
-    PointNumbers numbers(PointNumbers::tolerancesIn(mesh.getExtents()));
+    PointNumbers numbers(PointNumbers::toleranceIn(mesh.getExtents()));
     std::set<size_t> nodes;
     bool hasFold = false;
     for (const Line& edge : findEdges(block->second)) {

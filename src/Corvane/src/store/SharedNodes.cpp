@@ -245,6 +245,29 @@ void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint3
         touching.behindWalls.insert(touching.behindWalls.end(), joint.behindWalls.begin(), joint.behindWalls.end());
 }
 
+// How far apart nodes may lie in one place. Blocks may have been turned or moved by themselves, which rounds them by
+// what the largest coordinate loses; but that must not join the corners of faces in thin layers.
+Triplet findToleranceOfPlaces(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
+                              const std::vector<const DomainGeometry*>& meshes) {
+    Extents whole;
+    for (const DomainGeometry* mesh : meshes)
+        whole.add(mesh->getExtents());
+    const float most = PointNumbers::toleranceIn(whole);
+    const Triplet least = PointNumbers::tolerancesIn(whole);
+    bool isThin = false;
+    for (const auto& [path, set] : joints.faceSets)
+        if (const auto domain = numbers.find(path); domain != numbers.end() && !isThin) {
+            const TripletYOLVector& places = meshes[domain->second]->getVertices();
+            forFaces(*meshes[domain->second], {set}, [&](const auto&, const std::vector<int>& nodes) {
+                for (size_t i = 0; i < nodes.size(); ++i) {
+                    const Triplet way = places[size_t(nodes[i])] - places[size_t(nodes[(i + 1) % nodes.size()])];
+                    isThin |= way.length() <= most && !PointNumbers::isWithin(way, least);
+                }
+            });
+        }
+    return isThin ? least : Triplet(most, most, most);
+}
+
 // Two faces with the same corners in space are one joint. Nodes alone would also join what a thin wall keeps apart.
 void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
                       const std::vector<const DomainGeometry*>& meshes, const Walls& walls, Touching& touching) {
@@ -255,10 +278,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     };
     if (joints.faceSets.empty() || (meshes.size() == 1 && !mayTouchItself(*meshes[0], joints)))
         return;
-    Extents whole;
-    for (const DomainGeometry* mesh : meshes)
-        whole.add(mesh->getExtents());
-    PointNumbers points(PointNumbers::tolerancesIn(whole));
+    PointNumbers points(findToleranceOfPlaces(joints, numbers, meshes));
     std::vector<std::vector<uint32_t>> pointOfNode(meshes.size()); // counts from 1
     std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
     std::vector<Pair> behindWalls, open;
