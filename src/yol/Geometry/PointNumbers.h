@@ -25,7 +25,12 @@ class PointNumbers {
     // at its wall are thinner than the last digit of the way along it.
     static Triplet tolerancesIn(const Extents& box) { return findGreatest(box) * (2 * FLT_EPSILON); }
     // Whether rounding may part two points that lie so far apart.
-    static bool isWithin(const Triplet& way, const Triplet& tolerance) { return measure(way, tolerance) <= 1; }
+    static bool isWithin(const Triplet& way, const Triplet& tolerance) {
+        for (size_t c = 0; c < 3; ++c)
+            if (std::abs(way[c]) > tolerance[c]) // most are much further apart
+                return false;
+        return measure(way, tolerance) <= 1;
+    }
 
     uint32_t number(const Triplet& point) {
         const auto cell = [&](size_t c, double shift) {
