@@ -293,6 +293,12 @@ TEST_F(CgnsBlocks, CloseBehindAPlate) {
                 inWake.insert(std::lround(value));
         });
         EXPECT_EQ(inWake, isNamed ? (std::set<long>{15}) : (std::set<long>{0, 30}));
+        if (!isNamed)
+            continue;
+        run("PLANE: Section\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\nPOLYLINE: Around Plate\n"
+            "  Option = Boundary Intersection\n  Boundary List = Plate\n  Location = Section\nEND\n");
+        EXPECT_NEAR(evaluate("force_y()@Plate"), 10 - 20, 1e-4);
+        EXPECT_NEAR(evaluate("forceNorm_y()@Around Plate"), 10 - 20, 1e-4) << "its edges have the mean of both sides";
     }
 }
 
