@@ -6,8 +6,11 @@
 #include "yol/DataInterfaceCGNS/forElementFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <tbb/parallel_sort.h>
+
 #include <algorithm>
 #include <mutex>
+#include <numeric>
 #include <tuple>
 
 namespace yol {
@@ -64,7 +67,7 @@ struct HangingVertex {
 class HangingVertices {
   public:
     explicit HangingVertices(const trovdi::DIDomainGeometry& mesh)
-        : xyz_(mesh.coordinates), isEnd_(mesh.coordinates.size() / 3 + 1) {
+        : xyz_(mesh.coordinates), firsts_(mesh.coordinates.size() / 3 + 2) {
         std::mutex mutex;
         for (const trovdi::DIElementSet& set : mesh.elementSets)
             parallelFor(size_t(set.count), 1 << 11, [&](size_t begin, size_t end) {
@@ -76,21 +79,21 @@ class HangingVertices {
                 all_.insert(all_.end(), found.begin(), found.end());
             });
         const auto inOrder = [](const HangingVertex& v) { return std::tie(v.edge, v.way, v.vertex); };
-        std::ranges::sort(all_, std::less<>(), inOrder);
+        tbb::parallel_sort(all_, [&](const auto& a, const auto& b) { return inOrder(a) < inOrder(b); });
         const auto repeated = std::ranges::unique(all_, {}, inOrder);
         all_.erase(repeated.begin(), repeated.end());
         for (const HangingVertex& hanging : all_)
-            isEnd_[size_t(hanging.edge.low)] = isEnd_[size_t(hanging.edge.high)] = 1;
+            ++firsts_[size_t(hanging.edge.low) + 1];
+        std::partial_sum(firsts_.begin(), firsts_.end(), firsts_.begin());
     }
 
-    // Calls visit(vertex) for those on the way from a to b.
-    template <class F>
-    void forEachBetween(int a, int b, F visit) const {
-        if (!isEnd_[size_t(a)] || !isEnd_[size_t(b)])
-            return;
-        const auto onEdge = std::ranges::equal_range(all_, makeEdge(a, b), std::less<>(), &HangingVertex::edge);
-        for (size_t i = 0; i < onEdge.size(); ++i)
-            visit(onEdge[a < b ? i : onEdge.size() - 1 - i].vertex);
+    // In the order from the lower end.
+    std::span<const HangingVertex> on(const DIEdge& edge) const {
+        const size_t first = firsts_[size_t(edge.low)], end = firsts_[size_t(edge.low) + 1];
+        if (first == end)
+            return {};
+        const auto highEnd = [](const HangingVertex& each) { return each.edge.high; };
+        return std::ranges::equal_range(std::span(all_).subspan(first, end - first), edge.high, {}, highEnd);
     }
     bool empty() const { return all_.empty(); }
 
@@ -131,9 +134,26 @@ class HangingVertices {
     }
 
     const std::vector<float>& xyz_;
-    std::vector<HangingVertex> all_; // along each edge
-    std::vector<char> isEnd_;        // of such an edge, by vertices from 1
+    std::vector<HangingVertex> all_; // by edges
+    std::vector<size_t> firsts_;     // by the edges' lower ends
 };
+
+bool isAnyOn(std::span<const int> face, const HangingVertices& hanging) {
+    bool isAny = false;
+    forEachEdge(face, [&](int a, int b) { isAny |= !hanging.on(makeEdge(a, b)).empty(); });
+    return isAny;
+}
+
+void appendWithHanging(std::span<const int> face, const HangingVertices& hanging, std::vector<int>& vertices) {
+    forEachEdge(face, [&](int a, int b) {
+        const std::span<const HangingVertex> onEdge = hanging.on(makeEdge(a, b));
+        for (size_t i = 0; i < onEdge.size(); ++i)
+            if (const int vertex = onEdge[a < b ? i : onEdge.size() - 1 - i].vertex;
+                std::ranges::find(face, vertex) == face.end())
+                vertices.push_back(vertex);
+        vertices.push_back(b);
+    });
+}
 
 // False when no face lacks any.
 bool addToFaces(const HangingVertices& hanging, trovdi::DIElementSet& set) {
@@ -145,18 +165,14 @@ bool addToFaces(const HangingVertices& hanging, trovdi::DIElementSet& set) {
         for (size_t record = begin; record < end; ++record) {
             const auto [size, first] = set.faceRecords[record];
             const std::span face = std::span(set.vertexSlots).subspan(size_t(first), size_t(size));
-            const size_t start = vertices.size();
-            forEachEdge(face, [&](int a, int b) {
-                hanging.forEachBetween(a, b, [&](int vertex) {
-                    if (std::ranges::find(face, vertex) == face.end())
-                        vertices.push_back(vertex);
-                });
-                vertices.push_back(b);
-            });
-            if (const size_t now = vertices.size() - start; now > face.size())
+            if (!isAnyOn(face, hanging))
+                continue;
+            const size_t before = vertices.size();
+            appendWithHanging(face, hanging, vertices);
+            if (const size_t now = vertices.size() - before; now > face.size())
                 changed.emplace_back(record, int(now));
             else
-                vertices.resize(start);
+                vertices.resize(before);
         }
         const std::lock_guard guard(mutex);
         auto place = int(set.vertexSlots.size() + added.size());
