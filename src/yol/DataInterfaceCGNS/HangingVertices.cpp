@@ -2,6 +2,7 @@
 
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/EdgeMap.h"
+#include "yol/DataInterfaceCGNS/CgnsOrientation.h"
 #include "yol/DataInterfaceCGNS/CgnsSection.h"
 #include "yol/DataInterfaceCGNS/forElementFaces.h"
 #include "yol/Utilities/parallelFor.h"
@@ -186,18 +187,27 @@ bool addToFaces(const HangingVertices& hanging, trovdi::DIElementSet& set) {
     return !added.empty();
 }
 
-} // namespace
+bool isOfPolyhedra(const trovdi::DIElementSet& set) {
+    return set.shapeType == cgnsShape::polyhedron;
+}
 
 void addHangingVertices(trovdi::DIDomainGeometry& mesh) {
-    // Other shapes have no room for more vertices, and share faces with the polyhedra.
-    if (!std::ranges::all_of(mesh.elementSets, [](const auto& set) { return set.shapeType == cgnsShape::polyhedron; }))
-        return;
     for (bool isDone = false; !isDone;) { // between cells of several sizes, pieces of an edge have some in turn
         const HangingVertices hanging(mesh);
         isDone = true;
         for (trovdi::DIElementSet& set : mesh.elementSets)
             isDone &= hanging.empty() || !addToFaces(hanging, set);
     }
+}
+
+} // namespace
+
+void closePolyhedra(trovdi::DIDomainGeometry& mesh) {
+    if (std::ranges::all_of(mesh.elementSets, isOfPolyhedra)) // others have no room for more, and share faces with them
+        addHangingVertices(mesh);
+    for (trovdi::DIElementSet& set : mesh.elementSets)
+        if (isOfPolyhedra(set))
+            turnOutwards(set, mesh.coordinates);
 }
 
 } // namespace yol

@@ -679,7 +679,7 @@ trovdi::DIDomainGeometry TROVDIImpCgns::getDomainGeometry(const std::string& dom
         if (const CgnsZone* zone = zoneOf(domain)) {
             mesh = readCgnsMesh(file_, *zone, contents_.zones, elementSetsOf(*zone), readVertices(*zone, timestep));
             const std::vector<char> areWalls = findWalls(domain, *zone, mesh);
-            addHangingVertices(mesh);
+            closePolyhedra(mesh);
             partSheets(domain, areWalls, mesh);
         } else {
             for (const CgnsZone& surface : contents_.surfaces)

@@ -100,7 +100,7 @@ TEST(HangingVertices, CloseCellsBesideSmallerOnes) {
                           {"none", {beside}, {4, 4, 4, 4, 4}}}) {
         SCOPED_TRACE(c.name);
         trovdi::DIDomainGeometry mesh = makeMesh(c.cells);
-        addHangingVertices(mesh);
+        closePolyhedra(mesh);
         const trovdi::DIElementSet& set = mesh.elementSets[0];
         for (size_t cell = 0; cell < c.cells.size(); ++cell)
             EXPECT_EQ(countOpenEdges(set, cell), 0u) << "cell " << cell;
@@ -111,6 +111,6 @@ TEST(HangingVertices, CloseCellsBesideSmallerOnes) {
 
 TEST(HangingVertices, AreNotMadeUpWhereAFaceIsMissing) {
     trovdi::DIDomainGeometry mesh = makeMesh({makeCube(0, 0, 0, 4)});
-    addHangingVertices(mesh);
+    closePolyhedra(mesh);
     EXPECT_EQ(mesh.elementSets[0].vertexSlots.size(), 20u);
 }
