@@ -116,18 +116,18 @@ class HangingVertices {
                 found.resize(before);
         }
     }
-    // 0 where no piece goes on along the edge.
+    // The piece that comes nearest to the end for its length; 0 where none goes on along the edge.
     int findNext(int at, const DIEdge& edge, const std::vector<DIEdge>& open) const {
-        constexpr double detour = 1.1; // along a curved wall; the way round a hole is longer
+        constexpr double roundabout = 1.25; // a curved wall is less, and the way round a hole more
         const double rest = measure(at, edge.high);
-        double shortest = rest * detour;
+        double least = roundabout;
         int next = 0;
         for (const DIEdge& piece : open)
             if (!(piece == edge) && (piece.low == at || piece.high == at)) {
                 const int end = piece.low == at ? piece.high : piece.low;
-                const double beyond = measure(end, edge.high), way = measure(at, end) + beyond;
-                if (beyond < rest && way < shortest) {
-                    shortest = way;
+                const double length = measure(at, end), nearer = rest - measure(end, edge.high);
+                if (length < least * nearer) {
+                    least = length / nearer;
                     next = end;
                 }
             }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 using namespace yol;
@@ -78,6 +79,15 @@ size_t countOpenEdges(const trovdi::DIElementSet& set, size_t cell) {
 
 } // namespace
 
+// In thin layers the vertices hang farther off an edge than the next layer is.
+static void rollUp(trovdi::DIDomainGeometry& mesh) {
+    for (size_t v = 0; v < mesh.coordinates.size(); v += 3) {
+        const float angle = 0.1f * mesh.coordinates[v], radius = 1 - 1e-4f * mesh.coordinates[v + 2];
+        mesh.coordinates[v] = radius * std::sin(angle);
+        mesh.coordinates[v + 2] = radius * std::cos(angle);
+    }
+}
+
 TEST(HangingVertices, CloseCellsBesideSmallerOnes) {
     const Faces halves{squareAt(0, 0, 2, 1), squareAt(1, 0, 2, 1), squareAt(0, 1, 2, 1), squareAt(1, 1, 2, 1)};
     Faces low = makeCube(0, 0, 0, 2), beside = makeCube(2, 0, 0, 2), large = makeCube(0, 0, 0, 4);
@@ -90,16 +100,26 @@ TEST(HangingVertices, CloseCellsBesideSmallerOnes) {
     for (const int x : {2, 3})
         for (const int y : {2, 3})
             large.push_back(squareAt(x, y, 4, 1));
+    Faces inLayer = makeCube(0, 0, 0, 2); // with four in place of the face in front
+    inLayer.erase(inLayer.begin() + 1);
+    inLayer.push_back(squareAt(0, 0, 2, 2));
+    for (const int x : {0, 1})
+        for (const int z : {0, 1})
+            inLayer.push_back(
+                {vertexAt(x, 0, z), vertexAt(x + 1, 0, z), vertexAt(x + 1, 0, z + 1), vertexAt(x, 0, z + 1)});
     struct Case {
         const char* name;
         std::vector<Faces> cells;
         std::vector<size_t> corners; // of the first cell's sides, from the one below
     };
-    for (const Case& c : {Case{"of one size", {low, beside}, {4, 5, 5, 5, 5}},
-                          {"of two sizes", {large}, {4, 5, 6, 6, 5}},
-                          {"none", {beside}, {4, 4, 4, 4, 4}}}) {
+    for (const auto& [c, isThin] : {std::pair(Case{"of one size", {low, beside}, {4, 5, 5, 5, 5}}, false),
+                                    {{"in a thin layer", {inLayer}, {5, 5, 4, 5}}, true},
+                                    {{"of two sizes", {large}, {4, 5, 6, 6, 5}}, false},
+                                    {{"none", {beside}, {4, 4, 4, 4, 4}}, false}}) {
         SCOPED_TRACE(c.name);
         trovdi::DIDomainGeometry mesh = makeMesh(c.cells);
+        if (isThin)
+            rollUp(mesh);
         closePolyhedra(mesh);
         const trovdi::DIElementSet& set = mesh.elementSets[0];
         for (size_t cell = 0; cell < c.cells.size(); ++cell)
