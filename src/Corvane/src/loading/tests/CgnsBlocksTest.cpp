@@ -1399,6 +1399,44 @@ TEST_F(CgnsBlocks, DifferEverywhereThoughTheyMeetElsewhere) {
     }
 }
 
+// Beside a joint of one case, the other has the middle of a wall or of a plane.
+TEST_F(CgnsBlocks, DifferFromAWholeMeshByWhatTheirValuesDo) {
+    const auto write = [&](const std::string& name, BlockGrid grid, bool isAtVertices, double more) {
+        grid.pressure = [more](double x, double y, double z) { return 100 + 10 * x + 3 * y - 4 * z + more; };
+        grid.hasVelocity = true;
+        if (isAtVertices)
+            grid.finished = {1, 2, 3, 4};
+        writeFile(folder + name + ".cgns", {base("Base", 3, grid.makeZones())});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    for (const auto& [isWholeAtVertices, arePartsAtVertices] : {std::pair(false, false), {true, false}, {false, true}}) {
+        run("> close\n");
+        write("whole", {.blocks = {1, 1, 1}, .cells = {8, 6, 4}}, isWholeAtVertices, 0);
+        write("parts", {.blocks = {2, 2, 1}, .cells = {4, 3, 4}}, arePartsAtVertices, 500);
+        run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n"
+            "SURFACE GROUP:Walls\n  Location List = Low X, High Y, Low Z\nEND\n"
+            "PLANE:Cut\n  Option = ZX Plane\n  Y = 3 [m]\nEND\n"
+            "ISOSURFACE:Iso\n  Variable = X\n  Value = 4 [m]\nEND\n"
+            "POINT:Beside\n  Option = XYZ\n  Point = 4.3 [m], 1.5 [m], 0 [m]\nEND\n"
+            "DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case whole\n  Case Name 2 = Case parts\n"
+            "  Mode Is Active = On\n END\nEND\n");
+        const std::string values = std::string(isWholeAtVertices ? "vertices" : "cells") + " less " +
+                                   (arePartsAtVertices ? "vertices" : "cells");
+        for (const auto& [variable, difference] : {std::pair("Pressure", -500), {"Twice", -1000}}) {
+            for (const auto& [place, area] :
+                 {std::pair("Low X", 24), {"High Y", 32}, {"Walls", 104}, {"Cut", 32}, {"Iso", 24}}) {
+                const std::string there = "CASE:Difference." + std::string(place);
+                EXPECT_NEAR(calculate("areaInt", there.c_str(), variable), difference * area, 0.1)
+                    << variable << " at " << place << ", " << values;
+                for (const char* function : {"minVal", "maxVal"})
+                    EXPECT_NEAR(calculate(function, there.c_str(), variable), difference, 1e-2)
+                        << variable << " at " << place << ", " << values;
+            }
+            EXPECT_NEAR(calculate("probe", "CASE:Difference.Beside", variable), difference, 1e-2) << values;
+        }
+    }
+}
+
 // A channel that turns back around a plate of 2 cm. When the plate has moved by more than that, one side of it lies on
 // the other side of what was there before.
 TEST_F(CgnsBlocks, DifferOnEachSideOfAThinPlateThatHasMoved) {
