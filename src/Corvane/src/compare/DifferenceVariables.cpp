@@ -400,10 +400,11 @@ Names findThoseAlike(const std::string& variable, const Names& domains) {
 
 // Gives the twin of a part at the same place in space what the other case shows there on faces: those of the same plane
 // or of its boundaries, whatever they are called, and of elements where it has none.
-void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domains) {
+void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domains, const std::string& variable) {
     const bool isBoundary = !comparedCaseAliasOfPath(part.getName()).empty();
     const auto takeAll = [&](const std::vector<Geometry*>& shown) {
-        return takeValuesOfFaces(twin, part, shown, isBoundary ? atOpening : inFlow) == size_t(part.getNumFaces());
+        return takeValuesOfFaces(twin, part, shown, isBoundary ? atOpening : inFlow, variable) ==
+               size_t(part.getNumFaces());
     };
     if (takeAll(findShownTwins(part, domains)) || (isBoundary && takeAll(findBoundariesAt(part, domains))))
         return;
@@ -997,8 +998,8 @@ bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::st
             return false;
         const Names domains = findThoseAlike(variable, transfers.front()->sources);
         if (!there)
-            takeValuesInPlace(*twin, part, domains);
-        else if (takeValuesOfFaces(*twin, part, findShownTwins(part, domains), atWall) == 0)
+            takeValuesInPlace(*twin, part, domains, variable);
+        else if (takeValuesOfFaces(*twin, part, findShownTwins(part, domains), atWall, variable) == 0)
             return false;
         takeShape(part, *twin, variable);
     }

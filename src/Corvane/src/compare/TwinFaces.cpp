@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/TwinFaces.h"
 
+#include "Corvane/src/compare/FacesOfBlocks.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "yol/Geometry/PartsOfFaces.h"
 #include "yol/Geometry/PlacesOnFaces.h"
@@ -36,8 +37,7 @@ class FacesBeside {
         std::vector<float> weights;
         double reach = std::hypot(beside, along);
         for (size_t i = 0; i < surfaces_.size(); ++i) {
-            const shapeIndex there =
-                surfaces_[i]->findNearestFaceAgainst(-normal, float(reach), point, place, weights);
+            const shapeIndex there = surfaces_[i]->findNearestFaceAgainst(-normal, float(reach), point, place, weights);
             const Triplet way = place - point;
             const float height = way.dot(normal);
             if (!there.isValid() || std::abs(height) > beside || (way - normal * height).length() > along ||
@@ -67,6 +67,22 @@ std::vector<FaceOfSeveral> findEach(size_t count, F find) {
     return found;
 }
 
+std::vector<size_t> listThoseOn(size_t surface, const std::vector<FaceOfSeveral>& places) {
+    std::vector<size_t> found;
+    for (size_t i = 0; i < places.size(); ++i)
+        if (places[i].surface == int(surface))
+            found.push_back(i);
+    return found;
+}
+
+std::vector<int> listNumbers(const std::vector<FaceOfSeveral>& places, const FacesOfBlocks& blocks) {
+    std::vector<int> faces(places.size());
+    std::ranges::transform(places, faces.begin(), [&](const FaceOfSeveral& place) {
+        return place.surface < 0 ? -1 : blocks.getNumber(place.surface, place.face);
+    });
+    return faces;
+}
+
 bool isOnFaces(const std::string& variable, Geometry& geometry) { // a formula would take the means of its corners
     const Variable* const values = geometry.hasFaceData() || hasValuesOfFacesOrElements(geometry)
                                        ? geometry.getVariable(variable, false, VarLocation::Face)
@@ -74,9 +90,41 @@ bool isOnFaces(const std::string& variable, Geometry& geometry) { // a formula w
     return values && isDefined(values->getMin(VarType::Current, VarLocation::Face));
 }
 
+// From the faces of the surfaces to places on them. Null when there are none.
+std::unique_ptr<Interpolant> makeWay(const std::vector<FaceOfSeveral>& places, const TripletYOLVector& middles,
+                                     std::span<Geometry* const> shown, const std::string& variable) {
+    const auto isBoundary = [](const Geometry* surface) {
+        return dynamic_cast<const VertexInterpolant*>(surface->getInterpolant()) != nullptr;
+    };
+    if (shown.size() > 1 && std::ranges::all_of(shown, isBoundary)) {
+        const FacesOfBlocks blocks(shown, variable);
+        if (const std::unique_ptr<Interpolant> toFaces = blocks.joinWays())
+            return PartsOfFaces::makeAt(*toFaces, blocks.getSurface(), listNumbers(places, blocks), middles);
+    }
+    std::vector<std::unique_ptr<Interpolant>> ofSurfaces;
+    std::vector<int> order(places.size(), -1);
+    int count = 0;
+    for (size_t s = 0; s < shown.size(); ++s) {
+        const std::vector<Interpolant*> toFaces = shown[s]->getFaceInterpolants();
+        const std::vector<size_t> onThis = listThoseOn(s, places);
+        if (toFaces.empty() || onThis.empty())
+            continue;
+        std::vector<int> itsFaces;
+        TripletYOLVector itsMiddles;
+        for (const size_t i : onThis) {
+            itsFaces.push_back(places[i].face);
+            itsMiddles.push_back(middles[i]);
+            order[i] = count++;
+        }
+        ofSurfaces.push_back(PartsOfFaces::makeAt(*toFaces.front(), *shown[s], itsFaces, itsMiddles));
+    }
+    return ofSurfaces.empty() ? nullptr : std::make_unique<FacesOfParts>(std::move(ofSurfaces), std::move(order));
+}
+
 } // namespace
 
-size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometry* const> shown, double beside) {
+size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometry* const> shown, double beside,
+                         const std::string& variable) {
     constexpr double rounding = 0.05; // of a face's size
     const std::vector<std::span<const int>> faces = listFaces(twin);
     const FacesBeside there(shown);
@@ -103,49 +151,27 @@ size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometr
         const double along = size_t(count) == faces[i].size() ? std::max(beside, rounding) : rounding;
         return normal ? there.find(middles[i], Triplet(*normal), beside * size, along * size) : FaceOfSeveral();
     });
-    size_t found = 0;
-    for (size_t s = 0; s < shown.size(); ++s) {
-        std::vector<int> onThis(places.size(), -1);
-        std::ranges::transform(places, onThis.begin(),
-                               [&](const FaceOfSeveral& place) { return place.surface == int(s) ? place.face : -1; });
-        const size_t count = onThis.size() - size_t(std::ranges::count(onThis, -1));
-        found += count;
-        if (const std::vector<Interpolant*> toFaces = shown[s]->getFaceInterpolants(); count > 0 && !toFaces.empty())
-            twin.addInterpolant(PartsOfFaces::makeAt(*toFaces.front(), *shown[s], onThis, middles));
-    }
-    return found;
+    twin.addInterpolant(makeWay(places, middles, shown, variable));
+    return places.size() - size_t(std::ranges::count(places, -1, &FaceOfSeveral::surface));
 }
 
-// Some points that lie beside faces of a surface, as its values go on to these.
-static void bringFrom(Geometry& surface, const std::vector<int>& faces, const std::vector<size_t>& points,
-                      const TripletYOLVector& places, const std::string& variable, std::vector<float>& out) {
-    const std::vector<std::span<const int>> nodes = listFaces(surface);
-    const SlopesOnFaces slopes({std::make_shared<const TripletYOLVector>(surface.getVertices()), nodes}, faces);
+// Of all faces of the surfaces, one after the other.
+static std::vector<float> readFaces(const std::string& variable, std::span<Geometry* const> surfaces) {
     const Variable::Description onFaces{VarType::Current, VarLocation::Face};
-    const Variable* const values = surface.getVariable(variable, false, VarLocation::Face);
-    const QuantityKind kind = findQuantityKind(variable, values->isVector());
-    const size_t components = values->isVector() ? 3 : 1;
-    const auto bring = [&](const float* first, size_t step) {
-        parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i) {
-                const auto face = size_t(faces[i]);
-                const FacePolygon polygon(nodes[face].size(),
-                                          [&](size_t k) { return surface.getVertices()[size_t(nodes[face][k])]; });
-                const SlopesOnFaces::Along way =
-                    slopes.measure(i, Triplet(TripletD(places[points[i]]) - polygon.centreOfArea()));
-                for (size_t c = 0; c < components; ++c) {
-                    const SlopesOnFaces::Along slope = slopes.find(i, first + c, step, kind);
-                    const float own = first[face * step + c];
-                    out[points[i] * components + c] =
-                        isDefined(own) ? float(own + slope[0] * way[0] + slope[1] * way[1]) : UNDEFINED;
-                }
-            }
-        });
-    };
-    if (const auto* vector = dynamic_cast<const VectorVariable*>(values))
-        return bring(reinterpret_cast<const float*>(vector->getTripletValues(onFaces).data()), 3);
-    const FloatYOLVector& scalars = static_cast<const ScalarVariable*>(values)->getFloatValues(onFaces);
-    bring(scalars.data(), scalars.stride());
+    std::vector<float> all;
+    for (Geometry* surface : surfaces) {
+        const Variable* const values = surface->getVariable(variable, false, VarLocation::Face);
+        if (const auto* vector = dynamic_cast<const VectorVariable*>(values)) {
+            const TripletYOLVector& list = vector->getTripletValues(onFaces);
+            const auto* const first = reinterpret_cast<const float*>(list.data());
+            all.insert(all.end(), first, first + 3 * list.size());
+        } else {
+            const FloatYOLVector& list = static_cast<const ScalarVariable*>(values)->getFloatValues(onFaces);
+            for (size_t i = 0; i < list.size(); ++i)
+                all.push_back(list[i]);
+        }
+    }
+    return all;
 }
 
 // The values of the faces beside the points, as they go on to these. Null where there are none.
@@ -166,20 +192,29 @@ static std::unique_ptr<Variable> bringToPoints(const std::string& variable, std:
     });
     if (std::ranges::count(places, -1, &FaceOfSeveral::surface) > 0)
         return nullptr;
-    const bool isVector = shown.front()->getVariable(variable, false, VarLocation::Face)->isVector();
-    std::vector<float> brought(points.size() * (isVector ? 3 : 1));
-    for (size_t s = 0; s < shown.size(); ++s) {
-        std::vector<int> faces;
-        std::vector<size_t> onThis;
-        for (size_t i = 0; i < places.size(); ++i)
-            if (places[i].surface == int(s)) {
-                faces.push_back(places[i].face);
-                onThis.push_back(i);
+    const FacesOfBlocks blocks(shown, variable);
+    const FacesOfSurface& surface = *blocks.getSurface();
+    const SlopesOnFaces slopes(surface, listNumbers(places, blocks));
+    const std::vector<float> values = readFaces(variable, shown);
+    const size_t components = values.size() / surface.size();
+    const QuantityKind kind = findQuantityKind(variable, components == 3);
+    std::vector<float> brought(points.size() * components);
+    parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const auto face = size_t(slopes.getFace(i));
+            const std::span<const int> corners = surface[face];
+            const FacePolygon polygon(corners.size(),
+                                      [&](size_t k) { return (*surface.vertices)[size_t(corners[k])]; });
+            const SlopesOnFaces::Along way = slopes.measure(i, Triplet(TripletD(points[i]) - polygon.centreOfArea()));
+            for (size_t c = 0; c < components; ++c) {
+                const SlopesOnFaces::Along slope = slopes.find(i, values.data() + c, components, kind);
+                const float own = values[face * components + c];
+                brought[i * components + c] =
+                    isDefined(own) ? float(own + slope[0] * way[0] + slope[1] * way[1]) : UNDEFINED;
             }
-        if (!onThis.empty())
-            bringFrom(*shown[s], faces, onThis, points, variable, brought);
-    }
-    if (!isVector)
+        }
+    });
+    if (components == 1)
         return std::make_unique<ScalarVariable>(std::move(brought), VarType::Expression);
     TripletYOLVector vectors(points.size());
     std::ranges::copy(brought, reinterpret_cast<float*>(vectors.data()));
@@ -195,6 +230,39 @@ static std::unique_ptr<Variable> copyCurrent(const Variable& values, VarLocation
         FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(values).getFloatValues(current)), type, location);
 }
 
+template <class Values, class F>
+static void fillGaps(const Geometry& geometry, const Values& atVertices, F isMissing, Values& onFaces) {
+    const std::vector<std::span<const int>> faces = listFaces(geometry);
+    for (size_t i = 0; i < faces.size(); ++i) {
+        if (!isMissing(onFaces[i]) ||
+            std::ranges::any_of(faces[i], [&](int vertex) { return isMissing(atVertices[size_t(vertex)]); }))
+            continue;
+        auto sum = atVertices[size_t(faces[i][0])];
+        for (const int vertex : faces[i].subspan(1))
+            sum += atVertices[size_t(vertex)];
+        onFaces[i] = sum * (1.f / float(faces[i].size()));
+    }
+}
+
+// A face beside the mesh has no element, and counts by the mean of its corners, as all do where nothing else is known.
+static std::unique_ptr<Variable> completeFromCorners(std::unique_ptr<Variable> onFaces, const std::string& variable,
+                                                     Geometry& geometry) {
+    const Variable::Description which{VarType::Local, VarLocation::Face};
+    const Variable* const atVertices = geometry.getVariable(variable);
+    if (!atVertices || atVertices->getSize() != geometry.getVertices().size())
+        return onFaces;
+    if (auto* vectors = dynamic_cast<VectorVariable*>(onFaces.get()))
+        fillGaps(
+            geometry, dynamic_cast<const VectorVariable&>(*atVertices).getTripletValues(),
+            [](const Triplet& value) { return value.isUndefined(); }, vectors->editTripletValues(which));
+    else
+        fillGaps(
+            geometry, dynamic_cast<const ScalarVariable&>(*atVertices).getFloatValues(),
+            [](float value) { return !isDefined(value); },
+            dynamic_cast<ScalarVariable&>(*onFaces).editFloatValues(which));
+    return onFaces;
+}
+
 std::unique_ptr<Variable> subtractOnFaces(const std::string& variable, Geometry& part, Geometry& twin,
                                           bool isOwnFirst) {
     if (!isOnFaces(variable, part) && !isOnFaces(variable, twin))
@@ -202,7 +270,9 @@ std::unique_ptr<Variable> subtractOnFaces(const std::string& variable, Geometry&
     PointsOfGeometry here(part, VarLocation::Face), there(twin, VarLocation::Face);
     const Variable *const own = here.find(variable), *const theirs = there.find(variable);
     const auto copy = [](const Variable& values) { return copyCurrent(values, VarLocation::Face, VarType::Local); };
-    return own && theirs ? subtractAt(VarLocation::Face, *copy(*own), *copy(*theirs), isOwnFirst) : nullptr;
+    return own && theirs ? subtractAt(VarLocation::Face, *copy(*own),
+                                      *completeFromCorners(copy(*theirs), variable, twin), isOwnFirst)
+                         : nullptr;
 }
 
 std::unique_ptr<Variable> subtractAtVertices(const std::string& variable, Geometry& part,

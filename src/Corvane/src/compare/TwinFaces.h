@@ -14,9 +14,11 @@ class Variable;
 // These are for a comparison of the two, and of meshes that number their faces otherwise.
 
 // `twin` has the faces of `part` where they are in the other case. Gives them what that case shows there itself, in all
-// of its blocks: the values of the faces on which their middles lie. These may be `beside` them by a part of their size,
-// as flat faces of round walls are. Returns how many there are: the others have no value.
-size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometry* const> shown, double beside);
+// of its blocks: the values of the faces on which their middles lie. These may be `beside` them by a part of their
+// size, as flat faces of round walls are. Returns how many there are: the others have no value. `variable`: the one to
+// be taken, which may go on where blocks meet.
+size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometry* const> shown, double beside,
+                         const std::string& variable);
 
 // What lies at the vertices alone counts on a face by its mean there. The values are Local: no domain has them. Null
 // when both have nothing on faces.

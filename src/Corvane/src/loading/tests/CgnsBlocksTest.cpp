@@ -1409,7 +1409,8 @@ TEST_F(CgnsBlocks, DifferFromAWholeMeshByWhatTheirValuesDo) {
         writeFile(folder + name + ".cgns", {base("Base", 3, grid.makeZones())});
         run("> load filename=" + folder + name + ".cgns, multifile=append\n");
     };
-    for (const auto& [isWholeAtVertices, arePartsAtVertices] : {std::pair(false, false), {true, false}, {false, true}}) {
+    for (const auto& [isWholeAtVertices, arePartsAtVertices] :
+         {std::pair(false, false), {true, false}, {false, true}}) {
         run("> close\n");
         write("whole", {.blocks = {1, 1, 1}, .cells = {8, 6, 4}}, isWholeAtVertices, 0);
         write("parts", {.blocks = {2, 2, 1}, .cells = {4, 3, 4}}, arePartsAtVertices, 500);
