@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/DifferenceVariables.h"
 
+#include "Corvane/src/compare/BoundaryInterpolant.h"
 #include "Corvane/src/compare/CellsAtEdge.h"
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/compare/CurvedInterpolant.h"
@@ -398,6 +399,12 @@ Names findThoseAlike(const std::string& variable, const Names& domains) {
     return StationaryFrame::isSeenFromDomain(variable) ? findThoseInOneFrame(domains) : domains;
 }
 
+void addMissing(const Names& more, Names& names) {
+    for (const std::string& name : more)
+        if (std::ranges::find(names, name) == names.end())
+            names.push_back(name);
+}
+
 // Gives the twin of a part at the same place in space what the other case shows there on faces: those of the same plane
 // or of its boundaries, whatever they are called, and of elements where it has none.
 void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domains, const std::string& variable) {
@@ -756,7 +763,10 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
             }
         found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, transfer.sources))});
     }
-    transfer.unmoved = std::make_unique<UnmovedBoundaries>(found, transfer.nodeCount);
+    Names there = transfer.sources;
+    for (const UnmovedBoundaries::Boundary& boundary : found)
+        addMissing(boundary.there->way->getDomains(), there);
+    transfer.unmoved = std::make_unique<UnmovedBoundaries>(found, transfer.nodeCount, findThoseInOneFrame(there));
     return *transfer.unmoved;
 }
 
@@ -994,9 +1004,13 @@ bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::st
         made = there ? makeTwinOfMoved(part, *there) : makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
         twin = made.get();
         const Names& ofPoints = twin->getInterpolant()->getDomains();
-        if (findThoseAlike(variable, ofPoints).size() < ofPoints.size())
+        Names domains;
+        for (const Transfer* transfer : transfers)
+            addMissing(transfer->sources, domains);
+        addMissing(ofPoints, domains); // a wall may have left them with a layer that moves
+        domains = findThoseAlike(variable, domains);
+        if (!std::ranges::all_of(ofPoints, [&](const std::string& path) { return std::ranges::count(domains, path); }))
             return false;
-        const Names domains = findThoseAlike(variable, transfers.front()->sources);
         if (!there)
             takeValuesInPlace(*twin, part, domains, variable);
         else if (takeValuesOfFaces(*twin, part, findShownTwins(part, domains), atWall, variable) == 0)

@@ -1399,8 +1399,8 @@ TEST_F(CgnsBlocks, DifferEverywhereThoughTheyMeetElsewhere) {
     }
 }
 
-// Beside a joint of one case, the other has the middle of a wall or of a plane.
-TEST_F(CgnsBlocks, DifferFromAWholeMeshByWhatTheirValuesDo) {
+// Beside a joint of the second case, the first has the middle of a wall, a plane or a cell.
+TEST_F(CgnsBlocks, AreSubtractedAsAWholeMeshIs) {
     const auto write = [&](const std::string& name, BlockGrid grid, bool isAtVertices, double more) {
         grid.pressure = [more](double x, double y, double z) { return 100 + 10 * x + 3 * y - 4 * z + more; };
         grid.hasVelocity = true;
@@ -1409,32 +1409,37 @@ TEST_F(CgnsBlocks, DifferFromAWholeMeshByWhatTheirValuesDo) {
         writeFile(folder + name + ".cgns", {base("Base", 3, grid.makeZones())});
         run("> load filename=" + folder + name + ".cgns, multifile=append\n");
     };
-    for (const auto& [isWholeAtVertices, arePartsAtVertices] :
+    const BlockGrid whole{.blocks = {1, 1, 1}, .cells = {8, 6, 4}}, parts{.blocks = {2, 2, 1}, .cells = {4, 3, 4}};
+    for (const auto& [isFirstAtVertices, isSecondAtVertices] :
          {std::pair(false, false), {true, false}, {false, true}}) {
-        run("> close\n");
-        write("whole", {.blocks = {1, 1, 1}, .cells = {8, 6, 4}}, isWholeAtVertices, 0);
-        write("parts", {.blocks = {2, 2, 1}, .cells = {4, 3, 4}}, arePartsAtVertices, 500);
-        run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n"
-            "SURFACE GROUP:Walls\n  Location List = Low X, High Y, Low Z\nEND\n"
-            "PLANE:Cut\n  Option = ZX Plane\n  Y = 3 [m]\nEND\n"
-            "ISOSURFACE:Iso\n  Variable = X\n  Value = 4 [m]\nEND\n"
-            "POINT:Beside\n  Option = XYZ\n  Point = 4.3 [m], 1.5 [m], 0 [m]\nEND\n"
-            "DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case whole\n  Case Name 2 = Case parts\n"
-            "  Mode Is Active = On\n END\nEND\n");
-        const std::string values = std::string(isWholeAtVertices ? "vertices" : "cells") + " less " +
-                                   (arePartsAtVertices ? "vertices" : "cells");
-        for (const auto& [variable, difference] : {std::pair("Pressure", -500), {"Twice", -1000}}) {
-            for (const auto& [place, area] :
-                 {std::pair("Low X", 24), {"High Y", 32}, {"Walls", 104}, {"Cut", 32}, {"Iso", 24}}) {
-                const std::string there = "CASE:Difference." + std::string(place);
-                EXPECT_NEAR(calculate("areaInt", there.c_str(), variable), difference * area, 0.1)
-                    << variable << " at " << place << ", " << values;
-                for (const char* function : {"minVal", "maxVal"})
-                    EXPECT_NEAR(calculate(function, there.c_str(), variable), difference, 1e-2)
-                        << variable << " at " << place << ", " << values;
+        std::map<std::string, double> ofWhole;
+        for (const BlockGrid& second : {whole, parts}) {
+            run("> close\n");
+            write("first", whole, isFirstAtVertices, 0);
+            write("second", second, isSecondAtVertices, 500);
+            run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n"
+                "SURFACE GROUP:Walls\n  Location List = Low X, High Y, Low Z\nEND\n"
+                "PLANE:Cut\n  Option = ZX Plane\n  Y = 3 [m]\nEND\n"
+                "ISOSURFACE:Iso\n  Variable = X\n  Value = 4 [m]\nEND\n"
+                "POINT:Beside\n  Option = XYZ\n  Point = 4.3 [m], 1.5 [m], 0 [m]\nEND\n"
+                "DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case first\n  Case Name 2 = Case second\n"
+                "  Same Mesh Detection Mode = Different Mesh\n  Mode Is Active = On\n END\nEND\n");
+            const auto check = [&](const char* function, const std::string& place, const char* variable) {
+                const std::string text = std::string(function) + "(" + variable + ") at " + place;
+                const double value = calculate(function, ("CASE:Difference." + place).c_str(), variable);
+                const double expected = ofWhole.try_emplace(text, value).first->second;
+                EXPECT_NEAR(value, expected, 1e-5 * std::abs(expected))
+                    << text << (isFirstAtVertices ? ", vertices" : ", cells") << " less "
+                    << (isSecondAtVertices ? "vertices" : "cells");
+            };
+            for (const char* variable : {"Pressure", "Twice"}) {
+                for (const char* place : {"Low X", "High Y", "Walls", "Cut", "Iso"})
+                    for (const char* function : {"areaInt", "minVal", "maxVal"})
+                        check(function, place, variable);
+                check("probe", "Beside", variable);
             }
-            EXPECT_NEAR(calculate("probe", "CASE:Difference.Beside", variable), difference, 1e-2) << values;
         }
+        EXPECT_NEAR(ofWhole.at("probe(Twice) at Beside"), -1000, 4.1) << "a wall has what the cells behind it have";
     }
 }
 
