@@ -519,6 +519,31 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
     return evaluate(call);
 }
 
+// A group may name a boundary that only another case has. Where it also names what this case alone has, that stands in
+// its place.
+static void warnOfMissingParts(const LocatorCall& call, const GeometricZAQObject& group, const Names& cases) {
+    std::set<std::string> here, elsewhere, missing, own;
+    std::string caseHere;
+    Names unusable;
+    for (const GeometricZAQObject* part : findLocations(group, "Location List", unusable)) {
+        const std::string path = getPathOfCase(part->getPath());
+        const bool isHere = std::ranges::count(cases, path) > 0;
+        if (isHere)
+            caseHere = path;
+        if (!path.empty()) // what the user has made is in each
+            (isHere ? here : elsewhere).insert(part->getName());
+    }
+    std::ranges::set_difference(elsewhere, here, std::inserter(missing, missing.end()));
+    std::ranges::set_difference(here, elsewhere, std::inserter(own, own.end()));
+    if (caseHere.empty() || missing.empty() || !own.empty() || !WarningsOnce::isNew("parts of " + call.location))
+        return;
+    warn(UserMsg("'%1' has no '%2', which '%3' names: '%4' leaves it out.")
+             .arg(ObjectDB::instance()->getObjectByPath(caseHere)->getName())
+             .arg(StringUtilities::vectorToString({missing.begin(), missing.end()}, ", "))
+             .arg(group.getName())
+             .arg(call.function));
+}
+
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     const LocatorFunction* function = findLocatorFunction(call.function);
     const bool ofDifference = function && isDifference(call);
@@ -535,6 +560,9 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     if (ofDifference && differences.empty())
         return subtractCases(call); // such as the speed of a rotor, or how high a wave reaches
     const std::vector<Geometry*> geometries = findGeometries(call);
+    for (const GeometricZAQObject* place : findObjects(call))
+        if (place->getType() == "SURFACE GROUP" && domainLimiter_)
+            warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
     if (ofDifference)
         if (const std::optional<Quantity> difference = compareMeans(inCase, differences, geometries))
             return *difference;

@@ -1432,6 +1432,50 @@ TEST_F(CgnsBlocks, DifferEverywhereThoughTheyMeetElsewhere) {
     }
 }
 
+// Beside a joint of the second case, the first has the middle of a wall, a plane or a cell.
+TEST_F(CgnsBlocks, AreSubtractedAsAWholeMeshIs) {
+    const auto write = [&](const std::string& name, BlockGrid grid, bool isAtVertices, double more) {
+        grid.pressure = [more](double x, double y, double z) { return 100 + 10 * x + 3 * y - 4 * z + more; };
+        grid.hasVelocity = true;
+        if (isAtVertices)
+            grid.finished = {1, 2, 3, 4};
+        writeFile(folder + name + ".cgns", {base("Base", 3, grid.makeZones())});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    const BlockGrid whole{.blocks = {1, 1, 1}, .cells = {8, 6, 4}}, parts{.blocks = {2, 2, 1}, .cells = {4, 3, 4}};
+    for (const auto& [isFirstAtVertices, isSecondAtVertices] :
+         {std::pair(false, false), {true, false}, {false, true}}) {
+        std::map<std::string, double> ofWhole;
+        for (const BlockGrid& second : {whole, parts}) {
+            run("> close\n");
+            write("first", whole, isFirstAtVertices, 0);
+            write("second", second, isSecondAtVertices, 500);
+            run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n"
+                "SURFACE GROUP:Walls\n  Location List = Low X, High Y, Low Z\nEND\n"
+                "PLANE:Cut\n  Option = ZX Plane\n  Y = 3 [m]\nEND\n"
+                "ISOSURFACE:Iso\n  Variable = X\n  Value = 4 [m]\nEND\n"
+                "POINT:Beside\n  Option = XYZ\n  Point = 4.3 [m], 1.5 [m], 0 [m]\nEND\n"
+                "DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case first\n  Case Name 2 = Case second\n"
+                "  Same Mesh Detection Mode = Different Mesh\n  Mode Is Active = On\n END\nEND\n");
+            const auto check = [&](const char* function, const std::string& place, const char* variable) {
+                const std::string text = std::string(function) + "(" + variable + ") at " + place;
+                const double value = calculate(function, ("CASE:Difference." + place).c_str(), variable);
+                const double expected = ofWhole.try_emplace(text, value).first->second;
+                EXPECT_NEAR(value, expected, 1e-5 * std::abs(expected))
+                    << text << (isFirstAtVertices ? ", vertices" : ", cells") << " less "
+                    << (isSecondAtVertices ? "vertices" : "cells");
+            };
+            for (const char* variable : {"Pressure", "Twice"}) {
+                for (const char* place : {"Low X", "High Y", "Walls", "Cut", "Iso"})
+                    for (const char* function : {"areaInt", "minVal", "maxVal"})
+                        check(function, place, variable);
+                check("probe", "Beside", variable);
+            }
+        }
+        EXPECT_NEAR(ofWhole.at("probe(Twice) at Beside"), -1000, 4.1) << "a wall has what the cells behind it have";
+    }
+}
+
 // A channel that turns back around a plate of 2 cm. When the plate has moved by more than that, one side of it lies on
 // the other side of what was there before.
 TEST_F(CgnsBlocks, DifferOnEachSideOfAThinPlateThatHasMoved) {
