@@ -327,7 +327,8 @@ trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsZone& zone
     mesh.elementSets = readCgnsElements(file, zone, sets, mesh.coordinates);
     for (trovdi::DIElementSet& elements : mesh.elementSets) {
         mesh.totalElements += elements.count;
-        turnOutwards(elements, mesh.coordinates);
+        if (elements.shapeType != polyhedron)
+            turnOutwards(elements, mesh.coordinates);
     }
     mesh.faceSets = findPatchFaces(file, zone, all, mesh.elementSets);
     for (const trovdi::DIFaceSet& faces : mesh.faceSets)

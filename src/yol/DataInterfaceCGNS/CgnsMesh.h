@@ -31,7 +31,7 @@ enum class CellMiddle { OfCorners, OfVolume };
 std::vector<Triplet> findMiddles(const CgnsFile&, const CgnsZone&, const std::vector<float>& coordinates, CellMiddle);
 
 // The mesh of a zone, with one face set for each patch; `coordinates` are its vertices. `all` are the zones that its
-// joints may lead to.
+// joints may lead to. Polyhedra are to be closed then.
 trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile&, const CgnsZone&, std::span<const CgnsZone> all,
                                       const std::vector<CgnsElementSet>&, std::vector<float> coordinates);
 

@@ -10,6 +10,7 @@
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 #include "yol/DataInterfaceCGNS/CgnsPatches.h"
 #include "yol/DataInterfaceCGNS/CgnsRind.h"
+#include "yol/DataInterfaceCGNS/HangingVertices.h"
 #include "yol/DataInterfaceCGNS/RimFaces.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
@@ -622,7 +623,8 @@ std::vector<size_t> TROVDIImpCgns::findSheets(const CgnsZone& zone, const trovdi
     return {};
 }
 
-void TROVDIImpCgns::partSheets(const std::string& domain, const CgnsZone& zone, trovdi::DIDomainGeometry& mesh) {
+std::vector<char> TROVDIImpCgns::findWalls(const std::string& domain, const CgnsZone& zone,
+                                           trovdi::DIDomainGeometry& mesh) {
     const auto getKnown = [&]() -> std::optional<std::vector<size_t>> { // the same at all timesteps
         const std::lock_guard guard(mutex_);
         if (!sheetVertices_.contains(domain))
@@ -649,10 +651,16 @@ void TROVDIImpCgns::partSheets(const std::string& domain, const CgnsZone& zone, 
         for (const trovdi::DIFaceSet& faces : mesh.faceSets)
             mesh.faceCount += faces.count;
     }
-    auto vertices = std::make_shared<const SheetVertices>(mesh, areWalls);
     const std::lock_guard guard(mutex_);
     for (const size_t patch : sheets)
         sheets_.emplace(domain, patch);
+    return areWalls;
+}
+
+void TROVDIImpCgns::partSheets(const std::string& domain, const std::vector<char>& areWalls,
+                               trovdi::DIDomainGeometry& mesh) {
+    auto vertices = std::make_shared<const SheetVertices>(mesh, areWalls);
+    const std::lock_guard guard(mutex_);
     sheetVertices_[domain] = std::move(vertices);
 }
 
@@ -670,7 +678,9 @@ trovdi::DIDomainGeometry TROVDIImpCgns::getDomainGeometry(const std::string& dom
         trovdi::DIDomainGeometry mesh;
         if (const CgnsZone* zone = zoneOf(domain)) {
             mesh = readCgnsMesh(file_, *zone, contents_.zones, elementSetsOf(*zone), readVertices(*zone, timestep));
-            partSheets(domain, *zone, mesh);
+            const std::vector<char> areWalls = findWalls(domain, *zone, mesh);
+            closePolyhedra(mesh);
+            partSheets(domain, areWalls, mesh);
         } else {
             for (const CgnsZone& surface : contents_.surfaces)
                 std::ranges::copy(readVertices(surface, timestep), std::back_inserter(mesh.coordinates));

@@ -114,7 +114,9 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     // Conditions between cells of which the file doesn't tell the type, and no flow goes through: walls without
     // thickness. By patch.
     std::vector<size_t> findSheets(const CgnsZone&, const trovdi::DIDomainGeometry&) const;
-    void partSheets(const std::string& domain, const CgnsZone&, trovdi::DIDomainGeometry&);
+    // By patch. The mesh gets both sides of those walls.
+    std::vector<char> findWalls(const std::string& domain, const CgnsZone&, trovdi::DIDomainGeometry&);
+    void partSheets(const std::string& domain, const std::vector<char>& areWalls, trovdi::DIDomainGeometry&);
     std::shared_ptr<const SheetVertices> sheetVerticesOf(const std::string& domain) const;
     FileUnits::Conversion lengths() const;
     // At the vertices, wherever the file has them; none when it has none.

@@ -616,8 +616,12 @@ class Compiler {
         case UnitRule::ratioToAngle:
             match(node, operand(0), operand(1));
             return only(UnitDimensions::ANGLE);
-        case UnitRule::anyToNumber:
+        case UnitRule::anyToNumber: { // compares with 0
+            Meant zero;
+            zero.isPlainZero = true;
+            matchLimit(node, operand(0), zero);
             return {};
+        }
         case UnitRule::halfExponents:
             return combine({}, operand(0).dimensions, 0.5f);
         case UnitRule::choice:

@@ -23,21 +23,38 @@ bool isOneOf(std::string_view characters, char c) {
     return characters.find(c) != std::string_view::npos;
 }
 
-// A vector in brackets counts by its length. "(null, null, null)" has none.
-bool readNumber(std::string_view field, double& value) {
-    if (field.empty() || !isOneOf("([{<", field.front()))
-        return readTextValue(field, value);
-    if (field.size() < 3 || !isOneOf(")]}>", field.back()))
-        return false;
+// Where no commas part the fields, one may stand before the decimals.
+bool readScalar(std::string_view field, char separator, double& value) {
+    const bool hasDecimalComma = separator != ',' && std::ranges::count(field, ',') == 1;
+    return readTextValue(hasDecimalComma ? StringUtilities::replaceSubstring(field, ",", ".") : field, value);
+}
+
+// "(null, null, null)" has none.
+bool readLength(std::string_view components, char separator, double& length) {
     double sum = 0;
-    for (const std::string& part : StringUtilities::stringToVector(field.substr(1, field.size() - 2), ',')) {
+    for (const std::string& part : StringUtilities::stringToVector(components, separator)) {
         double component = 0;
-        if (!readTextValue(part, component))
+        if (part.empty() && separator == ' ') // one of several blanks
+            continue;
+        if (!readScalar(part, separator, component))
             return false;
         sum += component == UNDEFINED ? INFINITY : component * component;
     }
-    value = sum < INFINITY ? std::sqrt(sum) : UNDEFINED;
+    length = sum < INFINITY ? std::sqrt(sum) : UNDEFINED;
     return true;
+}
+
+// A vector in brackets counts by its length. Exports part its components as they part the fields, other programs with
+// commas in any file.
+bool readNumber(std::string_view field, char separator, double& value) {
+    if (field.size() < 3 || !isOneOf("([{<", field.front()))
+        return readScalar(field, separator, value);
+    if (!isOneOf(")]}>", field.back()))
+        return false;
+    const std::string_view components = field.substr(1, field.size() - 2);
+    return std::ranges::any_of(std::string_view(";\t, "), [&](char between) {
+        return (isOneOf(components, between) || between == ',') && readLength(components, between, value);
+    });
 }
 
 // "313.15 [K]", as cells of tables have it. In the units of its column, which it may be the first to tell.
@@ -51,6 +68,18 @@ bool readQuantity(std::string_view field, CSVParser::Column& column, double& val
         return false;
     value = quantity.convertTo(column.units).getVal();
     return true;
+}
+
+// Blanks stand in titles, too, which then end at their units: "Node Number X [ m ] Total Pressure [ Pa ]".
+std::vector<std::string_view> splitAtUnits(std::string_view header) {
+    constexpr std::string_view withoutUnits = "Node Number ";
+    std::vector<std::string_view> titles;
+    for (size_t end = 0; !header.empty(); header = StringUtilities::trimmed(header.substr(end))) {
+        end =
+            header.starts_with(withoutUnits) ? withoutUnits.size() : std::min(header.find(']'), header.size() - 1) + 1;
+        titles.push_back(StringUtilities::trimmed(header.substr(0, end)));
+    }
+    return titles;
 }
 
 bool isQuoted(std::string_view field) {
@@ -119,7 +148,7 @@ void CSVParser::parseLine(const std::string_view wholeLine) {
             return readRow(fields, line);
         double number = 0;
         const bool isHeader = std::ranges::any_of(fields, [&](std::string_view field) {
-            return !field.empty() && !readField(field, number) && !Quantity(std::string(field)).isValid();
+            return !field.empty() && !readNumber(field, separator, number) && !Quantity(std::string(field)).isValid();
         });
         readHeader(isHeader ? fields : std::vector<std::string_view>(fields.size()));
         sections_.back().hasNames = isHeader;
@@ -151,8 +180,9 @@ void CSVParser::findSeparator(std::string_view firstLine) {
         separator = other;
         const std::vector<std::string_view> fields = split(firstLine);
         double number = 0;
-        if (fields.size() > 1 &&
-            (!hasCommas || std::ranges::all_of(fields, [&](auto field) { return readField(field, number); })))
+        if (fields.size() > 1 && (!hasCommas || std::ranges::all_of(fields, [&](auto field) {
+                return readNumber(field, separator, number);
+            })))
             return;
     }
     separator = ',';
@@ -160,23 +190,20 @@ void CSVParser::findSeparator(std::string_view firstLine) {
 
 // The comma in "Time;Pressure, absolute" parts no fields: the first numbers tell.
 void CSVParser::checkSeparator(std::string_view firstNumbers) {
-    for (const char other : {';', '\t'}) {
+    const std::string_view others = isOneOf(firstNumbers, ',') ? ";\t" : ";\t ";
+    for (const char other : others) {
         separator = other;
-        const std::vector<std::string_view> fields = split(firstNumbers), names = split(header_);
+        const std::vector<std::string_view> fields = split(firstNumbers),
+                                            names = other == ' ' ? splitAtUnits(header_) : split(header_);
         double number = 0;
         if (fields.size() > 1 && fields.size() == names.size() &&
-            std::ranges::all_of(fields, [&](auto field) { return readField(field, number); })) {
+            std::ranges::all_of(fields, [&](auto field) { return readNumber(field, separator, number); })) {
             sections_.back().columns.clear();
+            foundBlanks_ = other == ' ';
             return readHeader(names);
         }
     }
     separator = ',';
-}
-
-bool CSVParser::readField(std::string_view field, double& value) const {
-    const bool hasDecimalComma = separator != ',' && std::ranges::count(field, ',') == 1 && field.front() != '(';
-    return hasDecimalComma ? readNumber(StringUtilities::replaceSubstring(field, ",", "."), value)
-                           : readNumber(field, value);
 }
 
 void CSVParser::beginPart(std::string_view keyword) {
@@ -184,6 +211,8 @@ void CSVParser::beginPart(std::string_view keyword) {
         sections_.emplace_back().name = nextName_;
         sections_.back().frame = frame_;
         nextName_.clear();
+        if (std::exchange(foundBlanks_, false)) // its titles show only beside its numbers
+            separator = ',';
         part_ = Part::data;
     } else if (keyword == "Name")
         part_ = Part::name;
@@ -228,7 +257,7 @@ void CSVParser::readRow(const std::vector<std::string_view>& fields, std::string
     for (size_t i = 0; i < columns.size(); ++i) {
         double value = UNDEFINED;
         const std::string_view field = i < fields.size() ? fields[i] : "";
-        const bool isRead = readField(field, value) || readQuantity(field, columns[i], value);
+        const bool isRead = readNumber(field, separator, value) || readQuantity(field, columns[i], value);
         hasNumber |= isRead && !field.empty();
         if (!isRead && columns[i].firstWord.empty())
             columns[i].firstWord =
@@ -237,6 +266,7 @@ void CSVParser::readRow(const std::vector<std::string_view>& fields, std::string
     }
     if (!hasNumber || fields.size() > columns.size())
         refuse(line);
+    sections_.back().lineNumbers.push_back(lineNumber_);
 }
 
 void CSVParser::readNodes(const std::vector<std::string_view>& fields, std::string_view line) {
@@ -294,7 +324,12 @@ void CSVParser::refuse(std::string_view text, const CodePlace& place) const {
 }
 
 void CSVParser::Column::checkNumbers() const {
-    if (!firstWord.empty() && std::ranges::any_of(values, isDefined))
+    if (std::ranges::any_of(values, isDefined))
+        requireNumbers();
+}
+
+void CSVParser::Column::requireNumbers() const {
+    if (!firstWord.empty())
         throw data::error(UserMsg("%1 is no number.").arg(firstWord));
 }
 

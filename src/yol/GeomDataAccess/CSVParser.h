@@ -33,12 +33,14 @@ class CSVParser {
 
         // Throws yol::data::error when a word stands among numbers: it may have been one.
         void checkNumbers() const;
+        void requireNumbers() const; // the same for any word
     };
     struct Section {
         std::string name;
         bool hasNames = false; // else the columns are called "Column 1", "Column 2" ...
         bool hasBins = false;  // a header ends in "(Histogram Data)", which is no part of its name
         std::vector<Column> columns;
+        std::vector<int> lineNumbers; // where each row stands in the file
         std::vector<std::vector<int>> faces, lines;
         std::map<std::string, std::string> frame; // parameters of the [CoordFrame] it is written in; empty: the global
 
@@ -46,7 +48,7 @@ class CSVParser {
     };
 
     explicit CSVParser(std::string fileName) : fileName_(std::move(fileName)) {}
-    char separator = ','; // ' ' stands for any blanks; a file with semicolons or tabs in place of commas is found out
+    char separator = ','; // ' ' stands for any blanks; a file with others in place of commas is found out
 
     // Throws yol::data::error with file, line and text for what is no table.
     void parse();
@@ -62,7 +64,6 @@ class CSVParser {
     void parseLine(std::string_view wholeLine);
     void findSeparator(std::string_view firstLine);
     void checkSeparator(std::string_view firstNumbers);
-    bool readField(std::string_view field, double& value) const;
     void beginPart(std::string_view keyword);
     void readHeader(const std::vector<std::string_view>& fields);
     void readRow(const std::vector<std::string_view>& fields, std::string_view line);
@@ -78,6 +79,7 @@ class CSVParser {
     std::map<std::string, std::string> frame_; // of those that follow
     Part part_ = Part::none;
     int lineNumber_ = 0;
+    bool foundBlanks_ = false;    // between the fields of the newest section
     std::size_t mostColumns_ = 0; // of the newest section
 };
 

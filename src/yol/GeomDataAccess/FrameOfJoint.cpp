@@ -381,4 +381,15 @@ std::unique_ptr<Geometry> seeFromThese(const Geometry& part,
     return own;
 }
 
+std::vector<int> findCommonFrames(const std::vector<std::string>& domains) {
+    std::vector<std::pair<std::string, std::optional<Motion>>> known;
+    std::vector<int> frames;
+    for (const std::string& domain : domains) {
+        const bool isCopy = SupplementaryGeometryUtilities::getInstance(domain) > 0; // which may have turned
+        known.emplace_back(isCopy ? domain : "", findMotion(domain));
+        frames.push_back(int(std::ranges::find(known, known.back()) - known.begin()));
+    }
+    return frames;
+}
+
 } // namespace yol

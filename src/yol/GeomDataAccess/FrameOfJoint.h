@@ -24,6 +24,10 @@ bool hasValuesOfFacesOrElements(const Geometry& part, const std::vector<std::str
 std::unique_ptr<Geometry> seeFromThese(const Geometry& part,
                                        const std::function<bool(const std::string& domain)>& isChosen);
 
+// For each domain a number, which those have in common that see all vectors alike: fluids whose frames move the same
+// way, and solids.
+std::vector<int> findCommonFrames(const std::vector<std::string>& domains);
+
 // The engine knows which variables depend on the frame.
 void setFrameDependence(bool (*dependsOnFrame)(const std::string& variable));
 

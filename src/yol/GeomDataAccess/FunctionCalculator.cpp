@@ -31,6 +31,7 @@
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
+#include <cfloat>
 #include <set>
 
 namespace yol {
@@ -413,13 +414,18 @@ UserMsg describeAbsent(const std::string& name, const LocatorCall& call) {
     return actions.empty() ? absent : UserMsg("%1 It is made by %2.").arg(absent).arg(actions);
 }
 
-// What passes both ways leaves no more than the rounding of its numbers, and nothing can be divided by that.
-bool doWeightsCancel(const ExpressionTotals& totals) {
-    constexpr double rounding = 1e-6;
-    return std::abs(totals.weightSum) <= rounding * totals.weightSize;
+// What rounding makes of a flow that only passes along the place. `along` is the size of that.
+bool isRoundingOfFlow(double through, double along) {
+    return std::abs(through) <= 2 * double(FLT_EPSILON) * along;
 }
 
-double resultOf(Result result, const ExpressionTotals& totals) {
+// What passes both ways leaves no more than the rounding of its numbers, and nothing can be divided by that.
+bool doWeightsCancel(const ExpressionTotals& totals, double along) {
+    constexpr double rounding = 1e-6;
+    return std::abs(totals.weightSum) <= rounding * totals.weightSize || isRoundingOfFlow(totals.weightSum, along);
+}
+
+double resultOf(Result result, const ExpressionTotals& totals, double along) {
     if (result == Result::count)
         return static_cast<double>(totals.count);
     if (result == Result::countTrue)
@@ -432,7 +438,7 @@ double resultOf(Result result, const ExpressionTotals& totals) {
     case Result::weightedSum:
         return totals.weightedSum;
     case Result::weightedMean:
-        return doWeightsCancel(totals) ? UNDEFINED : totals.weightedSum / totals.weightSum + 0.0; // no -0
+        return doWeightsCancel(totals, along) ? UNDEFINED : totals.weightedSum / totals.weightSum + 0.0; // no -0
     case Result::sum:
         return totals.sum;
     case Result::mean:
@@ -513,6 +519,31 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
     return evaluate(call);
 }
 
+// A group may name a boundary that only another case has. Where it also names what this case alone has, that stands in
+// its place.
+static void warnOfMissingParts(const LocatorCall& call, const GeometricZAQObject& group, const Names& cases) {
+    std::set<std::string> here, elsewhere, missing, own;
+    std::string caseHere;
+    Names unusable;
+    for (const GeometricZAQObject* part : findLocations(group, "Location List", unusable)) {
+        const std::string path = getPathOfCase(part->getPath());
+        const bool isHere = std::ranges::count(cases, path) > 0;
+        if (isHere)
+            caseHere = path;
+        if (!path.empty()) // what the user has made is in each
+            (isHere ? here : elsewhere).insert(part->getName());
+    }
+    std::ranges::set_difference(elsewhere, here, std::inserter(missing, missing.end()));
+    std::ranges::set_difference(here, elsewhere, std::inserter(own, own.end()));
+    if (caseHere.empty() || missing.empty() || !own.empty() || !WarningsOnce::isNew("parts of " + call.location))
+        return;
+    warn(UserMsg("'%1' has no '%2', which '%3' names: '%4' leaves it out.")
+             .arg(ObjectDB::instance()->getObjectByPath(caseHere)->getName())
+             .arg(StringUtilities::vectorToString({missing.begin(), missing.end()}, ", "))
+             .arg(group.getName())
+             .arg(call.function));
+}
+
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     const LocatorFunction* function = findLocatorFunction(call.function);
     const bool ofDifference = function && isDifference(call);
@@ -529,6 +560,9 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     if (ofDifference && differences.empty())
         return subtractCases(call); // such as the speed of a rotor, or how high a wave reaches
     const std::vector<Geometry*> geometries = findGeometries(call);
+    for (const GeometricZAQObject* place : findObjects(call))
+        if (place->getType() == "SURFACE GROUP" && domainLimiter_)
+            warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
     if (ofDifference)
         if (const std::optional<Quantity> difference = compareMeans(inCase, differences, geometries))
             return *difference;
@@ -800,9 +834,10 @@ static void warnOfNothing(const LocatorCall& call, const std::string& absent) {
                         : describeAbsent(absent, call));
 }
 
-static void warnOfCancellation(const LocatorCall& call) {
-    const bool isFlow = call.function == "massFlowAve";
-    warn((isFlow
+static void warnOfCancellation(const LocatorCall& call, bool isAnyFlow) {
+    const bool isFlow = call.function.starts_with("massFlow");
+    warn((isFlow && !isAnyFlow ? UserMsg("'%1' has no result: next to nothing flows through '%2'.")
+          : isFlow
               ? UserMsg("'%1' has no result: as much flows through '%2' one way as the other. 'massFlowAveAbs' counts "
                         "both.")
               : UserMsg("'%1' has no result: '%2' faces one way as much as the other. Without an axis there is one."))
@@ -927,12 +962,12 @@ class Evaluation {
         const bool isCount = result_ == Result::count || result_ == Result::countTrue;
         if (!isAnywhere_ && !isNothing && !(isCount && absent_.empty()))
             warnOfNothing(call_, absent_);
-        if (result_ == Result::weightedMean && totals_.weightSize > 0 && doWeightsCancel(totals_))
-            warnOfCancellation(call_);
+        if (result_ == Result::weightedMean && totals_.weightSize > 0 && doWeightsCancel(totals_, flowAlong_))
+            warnOfCancellation(call_, !isRoundingOfFlow(totals_.weightSize, flowAlong_));
         gaps_.tell(call_);
         const UnitDimensions dimensions =
             dimensions_ ? *dimensions_ : findDimensions(call_, ExpressionEvaluator::getDimensions(value_, ""));
-        return Quantity(isNothing ? 0 : resultOf(result_, totals_),
+        return Quantity(isNothing ? 0 : resultOf(result_, totals_, flowAlong_),
                         UnitsConverter::instance().getBaseUnitName(dimensions))
             .convertTo(unitsOf(call_, dimensions, isTorque_))
             .setMayBeTemperatureDifference(mayBeDifference_);
@@ -989,8 +1024,21 @@ class Evaluation {
             gaps_.look(value_, points, part);
         gaps_.addPoints(points.size());
         totals_ += ofPart;
+        if (call_.function.starts_with("massFlowAve"))
+            flowAlong_ += measureFlowAlong(points);
         isAnywhere_ |= points.size() > 0;
         return ofPart.count;
+    }
+
+    // As if all of the flow there went through the place. 0 where the results don't tell it.
+    double measureFlowAlong(WeightedPoints& points) {
+        const std::string fluid = call_.fluid.empty() ? "" : call_.fluid + ".";
+        const Names factors = {"Area", fluid + "Density", fluid + "Velocity"};
+        const auto isKnown = [&](const std::string& name) { return points.fetch(name); };
+        if (!std::ranges::all_of(factors, isKnown))
+            return 0;
+        const std::string flow = StringUtilities::vectorToString(factors, " * ");
+        return ExpressionEvaluator::total(ExpressionEvaluator::compile({flow}, "", weights_.getNames()), points).sum;
     }
 
     void lookAtDifferences(Geometry& part, VarLocation location, Names variables) {
@@ -1009,6 +1057,7 @@ class Evaluation {
     std::string caseOfWeights_;
 
     ExpressionTotals totals_;
+    double flowAlong_ = 0;
     std::vector<std::unique_ptr<Geometry>> ownParts_;
     std::vector<AddedPart> parts_;
     std::optional<UnitDimensions> dimensions_;

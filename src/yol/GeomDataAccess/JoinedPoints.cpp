@@ -148,11 +148,11 @@ void joinPoints(std::span<const Entry> inPlace, std::vector<Pair>& pairs) {
     }
 }
 
-SharedVertices findJoinedPoints(const std::vector<AddedPart>& parts, const JoinedDomains& domains) {
+SharedVertices findJoinedPoints(const std::vector<const Geometry*>& parts, const JoinedDomains& domains) {
     std::vector<std::vector<Entry>> ofParts(parts.size());
     parallelFor(parts.size(), 1, [&](size_t i, size_t) {
         JointOfPart joint(*domains.vertices, uint32_t(i));
-        joint.add(*parts[i].geometry, domains.domains);
+        joint.add(*parts[i], domains.domains);
         ofParts[i] = std::move(joint.entries);
     });
     std::vector<Entry> entries;
@@ -185,9 +185,12 @@ class JointsOfLocations {
             return *joint.firstPart.lock() == parts.front().geometry && joint.revisions.size() == parts.size();
         });
         Joint& joint = known != known_.end() ? *known : known_.emplace_back();
-        if (!joint.points || joint.revisions != revisions || joint.ofDomains != domains.vertices)
+        if (!joint.points || joint.revisions != revisions || joint.ofDomains != domains.vertices) {
+            std::vector<const Geometry*> geometries;
+            std::ranges::transform(parts, std::back_inserter(geometries), &AddedPart::geometry);
             joint = {parts.front().geometry->getHandle(), std::move(revisions), domains.vertices,
-                     std::make_shared<const SharedVertices>(findJoinedPoints(parts, domains))};
+                     std::make_shared<const SharedVertices>(findJoinedPoints(geometries, domains))};
+        }
         return joint.points;
     }
 
@@ -336,6 +339,12 @@ void countOnceIn(const std::string& domain, const std::vector<AddedPart>& parts,
 
 void setJoinedDomainsFinder(JoinedDomains (*find)(const std::string& domain)) {
     findJoinedDomains = find;
+}
+
+SharedVertices findJoinedPoints(const std::vector<const Geometry*>& parts) {
+    const std::string domain = parts.empty() ? "" : PointsOfGeometry::findHomeDomain(*parts.front());
+    const JoinedDomains domains = findJoinedDomains && !domain.empty() ? findJoinedDomains(domain) : JoinedDomains();
+    return domains.vertices ? findJoinedPoints(parts, domains) : SharedVertices({}, parts.size());
 }
 
 void countJoinedPointsOnce(const std::vector<AddedPart>& parts, const std::string& value, ExpressionTotals& totals) {

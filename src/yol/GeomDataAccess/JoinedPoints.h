@@ -21,6 +21,9 @@ struct JoinedDomains {
 // The engine knows those of the case that a domain belongs to.
 void setJoinedDomainsFinder(JoinedDomains (*find)(const std::string& domain));
 
+// The points that parts of one surface have in common there.
+SharedVertices findJoinedPoints(const std::vector<const Geometry*>& parts);
+
 // A part of a location, of which an expression, the value, has been added up over all vertices.
 struct AddedPart {
     Geometry* geometry;

@@ -6,6 +6,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Passages.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -600,14 +601,15 @@ void addValuesOfElements(Geometry& surface) {
     const auto* ways = dynamic_cast<const HybridInterpolant*>(surface.getInterpolant());
     if (!ways || surface.getNumFaces() == 0)
         return;
-    std::vector<char> areFluids;
+    const std::vector<int> frames = findCommonFrames(ways->getDomains());
+    std::vector<ElementsInCut::Domain> kinds;
     for (const std::string& domain : ways->getDomains()) {
         const Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain);
         if (mesh && mesh->getVariableSearchLocation() != VarLocation::Element)
             return;
-        areFluids.push_back(!mayBeSolid(domain));
+        kinds.push_back({!mayBeSolid(domain), frames[kinds.size()]});
     }
-    surface.addInterpolant(std::make_unique<ElementsInCut>(surface, ways->getDomains(), std::move(areFluids)));
+    surface.addInterpolant(std::make_unique<ElementsInCut>(surface, ways->getDomains(), std::move(kinds)));
 }
 
 // Which points were found in these domains.

@@ -1,10 +1,12 @@
 #include "yol/GeomDataAccess/SimpleLocations.h"
 
+#include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
@@ -12,7 +14,9 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/LineNormals.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -54,17 +58,135 @@ void buildAtNode(GeometricZAQObject& point) {
         throw data::invalid(UserMsg("%1: there is no node %2.").arg(point.getName()).arg(node));
 }
 
+// A point in the middle of an element or a face, which has the values of that. Between the corners lie the means over
+// others around; it takes them where the results have nothing in cells, as of a gradient.
+class MiddleOfCell : public HybridInterpolant {
+  public:
+    using Ways = std::vector<std::unique_ptr<Interpolant>>; // to the cells, of which this one has that number
+
+    MiddleOfCell(const HybridInterpolant& betweenCorners, Ways toCells, size_t cell)
+        : HybridInterpolant(betweenCorners), toCells_(std::move(toCells)), cell_(cell) {}
+    MiddleOfCell(const MiddleOfCell& other) : HybridInterpolant(other), cell_(other.cell_) {
+        for (const auto& way : other.toCells_)
+            toCells_.push_back(way->clone());
+    }
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<MiddleOfCell>(*this); }
+    void changeMeshes(const Rename& rename) override {
+        HybridInterpolant::changeMeshes(rename);
+        for (const auto& way : toCells_)
+            way->changeMeshes(rename);
+    }
+
+  private:
+    void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const override {
+        for (const auto& way : toCells_) {
+            if (components == 1 ? takeValue<FloatYOLVectorConcrete>(*way, perDomain, type, out)
+                                : takeValue<TripletYOLVector>(*way, perDomain, type, out))
+                return;
+        }
+        HybridInterpolant::fill(perDomain, type, components, out);
+    }
+    template <class List>
+    bool takeValue(const Interpolant& way, const std::vector<const Variable*>& perDomain, VarType type,
+                   float* out) const {
+        List values;
+        way.interpolate(perDomain, type, values);
+        const auto* const value = reinterpret_cast<const float*>(values.data() + cell_);
+        if (!isDefined(*value))
+            return false;
+        std::copy_n(value, sizeof(values[0]) / sizeof(float), out);
+        return true;
+    }
+
+    Ways toCells_;
+    size_t cell_;
+};
+
+// Where a variable is the highest or lowest: at a vertex, or in the cells for which results have it.
+class Extremes {
+  public:
+    Extremes(const std::string& variable, VarType type)
+        : variable_(variable), type_(type), atVertices_(variable, type) {
+        const Names sources = FunctionCalculator::findSources({variable});
+        isPlace_ = std::ranges::all_of(sources, [](const std::string& name) { // it reaches to the outermost vertices
+            return name == "X" || name == "Y" || name == "Z";
+        });
+    }
+
+    FloatYOLVectorConcrete getValues(Geometry& place) {
+        FloatYOLVectorConcrete values = atVertices_.at(place);
+        location_ = VarLocation::Vertex;
+        if (isPlace_ || std::ranges::none_of(values, isDefined))
+            return values;
+        const VarLocation cells = FunctionCalculator::findPlaceOfValues(place, variable_);
+        PointsOfGeometry points(place, cells);
+        const Variable* const inCells = cells == VarLocation::Vertex ? nullptr : points.find(variable_);
+        if (!inCells || inCells->getSize(type_, cells) != points.size())
+            return values;
+        location_ = cells;
+        const auto* const vector = dynamic_cast<const VectorVariable*>(inCells);
+        return vector ? getLengths(vector->getTripletValues({type_, cells}))
+                      : FloatYOLVectorConcrete(
+                            static_cast<const ScalarVariable*>(inCells)->getFloatValues({type_, cells}));
+    }
+    // The point that one of these values belongs to.
+    GeometryAutoPtr pick(const Geometry& place, size_t number) const {
+        return location_ == VarLocation::Vertex ? pickVertex(place, static_cast<int>(number))
+                                                : pickMiddle(place, number);
+    }
+    void requireSome() const { atVertices_.requireSome(); }
+
+  private:
+    GeometryAutoPtr pickMiddle(const Geometry& place, size_t cell) const {
+        const bool isElement = location_ == VarLocation::Element;
+        size_t inSet = cell;
+        const std::vector<const ShapeSet*> sets = isElement ? place.getElementSets() : place.getFaceSets();
+        auto set = sets.begin();
+        for (; inSet >= (*set)->size(); ++set)
+            inSet -= (*set)->size();
+        const std::span<const int> corners = (*set)->getVertices(inSet);
+        DerivedGeometry point(place);
+        point.addMixture({corners.begin(), corners.end()},
+                         std::vector<double>(corners.size(), 1 / static_cast<double>(corners.size())));
+        GeometryAutoPtr middle = point.finish();
+        const auto* const betweenCorners = dynamic_cast<const HybridInterpolant*>(middle->getInterpolant());
+        if (!betweenCorners)
+            return middle;
+        MiddleOfCell::Ways toCells;
+        if (!isElement) {
+            for (const Interpolant* toFaces : place.getFaceInterpolants())
+                toCells.push_back(toFaces->clone());
+        } else if (const Interpolant* toElements = place.getInterpolant(ElementInterpolant::name)) {
+            toCells.push_back(toElements->clone());
+        } else { // a whole domain
+            toCells.push_back(
+                std::make_unique<ElementInterpolant>(place.getName(), std::vector{static_cast<int>(cell)}));
+            cell = 0;
+        }
+        middle->setInterpolant(std::make_unique<MiddleOfCell>(*betweenCorners, std::move(toCells), cell));
+        return middle;
+    }
+
+    std::string variable_;
+    VarType type_;
+    VertexValues atVertices_;
+    bool isPlace_ = false;
+    VarLocation location_ = VarLocation::Vertex; // of the last values
+};
+
 void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
     const std::string name = point.getValue("Variable");
     const VarType type = Variable::getVarType(point.getValue("Variable Boundary Values"));
     std::vector<Place> places;
     const std::vector<GeometricZAQObject*> locations = getLocations(point, "Location");
-    if (locations.empty())
-        for (const std::string& domain : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
-                 point.getAvailableDomainNameList(), false))
-            places.push_back({domain, DataStorageBase::instance()->getGeometry(domain)});
+    std::vector<std::string> domains = locations.empty() ? point.getAvailableDomainNameList() : Names();
     for (GeometricZAQObject* location : locations)
-        std::ranges::move(getPlaces(*location, point), std::back_inserter(places));
+        if (location->getType() == "DOMAIN")
+            domains.push_back(location->getPath());
+        else
+            std::ranges::move(getPlaces(*location, point), std::back_inserter(places));
+    for (const std::string& domain : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false))
+        places.push_back({domain, DataStorageBase::instance()->getGeometry(domain)});
     const AvailableDomains available(point);
     std::erase_if(places, [&](const Place& place) {
         return !place.geometry || !(place.domain.empty() || available.contains(place.domain));
@@ -78,9 +200,9 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
     };
     std::map<std::string, Extreme> extremes; // by case
     point.deleteAllGeometry();
-    VertexValues variable(name, type);
+    Extremes variable(name, type);
     for (const auto& [domain, place, region] : places) {
-        const FloatYOLVectorConcrete values = variable.at(*place);
+        const FloatYOLVectorConcrete values = variable.getValues(*place);
         auto& [extreme, domainOfExtreme, found] = extremes[ZAQPath(domain).getParentPath()];
         int best = -1;
         for (size_t i = 0; i < values.size(); ++i)
@@ -90,7 +212,7 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
                 best = static_cast<int>(i);
             }
         if (best >= 0) {
-            found = pickVertex(*place, best);
+            found = variable.pick(*place, static_cast<size_t>(best));
             found->setName(point.getPath());
             domainOfExtreme = domain;
         }

@@ -101,10 +101,12 @@ template <ShapeType type, size_t fields>
     return slopes;
 }
 
-// The same for elements of any type.
+// The same for elements of any type. Seen from one of the corners, linear fields are exact even where the faces leave a
+// gap, as those of polyhedra do that don't know all their neighbours' nodes.
 template <size_t fields>
 ElementSlopes<fields> sumFaces(const Shape& element, std::span<const ValuedCorner<fields>> corners) {
     ElementSlopes<fields> slopes;
+    const ValuedCorner<fields>& first = corners[0];
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const std::span<const LocalNode> face = element.getFace(f);
         const double part = 1 / static_cast<double>(face.size());
@@ -118,7 +120,9 @@ ElementSlopes<fields> sumFaces(const Shape& element, std::span<const ValuedCorne
         for (size_t i = 0; i < face.size(); ++i)
             area +=
                 (corners[face[i]].place - middle).cross(corners[face[i + 1 < face.size() ? i + 1 : 0]].place - middle);
-        slopes.addFace(area * 0.5, middle, means);
+        for (size_t field = 0; field < fields; ++field)
+            means[field] -= first.values[field];
+        slopes.addFace(area * 0.5, middle - first.place, means);
     }
     return slopes;
 }

@@ -45,47 +45,54 @@ Triplet findWay(const Shape& element, const TripletYOLVector& vertices, const Co
     return Triplet(face.centreOfArea() - element.findWayToCentreOfVolume(vertices, from));
 }
 
-// What the corners of its face have at a place. None where these lie in several domains or in none.
-struct MeanOfCorners {
-    HybridInterpolantData nodes{};
-    int domain = -1;
-};
-MeanOfCorners averageCorners(const Geometry& surface, std::span<const int> face, const PlaceOnFace& place) {
-    const Interpolant& ways = *surface.getInterpolant();
-    const int domain = ways.getDomainNumber(static_cast<size_t>(face[0]));
-    const FacePolygon polygon(face.size(),
-                              [&](size_t i) { return surface.getVertices()[static_cast<size_t>(face[i])]; });
+// What the corners of a face have in its middle.
+HybridInterpolantData averageCorners(const Geometry& cut, std::span<const int> face) {
+    const FacePolygon polygon(face.size(), [&](size_t i) { return cut.getVertices()[static_cast<size_t>(face[i])]; });
     const double area = polygon.areaVector().length();
-    MeanOfCorners mean{{}, domain};
-    HybridInterpolantData corner;
-    std::string name;
-    for (size_t i = 0; i < face.size(); ++i) {
-        const auto vertex = static_cast<size_t>(face[i]);
-        if (!(area > 0) || domain < 0 || ways.getDomainNumber(vertex) != domain)
-            return {};
-        ways.getInternalData(vertex, corner, name);
-        mean.nodes +=
-            corner * (place.isMiddle() ? static_cast<float>(polygon.weight(i).length() / area) : place.corners[i]);
+    HybridInterpolantData mean, corner;
+    std::string domain;
+    for (size_t i = 0; i < face.size() && area > 0; ++i) {
+        cut.getInterpolant()->getInternalData(static_cast<size_t>(face[i]), corner, domain);
+        mean += corner * static_cast<float>(polygon.weight(i).length() / area);
     }
     return mean;
 }
 
-// Vectors of several domains may look along other axes: a face takes the places in one of them, which have all of it
-// then. Negative where less than half of it lies in any.
-int chooseDomain(std::span<const int> domains, std::span<float> shares) {
-    std::map<int, double> parts;
-    for (size_t i = 0; i < domains.size(); ++i)
-        if (domains[i] >= 0)
-            parts[domains[i]] += double(shares[i]);
-    double known = 0;
-    for (const auto& [domain, share] : parts)
-        known += share;
-    if (known < 0.5)
+// What the nodes of its element have at a place.
+HybridInterpolantData mixNodes(const PlaceOnFace& place, const TripletYOLVector& vertices) {
+    HybridInterpolantData nodes;
+    place.shape.constructWeights(place.point, vertices, nodes.weights);
+    for (int i = 0; i < place.shape.getNumVertices(); ++i)
+        nodes.nodes.push_back(place.shape.getVertex(i));
+    return nodes;
+}
+
+// Vectors of several domains may look along other axes: a face takes the places in those of one frame, which have all
+// of it then. Returns the one with most of them; negative where less than half of the face lies in any.
+int chooseDomain(std::span<const int> domains, std::span<float> shares, const std::vector<int>& frames) {
+    if (std::ranges::count(domains, domains[0]) == std::ssize(domains))
+        return domains[0];
+    const auto addUp = [&](auto isChosen) {
+        double sum = 0;
+        for (size_t i = 0; i < domains.size(); ++i)
+            sum += domains[i] >= 0 && isChosen(domains[i]) ? double(shares[i]) : 0;
+        return sum;
+    };
+    const auto inFrameOf = [&](int domain) {
+        return addUp([&](int other) { return frames[size_t(other)] == frames[size_t(domain)]; });
+    };
+    if (addUp([](int) { return true; }) < 0.5)
         return -1;
-    const auto [domain, share] = *std::ranges::max_element(parts, {}, [](const auto& part) { return part.second; });
+    const int chosen = *std::ranges::max_element(domains, {}, [&](int domain) {
+        return domain < 0 ? std::pair(-1., -1.)
+                          : std::pair(inFrameOf(domain), addUp([&](int other) { return other == domain; }));
+    });
+    const double whole = inFrameOf(chosen);
     for (size_t i = 0; i < domains.size(); ++i)
-        shares[i] = domains[i] == domain ? static_cast<float>(shares[i] / share) : 0;
-    return domain;
+        shares[i] = domains[i] >= 0 && frames[size_t(domains[i])] == frames[size_t(chosen)]
+                        ? static_cast<float>(shares[i] / whole)
+                        : 0;
+    return chosen;
 }
 
 // What is to be known of a surface when somebody asks for values.
@@ -146,7 +153,7 @@ void ElementsInCut::findWays(const Geometry& cut, const Geometry& domain) const 
             const std::pair number(static_cast<size_t>(shapes[i].getSet()->getSetNumber()), shapes[i].getIndex());
             const std::span own(std::ranges::equal_range(sides, number, {}, numberOf));
             if (const auto side = findSide(corners, shapes[i], own); side != own.end())
-                ofBlock.push_back({i, *side, averageCorners(cut, faces[i], {.face = i}).nodes});
+                ofBlock.push_back({i, *side, averageCorners(cut, faces[i])});
         }
         const std::lock_guard lock(mutex);
         std::ranges::move(ofBlock, std::back_inserter(places.inSides));
@@ -154,16 +161,15 @@ void ElementsInCut::findWays(const Geometry& cut, const Geometry& domain) const 
 }
 
 ElementsInCut::ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains,
-                             std::vector<char> areFluids)
-    : ElementToFaceInterpolant(""), count_(static_cast<size_t>(sampled.getNumFaces())),
-      areFluids_(std::move(areFluids)) {
+                             std::vector<Domain> kinds)
+    : ElementToFaceInterpolant(""), count_(static_cast<size_t>(sampled.getNumFaces())), kinds_(std::move(kinds)) {
     domains_ = domains;
     places_->surface = copyShape(sampled);
     places_->domains = domains;
 }
 
 std::unique_ptr<Interpolant> ElementsInCut::lookUpAgain(const Geometry& sampled) const {
-    return std::make_unique<ElementsInCut>(sampled, domains_, areFluids_);
+    return std::make_unique<ElementsInCut>(sampled, domains_, kinds_);
 }
 
 const ElementsInCut::Places& ElementsInCut::getPlaces() const {
@@ -196,16 +202,16 @@ void ElementsInCut::lookUp() const {
     Places& places = *places_;
     const std::shared_ptr<const Geometry> surface = std::exchange(places.surface, nullptr);
     std::vector<MeshOfPoints> meshes;
-    std::vector<int> numbers; // here, of the domains that the surface names
+    std::vector<int> numbers, frames; // here, of the domains that the surface names
     for (const std::string& domain : surface->getInterpolant()->getDomains()) {
         const auto own = static_cast<size_t>(std::ranges::find(places.domains, domain) - places.domains.begin());
         const bool isKnown = own < places.domains.size();
         numbers.push_back(isKnown ? static_cast<int>(own) : none);
-        meshes.push_back(
-            {isKnown ? Geometry::getGeometryInfo()->getDomainGeometry(domain) : nullptr, isKnown && areFluids_[own]});
+        frames.push_back(isKnown ? kinds_[own].frame : none);
+        meshes.push_back({isKnown ? Geometry::getGeometryInfo()->getDomainGeometry(domain) : nullptr,
+                          isKnown && kinds_[own].isFluid});
     }
     const std::vector<PlaceOnFace> found = findPlacesOnFaces(*surface, meshes);
-    const std::vector<std::span<const int>> faces = listFaces(*surface);
     places.elements.resize(found.size());
     places.ways.resize(found.size());
     std::vector<int> domains(found.size());
@@ -213,15 +219,15 @@ void ElementsInCut::lookUp() const {
     parallelFor(found.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const PlaceOnFace& place = found[i];
-            places.elements[i] = place.element;
+            places.elements[i] = place.isOnWall ? none : place.element;
             domains[i] = place.domain;
-            if (place.element == none) {
-                MeanOfCorners mean = averageCorners(*surface, faces[place.face], place);
-                domains[i] = mean.domain;
-                means[i] = std::move(mean.nodes);
+            if (place.domain < 0)
+                continue;
+            const TripletYOLVector& vertices = meshes[static_cast<size_t>(place.domain)].mesh->getVertices();
+            if (place.isOnWall) {
+                means[i] = mixNodes(place, vertices);
                 continue;
             }
-            const TripletYOLVector& vertices = meshes[static_cast<size_t>(place.domain)].mesh->getVertices();
             const TripletD from(vertices[static_cast<size_t>(place.shape.getVertex(0))]);
             places.ways[i] =
                 Triplet(TripletD(place.point) - from - place.shape.findWayToCentreOfVolume(vertices, from));
@@ -235,9 +241,11 @@ void ElementsInCut::lookUp() const {
             places.shares.push_back(found[last++].share);
         places.ofFaces.push_back(last);
         const int domain = chooseDomain(std::span(domains).subspan(first, last - first),
-                                        std::span(places.shares).subspan(first, last - first));
+                                        std::span(places.shares).subspan(first, last - first), frames);
         places.domainsOfFaces.push_back(domain < 0 ? none : numbers[static_cast<size_t>(domain)]);
     }
+    for (const int domain : domains)
+        places.ofPlaces.push_back(domain < 0 ? none : numbers[static_cast<size_t>(domain)]);
 }
 
 void ElementsInCut::keepMeansOnWalls() const {
@@ -261,11 +269,11 @@ void ElementsInCut::findAround() const {
     std::vector<std::vector<Triplet>> ways(places.domains.size());
     places.numbers.resize(places.elements.size());
     for (size_t face = 0; face < count_; ++face) {
-        const int domain = getDomainNumber(face);
-        for (size_t place = places.ofFaces[face]; domain >= 0 && place < places.ofFaces[face + 1]; ++place) {
-            const auto d = static_cast<size_t>(domain);
+        const bool isAnywhere = getDomainNumber(face) >= 0;
+        for (size_t place = places.ofFaces[face]; isAnywhere && place < places.ofFaces[face + 1]; ++place) {
             if (places.elements[place] == none || !(places.getShare(place) > 0))
                 continue;
+            const size_t d = places.getDomain(place);
             places.numbers[place] = elements[d].size();
             elements[d].push_back(places.elements[place]);
             ways[d].push_back(places.ways[place]);
@@ -347,21 +355,24 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
         return value;
     };
     const auto findValue = [&](size_t face) {
-        const int domain = getDomainNumber(face);
-        if (!areInElements || domain < 0)
+        if (!areInElements || getDomainNumber(face) < 0)
             return take({}, 0);
-        const Values& values = ofDomains[static_cast<size_t>(domain)];
-        const auto inElement = [&](int element) { return take(values.inElements, element); };
-        const auto atNode = [&](int node) { return take(values.atNodes, node); };
+        const auto inElement = [&](size_t domain, int element) { return take(ofDomains[domain].inElements, element); };
+        const auto atNode = [&](size_t domain, int node) { return take(ofDomains[domain].atNodes, node); };
         TripletD sum;
+        double known = 0; // part of the face: a variable may end with a domain
         for (size_t place = places.ofFaces[face]; place < places.ofFaces[face + 1]; ++place) {
             const double share = places.getShare(place);
             if (!(share > 0))
                 continue;
+            const size_t domain = places.getDomain(place);
+            const Values& values = ofDomains[domain];
+            if (values.inElements.size == 0)
+                continue;
+            known += share;
             if (places.elements[place] != none) {
-                sum += (values.isOfPlaces
-                            ? bringToPlace(place, static_cast<size_t>(domain), values.kind, inElement, atNode)
-                            : inElement(places.elements[place])) *
+                sum += (values.isOfPlaces ? bringToPlace(place, values.kind, inElement, atNode)
+                                          : inElement(domain, places.elements[place])) *
                        share;
                 continue;
             }
@@ -369,9 +380,9 @@ void ElementsInCut::fill(const std::vector<const Variable*>& perDomain, VarType 
             if (mean == places.means.end())
                 return take({}, 0);
             for (size_t i = 0; i < mean->second.nodes.size(); ++i)
-                sum += atNode(mean->second.nodes[i]) * (double(mean->second.weights[i]) * share);
+                sum += atNode(domain, mean->second.nodes[i]) * (double(mean->second.weights[i]) * share);
         }
-        return sum;
+        return known < 0.5 ? take({}, 0) : sum / known;
     };
     parallelFor(size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {

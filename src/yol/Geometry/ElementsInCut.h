@@ -24,9 +24,14 @@ class ElementsInCut : public ElementToFaceInterpolant {
     ElementsInCut(ElementToFaceInterpolant&& elements, const Geometry& cut, const Geometry& domain, bool isAnyInSide);
     // The same, but the ways to the faces are found when somebody asks for values.
     ElementsInCut(ElementToFaceInterpolant&& elements, const Geometry& cut, bool isAnyInSide);
+    // A domain of a sampled surface.
+    struct Domain {
+        bool isFluid; // which may have round walls within
+        int frame;    // equal for those that see all vectors alike
+    };
     // The faces of a surface whose points were looked up in some domains. Their elements are found when somebody asks
-    // for values: who only looks at the surface needn't wait. Fluids may have round walls within.
-    ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains, std::vector<char> areFluids);
+    // for values: who only looks at the surface needn't wait.
+    ElementsInCut(const Geometry& sampled, const std::vector<std::string>& domains, std::vector<Domain> kinds);
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementsInCut>(*this); }
     size_t size() const override { return count_; }
 
@@ -38,9 +43,9 @@ class ElementsInCut : public ElementToFaceInterpolant {
     const std::vector<std::string>& getKeptAtCorners() const { return keptAtCorners_; }
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
 
-    // A face that is larger than the elements lies in several. Gives the mean of its places in them, from what a
-    // quantity is in each element and at each node of the face's domain; not a number: it isn't known there. None where
-    // the face lies on a wall: the elements tell nothing of what is there.
+    // A face that is larger than the elements lies in several, also of several domains. Gives the mean of its places in
+    // them, from what a quantity is in each element and at each node of a domain, by its number; not a number: it isn't
+    // known there. None where the face lies on a wall: the elements tell nothing of what is there.
     template <class F, class G>
     std::optional<TripletD> findMean(size_t face, const QuantityKind& kind, F inElement, G atNode) const {
         const Places& places = getPlaces();
@@ -50,7 +55,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
             if (share > 0 && places.elements[place] == none)
                 return std::nullopt;
             if (share > 0)
-                sum += bringToPlace(place, size_t(getDomainNumber(face)), kind, inElement, atNode) * share;
+                sum += bringToPlace(place, kind, inElement, atNode) * share;
         }
         return sum;
     }
@@ -60,7 +65,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
 
     // For some of its faces. Null where the elements of none are known yet.
     std::unique_ptr<Interpolant> select(const std::vector<int>& faces) const;
-    bool isOfSampled() const { return !areFluids_.empty(); }
+    bool isOfSampled() const { return !kinds_.empty(); }
     // For another surface, made from this one and others in the same domains.
     std::unique_ptr<Interpolant> lookUpAgain(const Geometry& sampled) const;
 
@@ -72,7 +77,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
     };
     struct Places {
         std::vector<size_t> ofFaces{0};                // the first one of each face
-        std::vector<int> domainsOfFaces;               // empty: all lie in the same one
+        std::vector<int> domainsOfFaces, ofPlaces;     // their domains; empty: all lie in the same one
         std::vector<float> shares;                     // empty: each face has one place
         std::vector<int> elements;                     // counted through all sets of the domain
         std::vector<Triplet> ways;                     // from their middles
@@ -89,6 +94,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
         std::vector<size_t> numbers;                               // of each place there
 
         double getShare(size_t place) const { return shares.empty() ? 1 : double(shares[place]); }
+        size_t getDomain(size_t place) const { return ofPlaces.empty() ? 0 : size_t(ofPlaces[place]); }
     };
     struct Values { // of a variable in one domain
         Source inElements, atNodes;
@@ -98,11 +104,14 @@ class ElementsInCut : public ElementToFaceInterpolant {
     static constexpr int none = -1;
 
     template <class F, class G>
-    TripletD bringToPlace(size_t place, size_t domain, const QuantityKind& kind, F inElement, G atNode) const {
-        const TripletD own = inElement(places_->elements[place]);
+    TripletD bringToPlace(size_t place, const QuantityKind& kind, F inElement, G atNode) const {
+        const size_t domain = places_->getDomain(place);
+        const auto here = [&](int element) { return inElement(domain, element); };
+        const TripletD own = here(places_->elements[place]);
         if (domain >= places_->around.size() || !places_->around[domain])
             return own;
-        return own + places_->around[domain]->findChange(places_->numbers[place], own, kind, inElement, atNode);
+        return own + places_->around[domain]->findChange(places_->numbers[place], own, kind, here,
+                                                         [&](int node) { return atNode(domain, node); });
     }
 
     const Places& getPlaces() const;
@@ -116,7 +125,7 @@ class ElementsInCut : public ElementToFaceInterpolant {
 
     size_t count_ = 0;
     std::shared_ptr<Places> places_ = std::make_shared<Places>(); // copies share what was found
-    std::vector<char> areFluids_;                                 // the domains of a sampled surface
+    std::vector<Domain> kinds_;                                   // of a sampled surface
     bool isWhole_ = false;
     std::vector<std::string> keptAtCorners_;
 };

@@ -9,7 +9,10 @@ namespace yol {
 
 FacesOfParts::FacesOfParts(std::vector<std::unique_ptr<Interpolant>> parts, std::vector<int> faces)
     : Interpolant("Faces Of Parts Interpolant"), parts_(std::move(parts)), faces_(std::move(faces)) {
-    domains_ = parts_.front()->getDomains();
+    for (const auto& part : parts_)
+        for (const std::string& domain : part->getDomains())
+            if (std::ranges::find(domains_, domain) == domains_.end())
+                domains_.push_back(domain);
     setQualityRank(parts_.front()->getQualityRank());
 }
 
@@ -29,9 +32,13 @@ void FacesOfParts::showWholeElements() {
         part->showWholeElements();
 }
 
-void FacesOfParts::getInternalData(size_t, HybridInterpolantData& data, std::string& domain) const {
+void FacesOfParts::getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const {
     data = {}; // faces, not nodes
-    domain = domains_.front();
+    domain = domains_[size_t(std::max(getDomainNumber(face), 0))];
+}
+
+int FacesOfParts::findNumber(const std::string& domain) const {
+    return int(std::ranges::find(domains_, domain) - domains_.begin());
 }
 
 int FacesOfParts::getDomainNumber(size_t face) const {
@@ -41,23 +48,28 @@ int FacesOfParts::getDomainNumber(size_t face) const {
     auto part = parts_.begin();
     for (; origin >= (*part)->size(); ++part)
         origin -= (*part)->size();
-    return (*part)->getDomainNumber(origin);
+    const int number = (*part)->getDomainNumber(origin);
+    return number < 0 ? number : findNumber((*part)->getDomains()[size_t(number)]);
 }
 
 std::vector<float> FacesOfParts::readParts(const std::vector<const Variable*>& perDomain, VarType type,
                                            int components) const {
     std::vector<float> ofParts;
-    for (const auto& part : parts_)
+    for (const auto& part : parts_) {
+        std::vector<const Variable*> ofPart;
+        for (const std::string& domain : part->getDomains())
+            ofPart.push_back(perDomain[size_t(findNumber(domain))]);
         if (components == 3) {
             TripletYOLVector values;
-            part->interpolate(perDomain, type, values);
+            part->interpolate(ofPart, type, values);
             const float* const first = reinterpret_cast<const float*>(values.data());
             ofParts.insert(ofParts.end(), first, first + 3 * values.size());
         } else {
             FloatYOLVectorConcrete values;
-            part->interpolate(perDomain, type, values);
+            part->interpolate(ofPart, type, values);
             ofParts.insert(ofParts.end(), values.begin(), values.end());
         }
+    }
     return ofParts;
 }
 

@@ -11,8 +11,8 @@ class Geometry;
 // The values of faces that were taken from other surfaces: each face has the value of the one that it comes from.
 class FacesOfParts : public Interpolant {
   public:
-    // How the values come onto the faces of each part, all from the same domains; and for each face here the one it
-    // comes from, counted through all parts. -1: it has no value.
+    // How the values come onto the faces of each part, and for each face here the one it comes from, counted through
+    // all parts. -1: it has no value.
     FacesOfParts(std::vector<std::unique_ptr<Interpolant>> parts, std::vector<int> faces);
     FacesOfParts(const FacesOfParts& o);
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<FacesOfParts>(*this); }
@@ -33,6 +33,7 @@ class FacesOfParts : public Interpolant {
 
   private:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
+    int findNumber(const std::string& domain) const;
 
     std::vector<std::unique_ptr<Interpolant>> parts_;
     std::vector<int> faces_;

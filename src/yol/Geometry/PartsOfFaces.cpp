@@ -14,6 +14,19 @@ static TripletD findMiddle(const TripletYOLVector& vertices, std::span<const int
     return FacePolygon(face.size(), [&](size_t i) { return vertices[size_t(face[i])]; }).centreOfArea();
 }
 
+// From the middle of each whole face to that of its part.
+template <class Faces, class F>
+static std::vector<Triplet> findWays(const TripletYOLVector& vertices, const Faces& faces,
+                                     const std::vector<int>& wholes, F findMiddleOf) {
+    std::vector<Triplet> ways(wholes.size());
+    parallelFor(wholes.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (wholes[i] >= 0)
+                ways[i] = Triplet(findMiddleOf(i) - findMiddle(vertices, faces[size_t(wholes[i])]));
+    });
+    return ways;
+}
+
 PartsOfFaces::PartsOfFaces(const Interpolant& toWholes, std::shared_ptr<const FacesOfSurface> surface, Parts parts)
     : FacesOfParts(
           [&] {
@@ -28,13 +41,8 @@ template <class F>
 std::unique_ptr<Interpolant> PartsOfFaces::makeFrom(const Interpolant& toFaces, const Geometry& surface,
                                                     const std::vector<int>& wholes, F findMiddleOf) {
     const FaceNodes faces = listFaces(surface);
-    Parts parts{wholes, std::vector<Triplet>(wholes.size())};
-    parallelFor(wholes.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            if (wholes[i] >= 0)
-                parts.ways[i] = Triplet(findMiddleOf(i) - findMiddle(surface.getVertices(), faces[size_t(wholes[i])]));
-    });
-    return take(toFaces, std::make_shared<const TripletYOLVector>(surface.getVertices()), faces, std::move(parts));
+    return take(toFaces, std::make_shared<const TripletYOLVector>(surface.getVertices()), faces,
+                {wholes, findWays(surface.getVertices(), faces, wholes, findMiddleOf)});
 }
 
 std::unique_ptr<Interpolant> PartsOfFaces::make(const Interpolant& toFaces, const Geometry& surface,
@@ -46,6 +54,13 @@ std::unique_ptr<Interpolant> PartsOfFaces::make(const Interpolant& toFaces, cons
 std::unique_ptr<Interpolant> PartsOfFaces::makeAt(const Interpolant& toFaces, const Geometry& surface,
                                                   const std::vector<int>& faces, const TripletYOLVector& middles) {
     return makeFrom(toFaces, surface, faces, [&](size_t i) { return TripletD(middles[i]); });
+}
+
+std::unique_ptr<Interpolant> PartsOfFaces::makeAt(const Interpolant& toFaces,
+                                                  std::shared_ptr<const FacesOfSurface> surface,
+                                                  const std::vector<int>& faces, const TripletYOLVector& middles) {
+    Parts parts{faces, findWays(*surface->vertices, *surface, faces, [&](size_t i) { return TripletD(middles[i]); })};
+    return std::unique_ptr<Interpolant>(new PartsOfFaces(toFaces, std::move(surface), std::move(parts)));
 }
 
 std::unique_ptr<Interpolant> PartsOfFaces::take(const Interpolant& toFaces, const Vertices& vertices,

@@ -17,6 +17,10 @@ class PartsOfFaces : public FacesOfParts {
     // For others, each of which lies on a face of the surface with its middle. -1: on none, so it has no value.
     static std::unique_ptr<Interpolant> makeAt(const Interpolant& toFaces, const Geometry& surface,
                                                const std::vector<int>& faces, const TripletYOLVector& middles);
+    // The same where the surface was joined from others, whose faces `toFaces` has one after the other.
+    static std::unique_ptr<Interpolant> makeAt(const Interpolant& toFaces,
+                                               std::shared_ptr<const FacesOfSurface> surface,
+                                               const std::vector<int>& faces, const TripletYOLVector& middles);
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<PartsOfFaces>(*this); }
     void showWholeElements() override;
 

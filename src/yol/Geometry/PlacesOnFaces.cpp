@@ -77,19 +77,19 @@ class Search {
                 }
             findElements(block);
             if (walls_)
-                leaveOutRoundWalls(block);
+                settleOnRoundWalls(block);
         });
         Block all;
         for (const Block& block : blocks) {
             all.places.insert(all.places.end(), block.places.begin(), block.places.end());
             all.sides.insert(all.sides.end(), block.sides.begin(), block.sides.end());
         }
-        leaveOutWalls(all);
+        findWalls(all);
         return std::move(all.places);
     }
 
   private:
-    static constexpr int noSide = -1;
+    static constexpr int noSide = -1, noDomain = -1;
     struct Block {
         std::vector<PlaceOnFace> places;
         std::vector<int> sides; // of their elements, in which they lie
@@ -176,12 +176,17 @@ class Search {
         return elements <= small ? 1 : 2 * int(std::ceil(std::min(elements, most) - rounding));
     }
 
+    int getDomainAt(int corner) const {
+        const int domain = known_.getDomainNumber(size_t(corner));
+        return domain >= 0 && meshes_[size_t(domain)] ? domain : noDomain;
+    }
+
     void findElements(Block& block) const {
         std::set<int> domains;
         for (const PlaceOnFace& place : block.places)
             for (const int corner : faces_[place.face])
-                if (const int domain = known_.getDomainNumber(size_t(corner)); domain >= 0 && meshes_[size_t(domain)])
-                    domains.insert(domain);
+                domains.insert(getDomainAt(corner));
+        domains.erase(noDomain);
         for (const int domain : domains)
             findElements(domain, block);
         for (PlaceOnFace& place : block.places)
@@ -206,23 +211,29 @@ class Search {
         });
     }
 
-    // A face that lies in a round side of one mesh may have its middle in what the flat faces of that cut off.
+    // A face in a round side may have its middle in what the flat faces of the mesh cut off. One that lies further out
+    // has what is on the side.
     void findBeside(PlaceOnFace& place, int& side) const {
-        const int domain = known_.getDomainNumber(size_t(faces_[place.face][0]));
-        if (domain < 0 || cutOff_[size_t(domain)] == 0 || !std::ranges::all_of(faces_[place.face], [&](int corner) {
-                return known_.getDomainNumber(size_t(corner)) == domain;
-            }))
+        std::set<int> domains;
+        for (const int corner : faces_[place.face])
+            domains.insert(getDomainAt(corner));
+        if (domains.contains(noDomain))
             return;
-        const Geometry& mesh = *meshes_[size_t(domain)];
-        Triplet onSide;
+        const Triplet point = place.point;
         std::vector<float> weights;
-        const shapeIndex found = mesh.findNearestElement(
-            place.point, cutOff_[size_t(domain)] + getReachOfRounding(mesh.getExtents()), onSide, weights);
-        if (!found.isValid())
-            return;
-        place.point = onSide;
-        take(place, domain, found);
-        side = findSide(place, mesh, weights);
+        double shortest = std::numeric_limits<double>::max();
+        for (const int domain : domains) {
+            const Geometry& mesh = *meshes_[size_t(domain)];
+            Triplet onSide;
+            const shapeIndex found = mesh.findNearestElement(point, shortest, onSide, weights);
+            if (!found.isValid())
+                continue;
+            place.point = onSide;
+            take(place, domain, found);
+            shortest = (TripletD(onSide) - TripletD(point)).length();
+            place.isOnWall = shortest > double(cutOff_[size_t(domain)]) + getReachOfRounding(mesh.getExtents());
+            side = findSide(place, mesh, weights);
+        }
     }
 
     void take(PlaceOnFace& place, int domain, const shapeIndex& found) const {
@@ -253,26 +264,39 @@ class Search {
     }
 
     // Around a pin the mesh goes on a little behind the wall.
-    void leaveOutRoundWalls(Block& block) const {
+    void settleOnRoundWalls(Block& block) const {
         std::vector<Triplet> points;
         for (const PlaceOnFace& place : block.places)
             points.push_back(place.point);
         if (!walls_->areNear(points))
             return;
         WallsWithin::Face last;
-        for (PlaceOnFace& place : block.places) {
+        for (size_t i = 0; i < block.places.size(); ++i) {
+            PlaceOnFace& place = block.places[i];
             const std::optional<Triplet> onWall =
                 place.element < 0 ? std::nullopt : walls_->findPlace(place.point, last);
             if (!onWall)
                 continue;
             const Triplet way = place.point - *onWall, normal(getPolygon(place.face).normal().value_or(TripletD()));
             if (std::abs(way.dot(normal)) >= steepest * way.length())
-                place.element = -1;
+                settleOnWall(place, *onWall, block.sides[i]);
         }
     }
 
-    // Those in sides through which nothing flows.
-    void leaveOutWalls(Block& all) const {
+    void settleOnWall(PlaceOnFace& place, const Triplet& onWall, int& side) const {
+        const Geometry& mesh = *meshes_[size_t(place.domain)];
+        std::vector<float> weights;
+        shapeIndex found = mesh.findElement(onWall, weights, {});
+        if (!found.isValid())
+            found = mesh.findNearestElement(onWall, std::numeric_limits<double>::max(), weights);
+        take(place, place.domain, found);
+        place.point = onWall;
+        place.isOnWall = true;
+        side = findSide(place, mesh, weights);
+    }
+
+    // Sides through which nothing flows are walls, and others aren't, however round they are.
+    void findWalls(Block& all) const {
         const auto asTuple = [](const ElementFace& side) { return std::tuple(side.set, side.element, side.face); };
         std::map<int, std::pair<std::vector<size_t>, std::vector<ElementFace>>> ofDomains;
         for (size_t i = 0; i < all.places.size(); ++i) {
@@ -291,8 +315,7 @@ class Search {
             const std::vector<char> arePassed =
                 info ? info->findPassedSides(meshes_[size_t(domain)]->getName(), sides) : std::vector<char>();
             for (size_t i = 0; i < places.size(); ++i)
-                if (arePassed.empty() || !arePassed[i])
-                    all.places[places[i]].element = -1;
+                all.places[places[i]].isOnWall = arePassed.empty() || !arePassed[i];
         }
     }
 

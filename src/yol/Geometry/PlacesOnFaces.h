@@ -13,9 +13,10 @@ struct PlaceOnFace {
     float share = 1;                   // of the face
     std::array<float, 4> corners = {}; // how much they count at the place; all 0 for the middle
     Triplet point{};
-    int domain = -1;  // among those of the surface's interpolant
-    int element = -1; // counted through all sets of the domain; negative: none, or there is a wall
+    int domain = -1;  // among those of the surface's interpolant; negative: it lies in none
+    int element = -1; // counted through all sets of the domain
     Shape shape{};
+    bool isOnWall = false; // there the nodes of the element tell what is, and not the element
 
     bool isMiddle() const { return corners == std::array<float, 4>(); }
 };
@@ -27,8 +28,8 @@ struct MeshOfPoints {
 };
 
 // Looks them up for a surface whose points are known in some domains, each in those that hold the face's corners, in
-// the order of the faces. What runs along a wall has no elements: the values there are those of the wall. `meshes` are
-// the domains of the surface's interpolant in their order.
+// the order of the faces. A face all of whose corners are known has a place in a domain, also where it reaches from one
+// to the next or lies a little beside them. `meshes` are the domains of the surface's interpolant in their order.
 std::vector<PlaceOnFace> findPlacesOnFaces(const Geometry& surface, const std::vector<MeshOfPoints>& meshes);
 
 // The nodes of its faces, in the order of the face sets.

@@ -8,7 +8,8 @@
 namespace yol {
 
 bool readTextValue(std::string_view field, double& value) {
-    static const std::set<std::string> missing = {"", "-", "*", "undef", "undefined", "n/a", "na", "null", "none"};
+    static const std::set<std::string> missing = {"",    "-",      "*",    "~",  "<>",  "undef", "undefined",
+                                                  "nil", "<null>", "null", "na", "n/a", "none"};
     double number = FLT_MAX;
     if (!StringUtilities::toNumber(field, number) &&
         !missing.contains(StringUtilities::toLowerCase(StringUtilities::trimmed(field))))

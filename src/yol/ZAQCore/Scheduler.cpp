@@ -344,9 +344,10 @@ bool Scheduler::runsForEver(SchedulerObject& event) {
     return true;
 }
 
-// What is made from results waits while none are loaded: that they are gone is no fault of it.
-static bool waitsForResults(const GenericZAQObject& object) {
-    return object.isA("domain-dependent") && ObjectDB::instance()->getAllObjectsByType("DOMAIN").empty();
+// What is made from results waits while none are loaded: that they are gone is no fault of it. A damaged file is one.
+static bool waitsForResults(const GenericZAQObject& object, const Error& error) {
+    return !dynamic_cast<const file::error*>(&error) && object.isA("domain-dependent") &&
+           ObjectDB::instance()->getAllObjectsByType("DOMAIN").empty();
 }
 
 bool Scheduler::wasTold(const GenericZAQObject& owner, const std::string& failure) const {
@@ -397,7 +398,7 @@ void Scheduler::run(SchedulerObject& event) {
         failures_.erase(&event);
     } catch (const Error& error) {
         skipLaterEvents(event);
-        if (waitsForResults(owner))
+        if (waitsForResults(owner, error))
             return;
         const std::string failure = withoutNameHint(error.getEnglishMessage());
         const bool isKnown = wasTold(owner, failure);

@@ -4,12 +4,15 @@
 #include "Corvane/src/commands/SuspendUpdatesGuard.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/RunsAtRest.h"
+#include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/StepRecord.h"
@@ -153,6 +156,7 @@ class TimeAnimation {
 
     void run() const {
         const StepRecord::Scope isNoStep(nullptr); // all is put back
+        warnOfTexts();
         Playback playback(
             {"TimeAnim Save MPEG", "TimeAnim MPEG Filename", "TimeAnim Looping Cycles", "TimeAnimationStop"});
         const std::set<std::string> shown = getObjectsVisibleInViewports();
@@ -169,6 +173,25 @@ class TimeAnimation {
     }
 
   private:
+    void warnOfTexts() const {
+        if (TimestepMatch::keepsStep())
+            return;
+        for (const std::string& path : getObjectsVisibleInViewports())
+            if (const ZAQObject* text = ObjectDB::instance()->getObjectByPath(path); text && text->getType() == "TEXT")
+                for (const ZAQObject* line : text->getChildObjects())
+                    if (const std::string formula = getFormulaIn(*line); mixesTimes(formula, caseName_))
+                        warn(UserMsg("'%1' names cases that don't keep step: while '%2' plays, the others stay at the "
+                                     "timestep that they show. The Timestep Selector lets them keep step, such as by "
+                                     "their times ('Timestep Sync Mode' of the DATA READER).")
+                                 .arg(formula)
+                                 .arg(caseName_));
+    }
+    static std::string getFormulaIn(const ZAQObject& line) {
+        const bool isShown = line.getBoolValue("Text Item Active") && line.getBoolValue("Embed Auto Annotation") &&
+                             line.getValue("Auto Annotation Type") == "Expression";
+        return isShown ? line.getValue("Auto Annotation Expression") : "";
+    }
+
     // False: the user has stopped it.
     bool playCycle(Playback& playback) const {
         ProgressTracker progress(UserMsg("Animating Timesteps"), true);

@@ -6,6 +6,7 @@
 #include "Corvane/src/charts/NamedCases.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
 #include "Corvane/src/charts/SeriesLines.h"
+#include "Corvane/src/loading/RunsAtRest.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OwnCases.h"

@@ -3,6 +3,7 @@
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
+#include "Corvane/src/loading/RunsAtRest.h"
 #include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
@@ -10,8 +11,10 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -34,6 +37,19 @@ static std::string gatherTexts(const ChartZAQObject& chart) {
 
 namespace {
 
+// By what the user sees in the series: a formula, a variable or a point.
+std::vector<std::pair<std::string, FormulasBehind>> findFormulas(const ChartSeriesZAQObject& series) {
+    const bool isFormula = series.plotsExpression();
+    std::vector<std::pair<std::string, FormulasBehind>> found;
+    for (const std::string& text : {isFormula ? series.getSource() : series.getSetting("Time Chart Variable"),
+                                    series.getSetting("Time Chart X Expression")})
+        found.emplace_back(text, ZAQObjectDependencyUtilities::getFormulasBehind(text));
+    for (const std::string& place : isFormula ? Names() : splitListValue(series.getSource()))
+        found.emplace_back(place, ZAQObjectDependencyUtilities::getFormulasBehind(
+                                      findNamedInEachCase(place, series.getKindOfLocation())));
+    return found;
+}
+
 struct NamedCases {
     explicit NamedCases(const ChartZAQObject& chart) {
         const std::vector<ZAQObject*> cases = CaseObjects::getCases();
@@ -45,6 +61,10 @@ struct NamedCases {
             for (const std::string& written : {object->getName(), caseLabelWithTime(object->getName(), false, false)})
                 if (says("CASE:" + written))
                     all.insert(object->getName());
+        for (const ChartSeriesZAQObject* series : chart.getSeries())
+            if (cases.size() > 1 && series->isRegular())
+                for (const auto& [shown, formulas] : findFormulas(*series))
+                    all.merge(findNamedCases(formulas));
         if (!isComparisonModeActive())
             return;
         const auto [first, second] = getComparedCaseNames();
@@ -65,44 +85,31 @@ std::set<std::string> findCompanions(const ChartZAQObject& chart) {
     return TimestepMatch::keepsStep() ? named.all : named.compared;
 }
 
-bool lastsBeside(const std::string& other, const std::string& caseName) {
-    const TROVDIImp *results = OpenCases::getDI("", caseName), *others = OpenCases::getDI("", other);
-    if (!results || results->isTransientCase())
-        return false;
-    const size_t count = results->getTransientInfoMap().size();
-    return count == 1 || (count > 1 && others && others->isTransientCase());
+static std::set<std::string> findShownCases(const ChartSeriesZAQObject& series) {
+    std::set<std::string> cases;
+    for (const ChartLineZAQObject* line : series.getValidLines()) {
+        if (line->isShown() && line->isDifference())
+            cases.insert({getComparedCaseNames().first, getComparedCaseNames().second});
+        else if (line->isShown())
+            cases.insert(line->getCase());
+    }
+    return cases;
 }
 
 std::string findFormulaOutOfStep(const ChartSeriesZAQObject& series) {
-    if (TimestepMatch::keepsStep() || isComparisonModeActive())
+    if (TimestepMatch::keepsStep() || CaseObjects::getCases().size() < 2)
         return "";
-    const auto findCases = [&](const std::string& formula) {
-        std::set<std::string> found;
-        for (const std::string& written : ExpressionEvaluator::getLocatorsUsed(formula, "")) {
-            const std::string place = StringUtilities::toLowerCase(written);
-            for (const ZAQObject* object : CaseObjects::getCases()) {
-                const std::string& name = object->getName();
-                const auto isIn = [&](const std::string& label) {
-                    return place.starts_with(StringUtilities::toLowerCase("CASE:" + label + "."));
-                };
-                if (OpenCases::hasSeveralTimesteps(name) && (isIn(name) || isIn(caseLabelWithTime(name, false, false))))
-                    found.insert(name);
-            }
-        }
-        return found;
+    const std::set<std::string> companions = findCompanions(series.getChart()), shown = findShownCases(series);
+    const auto isOutOfStep = [&](const FormulasBehind& formulas) {
+        return std::ranges::any_of(findNamedCases(formulas), [&](const std::string& other) {
+            return !companions.contains(other) && std::ranges::any_of(shown, [&](const std::string& caseName) {
+                return standsStill(other, caseName);
+            });
+        });
     };
-    std::vector<std::string> formulas = {series.getSetting("Time Chart X Expression")};
-    if (series.plotsExpression())
-        formulas.insert(formulas.begin(), series.getSource());
-    for (const std::string& formula : formulas) {
-        std::set<std::string> found = findCases(formula);
-        if (!found.empty())
-            for (const ChartLineZAQObject* line : series.getValidLines())
-                if (OpenCases::hasSeveralTimesteps(line->getCase()) && line->getBoolValue("Chart Line Visibility"))
-                    found.insert(line->getCase());
-        if (found.size() > 1)
-            return formula;
-    }
+    for (const auto& [text, formulas] : findFormulas(series))
+        if (isOutOfStep(formulas))
+            return text;
     return "";
 }
 

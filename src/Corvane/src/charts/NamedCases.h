@@ -13,12 +13,9 @@ class ChartZAQObject;
 // cases keep step, else the two that are compared.
 std::set<std::string> findCompanions(const ChartZAQObject&);
 
-// A steady case counts for every time of a run. Where the other one is steady too, a single result counts for all of
-// its iterations.
-bool lastsBeside(const std::string& other, const std::string& caseName);
-
-// The formula of a series, along y or x, that names places in other transient cases than those of its visible lines,
-// when these cases don't keep step: while the history goes through one, the others stand still. Empty: there is none.
+// The formula, variable or point of a series that takes values of other transient cases than that of a visible line,
+// when these cases don't go along: while the history goes through one, the others stand still. It may do so through
+// variables, expressions and places. Empty: there is none.
 std::string findFormulaOutOfStep(const ChartSeriesZAQObject&);
 
 // How they go along, and where the others stand meanwhile. Histories are others when that changes.

@@ -7,6 +7,7 @@
 #include "Corvane/src/charts/SeriesCalculations.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/RunsAtRest.h"
 #include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/store/CaseObjects.h"

@@ -1,8 +1,12 @@
 #include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
 
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -41,7 +45,86 @@ class Search {
     std::set<const SchedulerObject*> seen_;
 };
 
+using Formula = ZAQObjectDependencyUtilities::Formula;
+
+bool mayHoldFormula(const ParameterFacets& facets) {
+    return facets.isNumeric() || facets.refersTo == "expression" || facets.refersTo == "variable";
+}
+
+// Goes by events, as an object's colours are none of the affairs of those who take its geometry.
+class FormulaSearch {
+  public:
+    std::set<Formula> formulas;
+
+    void addFormula(const std::string& text) {
+        formulas.insert({text, ""});
+        const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
+        for (const ExpressionEvaluator::Reference& place : references.locators)
+            addObjects(findNamedInEachCase(splitCaseLocator(place.text).second, place.kind), "geometry");
+        for (const ExpressionEvaluator::Reference& name : references.names)
+            if (!addObjects(findNamedInEachCase(name.text, name.kind), "top"))
+                if (const auto* expression = ZAQObjectDependencyUtilities::getExpressionSchedulerObject(name.text))
+                    add(*expression, "");
+    }
+    bool addObjects(const std::vector<ZAQObject*>& objects, const std::string& event) {
+        for (const ZAQObject* object : objects)
+            if (const auto* computed = dynamic_cast<const GenericZAQObject*>(object))
+                if (const SchedulerObject* followed = computed->findScheduler(event))
+                    add(*followed, findCaseOf(*computed));
+        return !objects.empty();
+    }
+
+  private:
+    static std::string findCaseOf(const ZAQObject& object) {
+        if (object.isA("variable"))
+            return "";
+        const std::string own = Reads::findCasesOf(object);
+        return own.empty() ? ZAQPath(getActiveCasePath()).getLastName() : own.substr(0, own.find(','));
+    }
+    // An expression means the case of whoever takes it.
+    void add(const SchedulerObject& event, const std::string& caseName) {
+        const GenericZAQObject& owner = *event.getOwner();
+        if (owner.getValue("Recipe") == "Frozen Copy" || !seen_.emplace(&event, caseName).second)
+            return;
+        addFormulasOf(event, caseName);
+        for (const SchedulerObject* parent : event.getParents())
+            add(*parent, isExpression(*parent) ? caseName : findCaseOf(*parent->getOwner()));
+        if (!isExpression(event) && &event != owner.getSchedulers().front().get())
+            add(getEventBefore(event), caseName);
+    }
+    void addFormulasOf(const SchedulerObject& event, const std::string& caseName) {
+        const GenericZAQObject& owner = *event.getOwner();
+        if (isExpression(event)) {
+            formulas.insert({owner.getValue(event.getType()), caseName});
+            return;
+        }
+        const std::string& first = owner.getSchedulers().front()->getType();
+        owner.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+            if (event.getType() == (facets.event.empty() ? first : facets.event) && mayHoldFormula(facets))
+                formulas.insert({value, caseName});
+        });
+    }
+    static const SchedulerObject& getEventBefore(const SchedulerObject& event) {
+        const auto& events = event.getOwner()->getSchedulers();
+        return **std::prev(std::ranges::find(events, &event, &std::unique_ptr<SchedulerObject>::get));
+    }
+
+    std::set<std::pair<const SchedulerObject*, std::string>> seen_;
+};
+
 } // namespace
+
+std::set<Formula> ZAQObjectDependencyUtilities::getFormulasBehind(const std::string& formula) {
+    FormulaSearch search;
+    search.addFormula(formula);
+    return search.formulas;
+}
+
+std::set<Formula> ZAQObjectDependencyUtilities::getFormulasBehind(const std::vector<ZAQObject*>& places) {
+    FormulaSearch search;
+    search.addObjects(places, "geometry");
+    return search.formulas;
+}
 
 std::set<std::string> ZAQObjectDependencyUtilities::getAllObjectsThisItemDependsOn(const std::string& item) {
     Search search;

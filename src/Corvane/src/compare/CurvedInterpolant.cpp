@@ -16,18 +16,23 @@ CurvedInterpolant::CurvedInterpolant(HybridInterpolant&& straight, const Triplet
 
 void CurvedInterpolant::setOnBoundaries(std::vector<PointsOnBoundary> points) {
     onBoundaries_ = std::move(points);
-    HybridInterpolantData data;
-    std::string domain;
-    for (const PointsOnBoundary& on : onBoundaries_)
-        for (size_t i = 0; i < on.points.size(); ++i) {
-            if (entryDomains_[on.points[i]] >= 0)
-                continue;
-            on.there->getInternalData(size_t(on.mixed[on.offsets[i]]), data, domain);
-            const auto known = std::ranges::find(domains_, domain);
-            entryDomains_[on.points[i]] = int(known - domains_.begin());
-            if (known == domains_.end())
-                domains_.push_back(domain);
-        }
+    for (const PointsOnBoundary& on : onBoundaries_) {
+        std::vector<int> numbers(on.there->getDomains().size(), -1); // of its domains, here
+        const auto numberOf = [&](int point) {
+            const auto there = size_t(on.there->getDomainNumber(size_t(point)));
+            if (numbers[there] < 0) {
+                const auto known = std::ranges::find(domains_, on.there->getDomains()[there]);
+                numbers[there] = int(known - domains_.begin());
+                if (known == domains_.end())
+                    domains_.push_back(on.there->getDomains()[there]);
+            }
+            return numbers[there];
+        };
+        std::ranges::for_each(on.mixed, numberOf); // beside a joint a point takes values from several domains
+        for (size_t i = 0; i < on.points.size(); ++i)
+            if (int& domain = entryDomains_[on.points[i]]; domain < 0)
+                domain = numberOf(on.mixed[on.offsets[i]]);
+    }
 }
 
 void CurvedInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {

@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/DifferenceVariables.h"
 
+#include "Corvane/src/compare/BoundaryInterpolant.h"
 #include "Corvane/src/compare/CellsAtEdge.h"
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/compare/CurvedInterpolant.h"
@@ -393,20 +394,28 @@ TripletYOLVector getPlaces(const std::vector<int>& nodes, const std::string& dom
 // How far off the faces of a part others may lie, by their size.
 constexpr double atWall = 1, atOpening = 0.05, inFlow = 1e-3; // round openings have faces that span up to 20 degrees
 
+// The domains that show a variable as the first does: a rotor sees velocities from its own frame.
+Names findThoseAlike(const std::string& variable, const Names& domains) {
+    return StationaryFrame::isSeenFromDomain(variable) ? findThoseInOneFrame(domains) : domains;
+}
+
+void addMissing(const Names& more, Names& names) {
+    for (const std::string& name : more)
+        if (std::ranges::find(names, name) == names.end())
+            names.push_back(name);
+}
+
 // Gives the twin of a part at the same place in space what the other case shows there on faces: those of the same plane
 // or of its boundaries, whatever they are called, and of elements where it has none.
-void takeValuesInPlace(Geometry& twin, const Geometry& part, const std::string& ofPart, const Names& domains) {
+void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domains, const std::string& variable) {
     const bool isBoundary = !comparedCaseAliasOfPath(part.getName()).empty();
-    std::vector<Geometry*> shown = isBoundary ? findBoundariesAt(part, domains) : std::vector<Geometry*>();
-    if (Geometry* const same = findShownTwin(part, ofPart)) {
-        std::erase(shown, same);
-        shown.insert(shown.begin(), same);
-    }
-    const auto hasAll = [&](const Geometry* one) {
-        return takeValuesOfFaces(twin, part, *one, isBoundary ? atOpening : inFlow) == size_t(part.getNumFaces());
+    const auto takeAll = [&](const std::vector<Geometry*>& shown) {
+        return takeValuesOfFaces(twin, part, shown, isBoundary ? atOpening : inFlow, variable) ==
+               size_t(part.getNumFaces());
     };
-    if (std::ranges::none_of(shown, hasAll))
-        addValuesOfElements(twin);
+    if (takeAll(findShownTwins(part, domains)) || (isBoundary && takeAll(findBoundariesAt(part, domains))))
+        return;
+    addValuesOfElements(twin);
 }
 
 // Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
@@ -754,7 +763,10 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
             }
         found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, transfer.sources))});
     }
-    transfer.unmoved = std::make_unique<UnmovedBoundaries>(found, transfer.nodeCount);
+    Names there = transfer.sources;
+    for (const UnmovedBoundaries::Boundary& boundary : found)
+        addMissing(boundary.there->way->getDomains(), there);
+    transfer.unmoved = std::make_unique<UnmovedBoundaries>(found, transfer.nodeCount, findThoseInOneFrame(there));
     return *transfer.unmoved;
 }
 
@@ -991,13 +1003,17 @@ bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::st
             return false;
         made = there ? makeTwinOfMoved(part, *there) : makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
         twin = made.get();
-        if (twin->getInterpolant()->getDomains().size() > 1 && StationaryFrame::isSeenFromDomain(variable))
+        const Names& ofPoints = twin->getInterpolant()->getDomains();
+        Names domains;
+        for (const Transfer* transfer : transfers)
+            addMissing(transfer->sources, domains);
+        addMissing(ofPoints, domains); // a wall may have left them with a layer that moves
+        domains = findThoseAlike(variable, domains);
+        if (!std::ranges::all_of(ofPoints, [&](const std::string& path) { return std::ranges::count(domains, path); }))
             return false;
-        const std::string ofPart = transfers.front()->getTwin();
         if (!there)
-            takeValuesInPlace(*twin, part, ofPart, transfers.front()->sources);
-        else if (const Geometry* const shown = findShownTwin(part, ofPart);
-                 !shown || takeValuesOfFaces(*twin, part, *shown, atWall) == 0)
+            takeValuesInPlace(*twin, part, domains, variable);
+        else if (takeValuesOfFaces(*twin, part, findShownTwins(part, domains), atWall, variable) == 0)
             return false;
         takeShape(part, *twin, variable);
     }
@@ -1017,12 +1033,13 @@ bool DifferenceVariables::subtractFacesAtVertices(const std::string& name, const
     const std::string alias = comparedCaseAliasOfPath(part.getDomain());
     if (!mesh || alias.empty() || part.getNumFaces() == 0)
         return false;
-    Geometry* const shown = findShownTwin(part, getTransfer(part.getDomain(), *mesh).getTwin());
-    if (!shown || !hasValuesOfBoundaryFaces(*shown))
+    const std::vector<Geometry*> shown =
+        findShownTwins(part, findThoseAlike(variable, getTransfer(part.getDomain(), *mesh).sources));
+    if (!std::ranges::all_of(shown, [](const Geometry* one) { return hasValuesOfBoundaryFaces(*one); }))
         return false;
     const MovedBoundary* const there = findMoved(part);
     std::unique_ptr<Variable> difference =
-        subtractAtVertices(variable, part, there ? there->places : part.getVertices(), *shown, alias == "Case:1");
+        subtractAtVertices(variable, part, there ? there->places : part.getVertices(), shown, alias == "Case:1");
     if (!difference)
         return false;
     difference->setName(name);

@@ -164,6 +164,14 @@ Names findThoseThatGoOn(const std::string& domain, const std::string& twin, cons
     return found;
 }
 
+Names findThoseInOneFrame(const Names& domains) {
+    const std::set<std::string> elsewhere =
+        domains.size() > 1 ? findOtherFrames(domains.front(), domains) : std::set<std::string>();
+    Names found = domains;
+    std::erase_if(found, [&](const std::string& domain) { return elsewhere.contains(domain); });
+    return found;
+}
+
 void seeFromTwins(const Twins& twins, const Interpolant& way, const TripletYOLVector& points, Variable& values) {
     struct Change {
         FrameMotion outwards, inwards;

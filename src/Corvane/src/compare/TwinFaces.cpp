@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/TwinFaces.h"
 
+#include "Corvane/src/compare/FacesOfBlocks.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "yol/Geometry/PartsOfFaces.h"
 #include "yol/Geometry/PlacesOnFaces.h"
@@ -12,41 +13,74 @@ namespace {
 
 constexpr size_t grain = 1 << 9;
 
-// Finds the faces of a surface that look the same way as a point beside them.
+// A face of one of several surfaces.
+struct FaceOfSeveral {
+    int surface = -1; // none
+    int face = -1;
+};
+
+// Finds the faces that look the same way as a point beside them. Where blocks meet, their surfaces go on in each other.
 class FacesBeside {
   public:
-    explicit FacesBeside(const Geometry& surface) : surface_(surface) {
-        for (const ShapeSet* set : surface.getFaceSets())
-            firstFaces_.push_back(firstFaces_.back() + int(set->size()));
-        surface.getFaceTree(); // before many threads search
+    explicit FacesBeside(std::span<Geometry* const> surfaces) : surfaces_(surfaces.begin(), surfaces.end()) {
+        for (const Geometry* surface : surfaces) {
+            std::vector<int>& firsts = firstFaces_.emplace_back(1);
+            for (const ShapeSet* set : surface->getFaceSets())
+                firsts.push_back(firsts.back() + int(set->size()));
+            surface->getFaceTree(); // before many threads search
+        }
     }
-    // No more than `beside` off along the normal, and `along` across it; -1: none.
-    int find(const Triplet& point, const Triplet& normal, double beside, double along) const {
+    // The nearest, no more than `beside` off along the normal, and `along` across it.
+    FaceOfSeveral find(const Triplet& point, const Triplet& normal, double beside, double along) const {
+        FaceOfSeveral found;
         Triplet place;
         std::vector<float> weights;
-        const shapeIndex there =
-            surface_.findNearestFaceAgainst(-normal, float(std::hypot(beside, along)), point, place, weights);
-        const Triplet way = place - point;
-        const float height = way.dot(normal);
-        return there.isValid() && std::abs(height) <= beside && (way - normal * height).length() <= along
-                   ? firstFaces_[size_t(there.first)] + there.second
-                   : -1;
+        double reach = std::hypot(beside, along);
+        for (size_t i = 0; i < surfaces_.size(); ++i) {
+            const shapeIndex there = surfaces_[i]->findNearestFaceAgainst(-normal, float(reach), point, place, weights);
+            const Triplet way = place - point;
+            const float height = way.dot(normal);
+            if (!there.isValid() || std::abs(height) > beside || (way - normal * height).length() > along ||
+                (found.surface >= 0 && way.length() >= reach))
+                continue;
+            found = {int(i), firstFaces_[i][size_t(there.first)] + there.second};
+            reach = way.length();
+            if (reach == 0)
+                break;
+        }
+        return found;
     }
 
   private:
-    const Geometry& surface_;
-    std::vector<int> firstFaces_{0};
+    std::vector<const Geometry*> surfaces_;
+    std::vector<std::vector<int>> firstFaces_; // of each set
 };
 
 // Calls find(i) for each in parallel.
 template <class F>
-std::vector<int> findEach(size_t count, F find) {
-    std::vector<int> found(count);
+std::vector<FaceOfSeveral> findEach(size_t count, F find) {
+    std::vector<FaceOfSeveral> found(count);
     parallelFor(count, grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             found[i] = find(i);
     });
     return found;
+}
+
+std::vector<size_t> listThoseOn(size_t surface, const std::vector<FaceOfSeveral>& places) {
+    std::vector<size_t> found;
+    for (size_t i = 0; i < places.size(); ++i)
+        if (places[i].surface == int(surface))
+            found.push_back(i);
+    return found;
+}
+
+std::vector<int> listNumbers(const std::vector<FaceOfSeveral>& places, const FacesOfBlocks& blocks) {
+    std::vector<int> faces(places.size());
+    std::ranges::transform(places, faces.begin(), [&](const FaceOfSeveral& place) {
+        return place.surface < 0 ? -1 : blocks.getNumber(place.surface, place.face);
+    });
+    return faces;
 }
 
 bool isOnFaces(const std::string& variable, Geometry& geometry) { // a formula would take the means of its corners
@@ -56,14 +90,46 @@ bool isOnFaces(const std::string& variable, Geometry& geometry) { // a formula w
     return values && isDefined(values->getMin(VarType::Current, VarLocation::Face));
 }
 
+// From the faces of the surfaces to places on them. Null when there are none.
+std::unique_ptr<Interpolant> makeWay(const std::vector<FaceOfSeveral>& places, const TripletYOLVector& middles,
+                                     std::span<Geometry* const> shown, const std::string& variable) {
+    const auto isBoundary = [](const Geometry* surface) {
+        return dynamic_cast<const VertexInterpolant*>(surface->getInterpolant()) != nullptr;
+    };
+    if (shown.size() > 1 && std::ranges::all_of(shown, isBoundary)) {
+        const FacesOfBlocks blocks(shown, variable);
+        if (const std::unique_ptr<Interpolant> toFaces = blocks.joinWays())
+            return PartsOfFaces::makeAt(*toFaces, blocks.getSurface(), listNumbers(places, blocks), middles);
+    }
+    std::vector<std::unique_ptr<Interpolant>> ofSurfaces;
+    std::vector<int> order(places.size(), -1);
+    int count = 0;
+    for (size_t s = 0; s < shown.size(); ++s) {
+        const std::vector<Interpolant*> toFaces = shown[s]->getFaceInterpolants();
+        const std::vector<size_t> onThis = listThoseOn(s, places);
+        if (toFaces.empty() || onThis.empty())
+            continue;
+        std::vector<int> itsFaces;
+        TripletYOLVector itsMiddles;
+        for (const size_t i : onThis) {
+            itsFaces.push_back(places[i].face);
+            itsMiddles.push_back(middles[i]);
+            order[i] = count++;
+        }
+        ofSurfaces.push_back(PartsOfFaces::makeAt(*toFaces.front(), *shown[s], itsFaces, itsMiddles));
+    }
+    return ofSurfaces.empty() ? nullptr : std::make_unique<FacesOfParts>(std::move(ofSurfaces), std::move(order));
+}
+
 } // namespace
 
-size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, const Geometry& shown, double beside) {
+size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometry* const> shown, double beside,
+                         const std::string& variable) {
     constexpr double rounding = 0.05; // of a face's size
     const std::vector<std::span<const int>> faces = listFaces(twin);
     const FacesBeside there(shown);
     TripletYOLVector middles(faces.size());
-    const std::vector<int> places = findEach(faces.size(), [&](size_t i) {
+    const std::vector<FaceOfSeveral> places = findEach(faces.size(), [&](size_t i) {
         const auto placeOf = [&](int vertex) { return twin.getVertices()[size_t(vertex)]; };
         const auto pointOf = [&](int vertex) { return part.getVertices()[size_t(vertex)]; };
         Triplet moved;
@@ -74,7 +140,7 @@ size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, const Geometry& s
                 ++count;
             }
         if (count == 0)
-            return -1;
+            return FaceOfSeveral();
         const FacePolygon face(faces[i].size(), [&](size_t k) { // the others lie beyond the end of the wall there
             const Triplet place = placeOf(faces[i][k]);
             return place.isUndefined() ? pointOf(faces[i][k]) + moved * (1.f / float(count)) : place;
@@ -83,60 +149,76 @@ size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, const Geometry& s
         middles[i] = Triplet(face.centreOfArea());
         const double size = std::sqrt(face.areaVector().length());
         const double along = size_t(count) == faces[i].size() ? std::max(beside, rounding) : rounding;
-        return normal ? there.find(middles[i], Triplet(*normal), beside * size, along * size) : -1;
+        return normal ? there.find(middles[i], Triplet(*normal), beside * size, along * size) : FaceOfSeveral();
     });
-    const size_t found = places.size() - size_t(std::ranges::count(places, -1));
-    if (const std::vector<Interpolant*> toFaces = shown.getFaceInterpolants(); found > 0 && !toFaces.empty())
-        twin.addInterpolant(PartsOfFaces::makeAt(*toFaces.front(), shown, places, middles));
-    return found;
+    twin.addInterpolant(makeWay(places, middles, shown, variable));
+    return places.size() - size_t(std::ranges::count(places, -1, &FaceOfSeveral::surface));
+}
+
+// Of all faces of the surfaces, one after the other.
+static std::vector<float> readFaces(const std::string& variable, std::span<Geometry* const> surfaces) {
+    const Variable::Description onFaces{VarType::Current, VarLocation::Face};
+    std::vector<float> all;
+    for (Geometry* surface : surfaces) {
+        const Variable* const values = surface->getVariable(variable, false, VarLocation::Face);
+        if (const auto* vector = dynamic_cast<const VectorVariable*>(values)) {
+            const TripletYOLVector& list = vector->getTripletValues(onFaces);
+            const auto* const first = reinterpret_cast<const float*>(list.data());
+            all.insert(all.end(), first, first + 3 * list.size());
+        } else {
+            const FloatYOLVector& list = static_cast<const ScalarVariable*>(values)->getFloatValues(onFaces);
+            for (size_t i = 0; i < list.size(); ++i)
+                all.push_back(list[i]);
+        }
+    }
+    return all;
 }
 
 // The values of the faces beside the points, as they go on to these. Null where there are none.
-static std::unique_ptr<Variable> bringToPoints(const std::string& variable, Geometry& shown,
+static std::unique_ptr<Variable> bringToPoints(const std::string& variable, std::span<Geometry* const> shown,
                                                const TripletYOLVector& points, const TripletYOLVector& normals) {
-    if (!isOnFaces(variable, shown))
+    if (shown.empty() || !std::ranges::all_of(shown, [&](Geometry* part) { return isOnFaces(variable, *part); }))
         return nullptr;
-    const double size = shown.getExtents().diagonal();
+    Extents all;
+    for (const Geometry* part : shown)
+        all.add(part->getExtents());
+    const double size = all.diagonal();
     const FacesBeside there(shown);
-    const std::vector<int> places = findEach(points.size(), [&](size_t i) {
+    const std::vector<FaceOfSeveral> places = findEach(points.size(), [&](size_t i) {
         constexpr double beside = 0.02; // flat faces of round walls
         return points[i].isUndefined() || normals[i].isUndefined()
-                   ? -1
+                   ? FaceOfSeveral()
                    : there.find(points[i], normals[i], beside * size, beside * size);
     });
-    if (std::ranges::count(places, -1) > 0)
+    if (std::ranges::count(places, -1, &FaceOfSeveral::surface) > 0)
         return nullptr;
-    const std::vector<std::span<const int>> faces = listFaces(shown);
-    const SlopesOnFaces slopes({std::make_shared<const TripletYOLVector>(shown.getVertices()), faces}, places);
-    const Variable::Description onFaces{VarType::Current, VarLocation::Face};
-    const Variable* const values = shown.getVariable(variable, false, VarLocation::Face);
-    const QuantityKind kind = findQuantityKind(variable, values->isVector());
-    const auto bring = [&](size_t i, const float* first, size_t step) {
-        const auto face = size_t(places[i]);
-        const FacePolygon polygon(faces[face].size(),
-                                  [&](size_t k) { return shown.getVertices()[size_t(faces[face][k])]; });
-        const SlopesOnFaces::Along way = slopes.measure(i, Triplet(TripletD(points[i]) - polygon.centreOfArea())),
-                                   slope = slopes.find(i, first, step, kind);
-        const float own = first[face * step];
-        return isDefined(own) ? float(own + slope[0] * way[0] + slope[1] * way[1]) : UNDEFINED;
-    };
-    if (const auto* vector = dynamic_cast<const VectorVariable*>(values)) {
-        const auto* const first = reinterpret_cast<const float*>(vector->getTripletValues(onFaces).data());
-        TripletYOLVector brought(points.size());
-        Triplet* const out = brought.data();
-        parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                out[i] = Triplet(bring(i, first, 3), bring(i, first + 1, 3), bring(i, first + 2, 3));
-        });
-        return std::make_unique<VectorVariable>(std::move(brought), VarType::Expression);
-    }
-    const FloatYOLVector& scalars = static_cast<const ScalarVariable*>(values)->getFloatValues(onFaces);
-    FloatYOLVectorConcrete brought(points.size());
+    const FacesOfBlocks blocks(shown, variable);
+    const FacesOfSurface& surface = *blocks.getSurface();
+    const SlopesOnFaces slopes(surface, listNumbers(places, blocks));
+    const std::vector<float> values = readFaces(variable, shown);
+    const size_t components = values.size() / surface.size();
+    const QuantityKind kind = findQuantityKind(variable, components == 3);
+    std::vector<float> brought(points.size() * components);
     parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            brought[i] = bring(i, scalars.data(), scalars.stride());
+        for (size_t i = begin; i < end; ++i) {
+            const auto face = size_t(slopes.getFace(i));
+            const std::span<const int> corners = surface[face];
+            const FacePolygon polygon(corners.size(),
+                                      [&](size_t k) { return (*surface.vertices)[size_t(corners[k])]; });
+            const SlopesOnFaces::Along way = slopes.measure(i, Triplet(TripletD(points[i]) - polygon.centreOfArea()));
+            for (size_t c = 0; c < components; ++c) {
+                const SlopesOnFaces::Along slope = slopes.find(i, values.data() + c, components, kind);
+                const float own = values[face * components + c];
+                brought[i * components + c] =
+                    isDefined(own) ? float(own + slope[0] * way[0] + slope[1] * way[1]) : UNDEFINED;
+            }
+        }
     });
-    return std::make_unique<ScalarVariable>(std::move(brought), VarType::Expression);
+    if (components == 1)
+        return std::make_unique<ScalarVariable>(std::move(brought), VarType::Expression);
+    TripletYOLVector vectors(points.size());
+    std::ranges::copy(brought, reinterpret_cast<float*>(vectors.data()));
+    return std::make_unique<VectorVariable>(std::move(vectors), VarType::Expression);
 }
 
 // As one kind of values, wherever they come from.
@@ -148,6 +230,39 @@ static std::unique_ptr<Variable> copyCurrent(const Variable& values, VarLocation
         FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(values).getFloatValues(current)), type, location);
 }
 
+template <class Values, class F>
+static void fillGaps(const Geometry& geometry, const Values& atVertices, F isMissing, Values& onFaces) {
+    const std::vector<std::span<const int>> faces = listFaces(geometry);
+    for (size_t i = 0; i < faces.size(); ++i) {
+        if (!isMissing(onFaces[i]) ||
+            std::ranges::any_of(faces[i], [&](int vertex) { return isMissing(atVertices[size_t(vertex)]); }))
+            continue;
+        auto sum = atVertices[size_t(faces[i][0])];
+        for (const int vertex : faces[i].subspan(1))
+            sum += atVertices[size_t(vertex)];
+        onFaces[i] = sum * (1.f / float(faces[i].size()));
+    }
+}
+
+// A face beside the mesh has no element, and counts by the mean of its corners, as all do where nothing else is known.
+static std::unique_ptr<Variable> completeFromCorners(std::unique_ptr<Variable> onFaces, const std::string& variable,
+                                                     Geometry& geometry) {
+    const Variable::Description which{VarType::Local, VarLocation::Face};
+    const Variable* const atVertices = geometry.getVariable(variable);
+    if (!atVertices || atVertices->getSize() != geometry.getVertices().size())
+        return onFaces;
+    if (auto* vectors = dynamic_cast<VectorVariable*>(onFaces.get()))
+        fillGaps(
+            geometry, dynamic_cast<const VectorVariable&>(*atVertices).getTripletValues(),
+            [](const Triplet& value) { return value.isUndefined(); }, vectors->editTripletValues(which));
+    else
+        fillGaps(
+            geometry, dynamic_cast<const ScalarVariable&>(*atVertices).getFloatValues(),
+            [](float value) { return !isDefined(value); },
+            dynamic_cast<ScalarVariable&>(*onFaces).editFloatValues(which));
+    return onFaces;
+}
+
 std::unique_ptr<Variable> subtractOnFaces(const std::string& variable, Geometry& part, Geometry& twin,
                                           bool isOwnFirst) {
     if (!isOnFaces(variable, part) && !isOnFaces(variable, twin))
@@ -155,12 +270,15 @@ std::unique_ptr<Variable> subtractOnFaces(const std::string& variable, Geometry&
     PointsOfGeometry here(part, VarLocation::Face), there(twin, VarLocation::Face);
     const Variable *const own = here.find(variable), *const theirs = there.find(variable);
     const auto copy = [](const Variable& values) { return copyCurrent(values, VarLocation::Face, VarType::Local); };
-    return own && theirs ? subtractAt(VarLocation::Face, *copy(*own), *copy(*theirs), isOwnFirst) : nullptr;
+    return own && theirs ? subtractAt(VarLocation::Face, *copy(*own),
+                                      *completeFromCorners(copy(*theirs), variable, twin), isOwnFirst)
+                         : nullptr;
 }
 
 std::unique_ptr<Variable> subtractAtVertices(const std::string& variable, Geometry& part,
-                                             const TripletYOLVector& places, Geometry& shown, bool isOwnFirst) {
-    if (part.hasFaceData() || shown.hasFaceData() || isOnFaces(variable, part))
+                                             const TripletYOLVector& places, std::span<Geometry* const> shown,
+                                             bool isOwnFirst) {
+    if (part.hasFaceData() || std::ranges::any_of(shown, &Geometry::hasFaceData) || isOnFaces(variable, part))
         return nullptr;
     const std::unique_ptr<Variable> theirs = bringToPoints(variable, shown, places, part.getVertexNormals());
     const Variable* const own = theirs ? part.getVariable(variable) : nullptr;

@@ -323,12 +323,16 @@ Geometry* findTwinPart(const Geometry& part) {
     return nullptr;
 }
 
-Geometry* findShownTwin(const Geometry& part, const std::string& domain) {
+std::vector<Geometry*> findShownTwins(const Geometry& part, const Names& domains) {
     const std::vector<Geometry*> parts = findPartsOfTwin(part);
-    if (const auto found = std::ranges::find(parts, domain, &Geometry::getDomain); found != parts.end())
-        return *found;
     const GeometricZAQObject* const object = GeometricZAQObject::find(part.getName());
-    return object && !domain.empty() ? object->getGeometryInStorage(domain) : nullptr;
+    std::vector<Geometry*> found;
+    for (const std::string& domain : domains)
+        if (const auto own = std::ranges::find(parts, domain, &Geometry::getDomain); own != parts.end())
+            found.push_back(*own);
+        else if (Geometry* const shown = object ? object->getGeometryInStorage(domain) : nullptr)
+            found.push_back(shown);
+    return found;
 }
 
 std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domains) {

@@ -19,8 +19,8 @@ bool isFormula(const std::string& variable); // of the user
 
 // The boundary or region of the same name there, when it has the same nodes and faces in the same order. Else null.
 Geometry* findTwinPart(const Geometry& part);
-// What the boundary of the same name has in a domain there, or the same plane. Null for nothing.
-Geometry* findShownTwin(const Geometry& part, const std::string& domain);
+// What the boundary of the same name has in some domains there, or the same plane, in their order.
+std::vector<Geometry*> findShownTwins(const Geometry& part, const Names& domains);
 // The boundaries of some domains there that may lie in the place of this one, whatever they are called.
 std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domains);
 // The same points, faces and elements of other meshes that number their nodes as these do.

@@ -1,5 +1,7 @@
 #include "Corvane/src/compare/UnmovedBoundaries.h"
 
+#include "Corvane/src/compare/BoundaryInterpolant.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -11,13 +13,18 @@ constexpr float rounding = 1e-3f; // of a point on a side of a thin cell
 
 } // namespace
 
-UnmovedBoundaries::UnmovedBoundaries(const std::vector<Boundary>& boundaries, size_t nodesOfDomain)
+UnmovedBoundaries::UnmovedBoundaries(const std::vector<Boundary>& boundaries, size_t nodesOfDomain,
+                                     const Names& inOneFrame)
     : isOnBoundary_(nodesOfDomain) {
     std::vector<char> hasMoved(nodesOfDomain); // with one of its boundaries: those beside it now end elsewhere
-    for (const auto& [nodes, there] : boundaries)
+    for (const auto& [nodes, there] : boundaries) {
+        std::vector<char> areAlike;
+        for (const std::string& domain : there->way->getDomains())
+            areAlike.push_back(std::ranges::find(inOneFrame, domain) != inOneFrame.end());
         for (size_t i = 0; i < nodes->size(); ++i)
-            if (!there->hasStayed[i])
+            if (!there->hasStayed[i] || !areAlike[size_t(there->way->getDomainNumber(i))])
                 hasMoved[size_t(nodes->getInternalData(i))] = 1;
+    }
     for (const auto& [nodes, there] : boundaries) {
         for (size_t i = 0; i < nodes->size(); ++i)
             if (const int node = nodes->getInternalData(i); !hasMoved[size_t(node)]) {

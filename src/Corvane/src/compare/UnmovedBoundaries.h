@@ -10,12 +10,13 @@ namespace yol {
 // that are made of them alone, have their twins on the boundary, and not in the mesh.
 class UnmovedBoundaries {
   public:
-    // `nodes` lead to the domain. Where several share a node, the first has it.
+    // `nodes` lead to the domain. Where several share a node, the first has it. What a rotor and a stator see on a
+    // boundary can't be mixed: only what lies in the domains `inOneFrame` counts.
     struct Boundary {
         const VertexInterpolant* nodes;
         const MovedBoundary* there;
     };
-    UnmovedBoundaries(const std::vector<Boundary>& boundaries, size_t nodesOfDomain);
+    UnmovedBoundaries(const std::vector<Boundary>& boundaries, size_t nodesOfDomain, const Names& inOneFrame);
 
     // Adds a point, which is made of these nodes. False when it doesn't lie on such a boundary.
     bool add(size_t point, const HybridInterpolantData& nodes, std::vector<PointsOnBoundary>& found) const;

@@ -37,15 +37,20 @@ bool isCoordinate(const std::string& name, size_t& axis) {
 void addVertices(Geometry& geometry, const CSVParser::Section& section, const std::string& fileName) {
     const std::vector<double>* coordinates[3] = {};
     for (const CSVParser::Column& column : section.columns)
-        if (size_t axis = 0; isCoordinate(column.name, axis) && !coordinates[axis])
+        if (size_t axis = 0; isCoordinate(column.name, axis) && !coordinates[axis]) {
+            column.requireNumbers();
             coordinates[axis] = &column.values;
+        }
     if (!coordinates[0] || !coordinates[1] || !coordinates[2])
         refuse(fileName, UserMsg("it has no columns X, Y and Z."));
     for (size_t i = 0; i < section.getNumRows(); ++i) {
         const auto coordinate = [&](size_t axis) { return static_cast<float>((*coordinates[axis])[i]); };
         const Triplet point(coordinate(0), coordinate(1), coordinate(2));
         if (point.hasInvalidComponent())
-            refuse(fileName, UserMsg("a coordinate of point %1 is missing.").arg(i));
+            throw data::error(UserMsg("'%1', line %2: a coordinate of point %3 is missing.")
+                                  .arg(fileName)
+                                  .arg(section.lineNumbers[i])
+                                  .arg(i));
         geometry.getVertices().push_back(point);
     }
 }

@@ -16,6 +16,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeomDataAccess/JoinedPoints.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
@@ -37,6 +38,7 @@
 #include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
+#include <numeric>
 #include <optional>
 #include <ranges>
 
@@ -61,6 +63,15 @@ std::string getInputFile(const GeometricZAQObject& object) {
     return file;
 }
 
+// Whatever goes wrong there is told without results, too.
+GeometryAutoPtr readInput(const std::function<GeometryAutoPtr()>& read) {
+    try {
+        return read();
+    } catch (const Error& error) {
+        throw file::error(error.getText(), error.getErrorType(), error.getPlace());
+    }
+}
+
 // The variables that came with the file, as objects that can be chosen and have a range.
 void showVariables(const GeometricZAQObject& object, const Geometry& geometry,
                    const std::vector<FileVariable>& variables) {
@@ -82,9 +93,10 @@ void showVariables(const GeometricZAQObject& object, const Geometry& geometry,
 }
 
 GeometryAutoPtr readFile(GeometricZAQObject& object) {
+    const std::string file = getInputFile(object);
     std::vector<FileVariable> variables;
     GeometryAutoPtr geometry =
-        readDataFile(getInputFile(object), object.getValue("Input Block"), object.getName(), variables);
+        readInput([&] { return readDataFile(file, object.getValue("Input Block"), object.getName(), variables); });
     if (!object.getBoolValue("Add Local Variable"))
         for (const FileVariable& variable : std::exchange(variables, {})) {
             geometry->findVariable(variable.name)->setTimestep(0); // else it would stay
@@ -119,7 +131,8 @@ void readSurface(GeometricZAQObject& surface) {
 }
 
 void readTriangles(GeometricZAQObject& surface) {
-    GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
+    const std::string file = getInputFile(surface);
+    GeometryAutoPtr drawn = readInput([&] { return readStlFile(file, surface.getValue("File Units")); });
     surface.deleteAllGeometry();
     if (isFlat(*drawn)) { // as a plane
         setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn), Beyond::CutOffBesideRest);
@@ -554,6 +567,53 @@ Parts takeUnmoved(const GeometricZAQObject& surface, const Sources& sources, con
     return std::ranges::any_of(surface.getAvailableDomainNameList(), isMissing) ? Parts() : std::move(parts);
 }
 
+// Where its parts touch, a surface has vertices twice. Gives for each the first in its place, unless they have moved
+// apart. Those of the parts follow each other in both lists.
+std::vector<size_t> findFirstInPlace(const TripletYOLVector& moved, const TripletYOLVector& before,
+                                     const Sources& parts) {
+    std::vector<size_t> firstInPlace(moved.size()), firstOfParts{0};
+    std::iota(firstInPlace.begin(), firstInPlace.end(), size_t(0));
+    std::vector<const Geometry*> geometries;
+    for (const auto& part : parts) {
+        geometries.push_back(part.get());
+        firstOfParts.push_back(firstOfParts.back() + part->getVertices().size());
+    }
+    const double rounding = getReachOfRounding(getExtents(moved));
+    const SharedVertices joined = findJoinedPoints(geometries);
+    for (size_t group = 0; group < joined.size(); ++group) {
+        const auto numberOf = [&](const SharedVertices::Place& place) {
+            return firstOfParts[place.mesh] + place.vertex;
+        };
+        const auto wayOf = [&](size_t vertex) { return moved[vertex] - before[vertex]; };
+        const size_t first = numberOf(std::ranges::min(joined[group]));
+        for (const SharedVertices::Place& place : joined[group])
+            if (const size_t other = numberOf(place); (wayOf(other) - wayOf(first)).length() <= rounding)
+                firstInPlace[other] = first;
+    }
+    return firstInPlace;
+}
+
+// Leaves the first in each place, as in a mesh of one piece.
+void joinVertices(Geometry& surface, const std::vector<size_t>& firstInPlace) {
+    TripletYOLVector kept;
+    std::vector<int> numbers;
+    for (size_t i = 0; i < firstInPlace.size(); ++i) {
+        const bool isFirst = firstInPlace[i] == i;
+        numbers.push_back(isFirst ? int(kept.size()) : numbers[firstInPlace[i]]);
+        if (isFirst)
+            kept.push_back(surface.getVertices()[i]);
+    }
+    const auto renumber = [&](std::span<int> nodes) {
+        for (int& node : nodes)
+            node = numbers[size_t(node)];
+    };
+    for (const std::string& name : surface.getFaceSetNames())
+        renumber({surface.getFaceSet(name)->vertices(), surface.getFaceSet(name)->getNumVertexEntries()});
+    renumber(surface.getLines());
+    surface.getVertices() = std::move(kept);
+    surface.clearCache();
+}
+
 // Copies a surface with all its vertices moved. Values come from where it stands then.
 void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry& whole, const Sources& parts)>& move) {
     const std::vector<GeometricZAQObject*> source = getLocationInEachCase(surface, "Surface Name");
@@ -570,6 +630,7 @@ void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&
         const TripletYOLVector before = whole.getVertices();
         move(whole, ofCase);
         hasMoved |= !std::ranges::equal(before, std::span(whole.getVertices().data(), before.size()));
+        joinVertices(whole, findFirstInPlace(whole.getVertices(), before, ofCase));
         std::ranges::copy(ofCase, std::back_inserter(sources));
         cases.insert(path);
         ofCases[path] = whole.getNumVertices() > 0 ? std::make_unique<CutPart>(std::move(whole)) // one surface again

@@ -40,7 +40,7 @@ RowThroughElement::End OpenSides::find(uint32_t element, int side) const {
 
 static TripletD wayToSide(const Shape& element, int side, const TripletYOLVector& vertices) {
     const TripletD from(vertices[size_t(nodesOf(element)[0])]);
-    return FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).mean() - from -
+    return FacePolygon(element.getFace(side), element.getVertices(), vertices.data()).centreOfArea() - from -
            wayToCentre(element, vertices, from);
 }
 

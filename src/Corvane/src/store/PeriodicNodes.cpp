@@ -122,22 +122,9 @@ struct Side {
     TripletD middle;
 };
 
-// Where the file lists faces. None when the sides don't match.
-NodePairs pairByPlaces(const DomainGeometry& mesh, const Side& side, const DomainGeometry& otherMesh,
-                       const Side& otherSide, const trovdi::DIDomainInterfaceInfo& info) {
-    if (side.nodes.empty() || side.nodes.size() != otherSide.nodes.size())
-        return {};
-    Turn turn;
-    if (info.periodicKind == 2) {
-        const TripletD from(info.axisFrom[0], info.axisFrom[1], info.axisFrom[2]);
-        TripletD axis = TripletD(info.axisTo[0], info.axisTo[1], info.axisTo[2]) - from;
-        axis *= 1 / axis.length();
-        const TripletD a = side.middle - from, b = otherSide.middle - from;
-        turn = Turn(from, axis, std::atan2(axis.dot(a.cross(b)), a.dot(b) - axis.dot(a) * axis.dot(b)));
-    }
-    const TripletD shift = otherSide.middle - turn.place(side.middle); // along the axis, if it turns
-    const float rounding =
-        8 * std::max(PointNumbers::toleranceIn(mesh.getExtents()), PointNumbers::toleranceIn(otherMesh.getExtents()));
+// None when the sides don't match within that distance.
+NodePairs pairWithin(const Triplet& rounding, const DomainGeometry& mesh, const Side& side,
+                     const DomainGeometry& otherMesh, const Side& otherSide, const Turn& turn, const TripletD& shift) {
     PointNumbers points(rounding);
     for (const int node : side.nodes)
         points.number(Triplet(turn.place(TripletD(mesh.getVertices()[size_t(node)])) + shift));
@@ -153,6 +140,30 @@ NodePairs pairByPlaces(const DomainGeometry& mesh, const Side& side, const Domai
         pairs.emplace_back(side.nodes[number], other);
     }
     return pairs;
+}
+
+// Where the file lists faces. None when the sides don't match.
+NodePairs pairByPlaces(const DomainGeometry& mesh, const Side& side, const DomainGeometry& otherMesh,
+                       const Side& otherSide, const trovdi::DIDomainInterfaceInfo& info) {
+    if (side.nodes.empty() || side.nodes.size() != otherSide.nodes.size())
+        return {};
+    Turn turn;
+    if (info.periodicKind == 2) {
+        const TripletD from(info.axisFrom[0], info.axisFrom[1], info.axisFrom[2]);
+        TripletD axis = TripletD(info.axisTo[0], info.axisTo[1], info.axisTo[2]) - from;
+        axis *= 1 / axis.length();
+        const TripletD a = side.middle - from, b = otherSide.middle - from;
+        turn = Turn(from, axis, std::atan2(axis.dot(a.cross(b)), a.dot(b) - axis.dot(a) * axis.dot(b)));
+    }
+    const TripletD shift = otherSide.middle - turn.place(side.middle); // along the axis, if it turns
+    Extents both = mesh.getExtents();
+    both.add(otherMesh.getExtents());
+    const float most = 8 * PointNumbers::toleranceIn(both);
+    const auto pairBy = [&](const Triplet& rounding) {
+        return pairWithin(rounding, mesh, side, otherMesh, otherSide, turn, shift);
+    };
+    NodePairs pairs = pairBy(Triplet(most, most, most));
+    return pairs.empty() ? pairBy(PointNumbers::tolerancesIn(both) * 8) : pairs; // there may be thinner layers
 }
 
 // Both sides of each periodic joint.
@@ -254,12 +265,12 @@ class Search {
             const uint32_t on = turns.number(turn), back = turns.number(turn.back());
             for (const uint32_t own : {mesh, otherMesh})
                 turnsOfMeshes_[own].insert({on, back});
-            const float rounding = 8 * PointNumbers::toleranceIn(meshes[mesh]->getExtents());
+            const Triplet rounding = PointNumbers::tolerancesIn(meshes[mesh]->getExtents()) * 8;
             for (const auto& [node, otherNode] : nodes) {
                 const Place first{mesh, uint32_t(node)}, second{otherMesh, uint32_t(otherNode)};
                 const Triplet way =
                     meshes[mesh]->getVertices()[size_t(node)] - meshes[otherMesh]->getVertices()[size_t(otherNode)];
-                const bool isOnAxis = way.length() <= rounding;
+                const bool isOnAxis = PointNumbers::isWithin(way, rounding);
                 links_.push_back({first, second, back, isOnAxis});
                 links_.push_back({second, first, on, isOnAxis});
             }
@@ -445,9 +456,9 @@ std::shared_ptr<const PeriodicNodes> PeriodicNodes::make(const std::vector<const
     for (size_t i = 0; i < made->size(); ++i) {
         const auto placeOf = [&](const Place& node) { return meshes[node.mesh]->getVertices()[node.vertex]; };
         const Place& own = (*made)[i];
-        const float rounding = 8 * PointNumbers::toleranceIn(meshes[own.mesh]->getExtents());
+        const Triplet rounding = PointNumbers::tolerancesIn(meshes[own.mesh]->getExtents()) * 8;
         if (std::ranges::any_of(made->getCopies(i), [&](const Copy& copy) {
-                return (placeOf(copy.node) - placeOf(own)).length() <= rounding;
+                return PointNumbers::isWithin(placeOf(copy.node) - placeOf(own), rounding);
             }))
             made->inside_[i].next = onAxis;
     }

@@ -554,13 +554,13 @@ void ScatterToNode::turnWithinThinSectors() {
             continue;
         const Turn back = sector->turnBy(-0.5), on = sector->turnBy(0.5);
         const TripletYOLVector& vertices = domain.mesh->getVertices();
-        const float rounding = PointNumbers::toleranceIn(domain.mesh->getExtents());
+        const Triplet rounding = PointNumbers::tolerancesIn(domain.mesh->getExtents());
         parallelFor(sector->nodes.size(), 1 << 14, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 const auto [a, b] = sector->nodes[i];
                 Triplet &first = domain.means[size_t(a)].mean, &second = domain.means[size_t(b)].mean;
                 const Triplet middle = (first + second) * 0.5;
-                if ((vertices[size_t(a)] - vertices[size_t(b)]).length() > rounding) {
+                if (!PointNumbers::isWithin(vertices[size_t(a)] - vertices[size_t(b)], rounding)) {
                     first = back.value(middle);
                     second = on.value(middle);
                 } else { // all directions around the axis meet there

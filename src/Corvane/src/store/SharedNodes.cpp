@@ -245,6 +245,29 @@ void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint3
         touching.behindWalls.insert(touching.behindWalls.end(), joint.behindWalls.begin(), joint.behindWalls.end());
 }
 
+// How far apart nodes may lie in one place. Blocks may have been turned or moved by themselves, which rounds them by
+// what the largest coordinate loses; but that must not join the corners of faces in thin layers.
+Triplet findToleranceOfPlaces(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
+                              const std::vector<const DomainGeometry*>& meshes) {
+    Extents whole;
+    for (const DomainGeometry* mesh : meshes)
+        whole.add(mesh->getExtents());
+    const float most = PointNumbers::toleranceIn(whole);
+    const Triplet least = PointNumbers::tolerancesIn(whole);
+    bool isThin = false;
+    for (const auto& [path, set] : joints.faceSets)
+        if (const auto domain = numbers.find(path); domain != numbers.end() && !isThin) {
+            const TripletYOLVector& places = meshes[domain->second]->getVertices();
+            forFaces(*meshes[domain->second], {set}, [&](const auto&, const std::vector<int>& nodes) {
+                for (size_t i = 0; i < nodes.size(); ++i) {
+                    const Triplet way = places[size_t(nodes[i])] - places[size_t(nodes[(i + 1) % nodes.size()])];
+                    isThin |= way.length() <= most && !PointNumbers::isWithin(way, least);
+                }
+            });
+        }
+    return isThin ? least : Triplet(most, most, most);
+}
+
 // Two faces with the same corners in space are one joint. Nodes alone would also join what a thin wall keeps apart.
 void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
                       const std::vector<const DomainGeometry*>& meshes, const Walls& walls, Touching& touching) {
@@ -255,10 +278,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     };
     if (joints.faceSets.empty() || (meshes.size() == 1 && !mayTouchItself(*meshes[0], joints)))
         return;
-    float tolerance = 0;
-    for (const DomainGeometry* mesh : meshes)
-        tolerance = std::max(tolerance, PointNumbers::toleranceIn(mesh->getExtents()));
-    PointNumbers points(tolerance);
+    PointNumbers points(findToleranceOfPlaces(joints, numbers, meshes));
     std::vector<std::vector<uint32_t>> pointOfNode(meshes.size()); // counts from 1
     std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
     std::vector<Pair> behindWalls, open;
@@ -317,7 +337,7 @@ std::vector<Place> findClosedNodes(const std::vector<trovdi::DIJoints::Side>& si
 }
 
 // Where walls without thickness part a block, it has nodes beyond its lines: the corners of its cells tell the same.
-void addShrunkEdges(const DomainGeometry& mesh, uint32_t number, float tolerance, std::vector<Pair>& pairs) {
+void addShrunkEdges(const DomainGeometry& mesh, uint32_t number, const Triplet& tolerance, std::vector<Pair>& pairs) {
     const TripletYOLVector& places = mesh.getVertices();
     std::mutex mutex;
     for (const ShapeSet* cells : mesh.getElementSets())
@@ -327,7 +347,7 @@ void addShrunkEdges(const DomainGeometry& mesh, uint32_t number, float tolerance
                 const std::span<const int> nodes = cells->getVertices(i);
                 for (size_t a = 0; a < nodes.size(); ++a)
                     for (size_t b = 0; b < a; ++b)
-                        if ((places[size_t(nodes[a])] - places[size_t(nodes[b])]).length() <= tolerance)
+                        if (PointNumbers::isWithin(places[size_t(nodes[a])] - places[size_t(nodes[b])], tolerance))
                             found.push_back({{number, uint32_t(nodes[b])}, {number, uint32_t(nodes[a])}});
             }
             const std::lock_guard guard(mutex);
@@ -345,14 +365,14 @@ void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, 
         if (number == numbers.end() || meshes[number->second]->getVertices().size() < count)
             continue;
         const TripletYOLVector& places = meshes[number->second]->getVertices();
-        const float tolerance = PointNumbers::toleranceIn(meshes[number->second]->getExtents());
+        const Triplet tolerance = PointNumbers::tolerancesIn(meshes[number->second]->getExtents());
         if (places.size() > count) {
             addShrunkEdges(*meshes[number->second], number->second, tolerance, pairs);
             continue;
         }
         const auto addLine = [&](size_t first, size_t step, size_t count) {
             for (size_t i = 1; i < count; ++i)
-                if ((places[first + i * step] - places[first]).length() > tolerance)
+                if (!PointNumbers::isWithin(places[first + i * step] - places[first], tolerance))
                     return;
             for (size_t i = 1; i < count; ++i)
                 pairs.push_back({{number->second, uint32_t(first)}, {number->second, uint32_t(first + i * step)}});

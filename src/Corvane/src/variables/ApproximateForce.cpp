@@ -17,6 +17,9 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 
+#include <functional>
+#include <map>
+
 namespace yol {
 
 namespace {
@@ -402,6 +405,7 @@ TripletYOLVector findNormalsUnder(const Geometry& line, const TripletYOLVector& 
 struct SurfaceUnderLine {
     TripletYOLVector areaVectors, normals;
     FloatYOLVectorConcrete areas;
+    TripletYOLVector ofSegments; // their normals
 
     explicit SurfaceUnderLine(const Geometry& line)
         : areaVectors(line.getVertices().size()), normals(areaVectors.size()), areas(areaVectors.size()) {
@@ -411,7 +415,8 @@ struct SurfaceUnderLine {
         TripletYOLVector middles;
         for (size_t i = 0; i + 1 < ends.size(); i += 2)
             middles.push_back((vertices[end(i)] + vertices[end(i + 1)]) * 0.5f);
-        const TripletYOLVector found = findNormalsUnder(line, middles);
+        ofSegments = findNormalsUnder(line, middles);
+        const TripletYOLVector& found = ofSegments;
         for (size_t i = 0; i < found.size(); ++i)
             for (const size_t vertex : {end(2 * i), end(2 * i + 1)}) {
                 const float length = line.getVertexLengths()[vertex];
@@ -430,6 +435,93 @@ struct SurfaceUnderLine {
         }
     }
 };
+
+// The segments that meet at those vertices of a line where it ends or where the surface has an edge.
+std::map<size_t, std::vector<size_t>> findSegmentsAtEdges(const Geometry& line, const TripletYOLVector& normals) {
+    constexpr float sharpest = 0.766f; // the cosine of 40 degrees: other surfaces are round
+    const IntYOLVector& ends = line.getLines();
+    std::vector<std::vector<size_t>> segments(line.getVertices().size());
+    for (size_t i = 0; i < ends.size(); ++i)
+        segments[size_t(ends[i])].push_back(i / 2);
+    std::map<size_t, std::vector<size_t>> atEdges;
+    for (size_t vertex = 0; vertex < segments.size(); ++vertex) {
+        const std::vector<size_t>& own = segments[vertex];
+        const auto isSmooth = [&] {
+            const Triplet &a = normals[own[0]], &b = normals[own[1]];
+            return a.dot(b) >= sharpest * a.length() * b.length();
+        };
+        const auto hasNormal = [&](size_t segment) { return !normals[segment].isUndefined(); };
+        if (!own.empty() && std::ranges::all_of(own, hasNormal) && !(own.size() == 2 && isSmooth()))
+            atEdges.emplace(vertex, own);
+    }
+    return atEdges;
+}
+
+// What presses on the faces of walls, for each area.
+class StressOnFaces {
+  public:
+    using FindForces = std::function<TripletYOLVector(Geometry& wall)>; // on its faces
+    StressOnFaces(const std::vector<Geometry*>& walls, FindForces findForces)
+        : walls_(walls), forces_(walls.size()), findForces_(std::move(findForces)) {}
+
+    // On the face that looks this way, within a distance. Undefined where there is none.
+    Triplet get(const Triplet& point, Triplet normal, double distance) {
+        normal.normalize();
+        size_t wall = 0, face = 0;
+        double nearest = distance;
+        for (size_t i = 0; i < walls_.size(); ++i) {
+            Triplet place;
+            std::vector<float> weights;
+            const shapeIndex found = walls_[i]->findNearestFaceAgainst(normal * -1, nearest, point, place, weights);
+            if (!found.isValid())
+                continue;
+            wall = i;
+            face = getNumber(found, walls_[i]->getFaceSets());
+            nearest = (point - place).length();
+        }
+        if (nearest == distance)
+            return Triplet::undefined();
+        if (forces_[wall].empty())
+            forces_[wall] = findForces_(*walls_[wall]);
+        const Triplet& force = forces_[wall][face];
+        return force.isUndefined() ? force : force * (1 / double{walls_[wall]->getFaceAreas()[face]});
+    }
+
+  private:
+    static size_t getNumber(const shapeIndex& face, const std::vector<const ShapeSet*>& sets) {
+        size_t number = size_t(face.second);
+        for (int set = 0; set < face.first; ++set)
+            number += sets[size_t(set)]->size();
+        return number;
+    }
+
+    const std::vector<Geometry*>& walls_;
+    std::vector<TripletYOLVector> forces_; // made when one is needed
+    const FindForces findForces_;
+};
+
+// The vertices at edges have the mean of faces that look different ways: at the rim of a sail, that of both sides.
+// There each segment counts with the face below it, as in the force on the whole wall.
+void takeFacesAtEdges(const Geometry& line, const TripletYOLVector& normals, StressOnFaces& faces,
+                      TripletYOLVector& stresses) {
+    const TripletYOLVector& vertices = line.getVertices();
+    const IntYOLVector& ends = line.getLines();
+    for (const auto& [vertex, segments] : findSegmentsAtEdges(line, normals)) {
+        Triplet sum;
+        for (const size_t segment : segments) {
+            const Triplet from = vertices[size_t(ends[2 * segment])], to = vertices[size_t(ends[2 * segment + 1])];
+            const double length = (to - from).length();
+            const Triplet stress = faces.get((from + to) * 0.5, normals[segment], 0.1 * length);
+            if (stress.isUndefined()) {
+                sum = stress;
+                break;
+            }
+            sum += stress * (normals[segment].length() * length / 2 / line.getVertexLengths()[vertex]);
+        }
+        if (!sum.isUndefined())
+            stresses[vertex] = sum;
+    }
+}
 
 } // namespace
 
@@ -456,7 +548,13 @@ TripletYOLVector PostGeometryVariableProvider::calculateSurfaceStress(Geometry& 
     const SurfaceUnderLine surface(line);
     const SurfacePoints points{VarLocation::Vertex, surface.areaVectors, surface.areas, surface.normals};
     const std::vector<float> slips = findSharesOnSymmetry(line, VarLocation::Vertex);
-    return addUpDomains(SurfaceForce(line, points, true, slips), line, fluid);
+    TripletYOLVector stresses = addUpDomains(SurfaceForce(line, points, true, slips), line, fluid);
+    if (const std::vector<Geometry*> walls = findWallsPressedByCells(line); !walls.empty()) {
+        StressOnFaces faces(walls,
+                            [&](Geometry& wall) { return calculateApproximateForce(wall, fluid, VarLocation::Face); });
+        takeFacesAtEdges(line, surface.ofSegments, faces, stresses);
+    }
+    return stresses;
 }
 
 } // namespace yol

@@ -499,10 +499,9 @@ static TripletYOLVector getFlowInElements(const ElementsInCut& cut, const FlowVa
             const int domain = cut.getDomainNumber(face);
             if (domain < 0)
                 continue;
-            const auto d = static_cast<size_t>(domain);
             const std::optional<TripletD> flow = cut.findMean(
-                face, {.isFlow = true}, [&](int element) { return inElements[d].at(size_t(element)); },
-                [&](int node) { return atNodes[d].at(size_t(node)); });
+                face, {.isFlow = true}, [&](size_t d, int element) { return inElements[d].at(size_t(element)); },
+                [&](size_t d, int node) { return atNodes[d].at(size_t(node)); });
             if (!flow && !areAnyOnWalls)
                 continue;
             const TripletD change = (flow ? *flow : TripletD()) - onFaces.at(face); // nothing flows through a wall

@@ -12,6 +12,17 @@ namespace {
 
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
 
+// What the next cell in a row makes, which is `ratio` steps farther. Often only a part of a solid is heated: heat that
+// ends on the way doesn't turn into cooling, and what begins on the way doesn't grow any more.
+float goOn(float before, float last, float ratio) {
+    constexpr float steady = 0.5f; // so much of the last there was before, where it grows by and by
+    const float share = before / last;
+    if (last == 0 || !(share > 0))
+        return last;
+    const float growth = (1 - share) * ratio * std::min(share / steady, 1.f);
+    return last * std::max(1 + growth, 0.f);
+}
+
 } // namespace
 
 std::vector<float> MadeHeat::findInside(const std::vector<Gain>& gains) const {
@@ -112,7 +123,7 @@ void MadeHeat::goOnToSides(std::vector<float>& made) const {
                 for (const auto& [cell, before, ratio] : sides_.tellersOf(i)) {
                     if (std::isnan(made[cell]))
                         continue;
-                    sum += made[cell] + (std::isnan(made[before]) ? 0 : (made[cell] - made[before]) * ratio);
+                    sum += std::isnan(made[before]) ? made[cell] : goOn(made[before], made[cell], ratio);
                     ++count;
                 }
                 if (count > 0)

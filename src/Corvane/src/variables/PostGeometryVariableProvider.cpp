@@ -499,6 +499,14 @@ std::vector<char> PostGeometryVariableProvider::findPointsOnWalls(Geometry& geom
     return areOnWalls;
 }
 
+std::vector<Geometry*> PostGeometryVariableProvider::findWallsPressedByCells(Geometry& line) {
+    std::vector<Geometry*> walls = findSurfacesBelow(line);
+    std::erase_if(walls, [](Geometry* wall) {
+        return wall->getNumFaces() == 0 || !isWallSurface(*wall) || !isPressedByCells(*wall);
+    });
+    return walls;
+}
+
 std::vector<float> PostGeometryVariableProvider::findSharesOnSymmetry(Geometry& geometry, VarLocation location) {
     const std::vector<Geometry*> surfaces = findSurfacesBelow(geometry);
     std::vector<char> areSymmetric;

@@ -3,6 +3,9 @@
 #include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Geometry/GeometryInterfaces.h"
 
+#include <string>
+#include <vector>
+
 namespace yol {
 
 class Interpolant;
@@ -47,6 +50,7 @@ class PostGeometryVariableProvider : public GeometryVariableProviderIF {
                                                       VarLocation location);
     // Of a line on boundaries: pressure and shear, the force on the surface under it for each length and width.
     static TripletYOLVector calculateSurfaceStress(Geometry& line, const std::string& fluid);
+    static std::vector<Geometry*> findWallsPressedByCells(Geometry& line); // of those under it
 };
 
 } // namespace yol

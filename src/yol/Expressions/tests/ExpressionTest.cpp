@@ -99,6 +99,7 @@ TEST(Expression, ErrorsNameThePlace) {
         {"2 [m] + 3 [s]", "Units do not match in '2 [m] + 3 [s]': [m] and [s]."},
         {"1 + Temperature > 300", "Units do not match in '1 + Temperature': [] and [K]."},
         {"Temperature < 0", "Units do not match in 'Temperature < 0': [K] and []."}, // which may mean 0 C
+        {"step(Temperature - 0)", "Units do not match in 'step(Temperature - 0)': [K] and []."},
         {"max(0, maxVal(Temperature)@inlet)", "Units do not match in 'max(0, maxVal(Temperature)@inlet)': [] and [K]."},
         {"2*(3", "Syntax error in expression '2*(3' at character 5: ')' is missing."},
         {"2 + * 3", "Syntax error in expression '2 + * 3' at character 5: a value is missing."},

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 using namespace yol;
 
 namespace {
@@ -16,10 +18,12 @@ struct Names : ExpressionVariablesInterface {
     Names() { ExpressionEvaluator::setExpressionVariables(this); }
     ~Names() override { ExpressionEvaluator::setExpressionVariables(nullptr); }
     bool getVariable(const std::string& name, VariableDescription& description) override {
-        const char* units = name == "Pressure" ? "Pa" : name == "X" ? "m" : nullptr;
-        if (units)
-            description = {name, 1, UnitsConverter::instance().dimsFromUnits(units)};
-        return units != nullptr;
+        const std::map<std::string, const char*> units = {
+            {"Pressure", "Pa"}, {"X", "m"}, {"Density", "kg m^-3"}, {"Velocity", "m s^-1"}};
+        const auto found = units.find(name);
+        if (found != units.end())
+            description = {name, 1, UnitsConverter::instance().dimsFromUnits(found->second)};
+        return found != units.end();
     }
     void updateVariable(const std::string&) override {}
 };
@@ -104,6 +108,21 @@ TEST_F(FunctionsOnCube, AMeanByAFlowThatCancelsHasNoResult) {
         EXPECT_NEAR(on(surface, "massFlowAveAbs", "Pressure").getVal(), 110, 0.1);
     }
     EXPECT_FALSE(on(surface, "areaAve", "Pressure", "X").isValid());
+}
+
+// The digits of a flow along the surface leave some through it, which is no flow.
+TEST_F(FunctionsOnCube, AMeanByTheRoundingOfAFlowHasNoResult) {
+    const size_t count = surface.getVertices().size();
+    for (const char* name : {"Density", "Velocity"})
+        surface.makeSystemVariable(name, FloatYOLVectorConcrete(count, 3), VarLocation::Vertex);
+    for (const auto& [through, isReal] : {std::pair(1e-7f, false), {1e-5f, true}}) { // of the flow along it
+        FloatYOLVectorConcrete flow(count);
+        for (size_t i = 0; i < count; ++i)
+            flow[i] = 9 * through * surface.getVertexAreas()[i];
+        surface.makeSystemVariable("Mass Flow", std::move(flow), VarLocation::Vertex);
+        for (const char* function : {"massFlowAve", "massFlowAveAbs"})
+            EXPECT_EQ(on(surface, function, "Pressure").isValid(), isReal) << function << through;
+    }
 }
 
 TEST_F(FunctionsOnCube, WrongUseIsTold) {

@@ -79,6 +79,24 @@ TEST(Shape, FixedElementsKnowTheirVolumeAndTheSlopesInThem) {
             visitFixedType(set->getType(), [&]<ShapeType type>() { return check.operator()<type>((*set)[i]); });
 }
 
+// Between samples of values, the corner that some faces leave out needn't lie on their edge.
+TEST(Shape, SlopesOfLinearFieldsAreExactInAPolyhedronWithGaps) {
+    Geometry mesh;
+    mesh.getVertices() = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0},         {0, 0, 1},
+                          {1, 0, 1}, {1, 1, 1}, {0, 1, 1}, {0.5f, 0.1f, 1.2f}};
+    ShapeSet& set = *mesh.addElementSet(0, ShapeType::Polyhedron, 1);
+    makePolyhedron(set[0],
+                   {{0, 3, 2, 1}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}, {4, 8, 7}, {8, 5, 6, 7}});
+    const TripletD slope(1, 2, 3);
+    std::vector<ValuedCorner<1>> corners;
+    for (const int node : set.getVertices(0))
+        corners.push_back({TripletD(mesh.getVertices()[size_t(node)]),
+                           {300 + slope.dot(TripletD(mesh.getVertices()[size_t(node)]))}});
+    TripletD found[1];
+    ASSERT_TRUE(sumFaces<1>(std::as_const(set)[0], corners).solve(found));
+    EXPECT_NEAR((found[0] - slope).length(), 0, 1e-5);
+}
+
 TEST(Shape, ValuesBelongToTheCentreOfVolumeOrArea) {
     const TripletYOLVector tapered{{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, // half as wide above
                                    {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}, {1, 0, 0}};

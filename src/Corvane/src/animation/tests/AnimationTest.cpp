@@ -440,6 +440,8 @@ TEST_F(Animation, SweepsObjectsAndPutsThemBack) {
 TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
     load("pump.res", resultswriter::writePump, ", timestep=8", 200);
     load("other.res", resultswriter::writePump, ", multifile=append, timestep=2", 200);
+    run("TEXT:Head\n TEXT ITEM:Text Item 1\n  Embed Auto Annotation = On\n  Auto Annotation Expression = "
+        "ave(Pressure)@CASE:pump.Chamber - ave(Pressure)@CASE:other.Chamber\n END\nEND\n> show Head\n");
     for (const std::string mode : {"Off", "By Time Step"}) {
         run("DATA READER:\n Timestep Sync Mode = " + mode + "\nEND\n");
         const std::string before = getState();
@@ -450,7 +452,10 @@ TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
                             value("/DATA READER/CASE:Case other", "Current Timestep"));
             return shown.size() == 5;
         };
+        warnings.clear();
         run("> animate timestepAnimate\n");
+        const std::string told = StringUtilities::vectorToString(warnings, '\n');
+        EXPECT_EQ(told.find("don't keep step") != std::string::npos, mode == "Off") << told;
         EXPECT_EQ(StringUtilities::vectorToString(shown, ' '),
                   mode == "Off" ? "8/2 8/2 9/2 10/2 0/2" : "8/2 8/8 9/9 10/10 0/0");
         EXPECT_EQ(getState(), before);

@@ -825,6 +825,48 @@ TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
     EXPECT_TRUE(wasWarned("'volume()@CASE:pump.Chamber' names cases")) << "along x";
 }
 
+TEST_F(ChartsTest, HistoriesTellOfRunsAtRestHoweverDeepTheyReadThem) {
+    load("pump.res", writePump, "", 27);
+    std::filesystem::copy_file(folder + "pump.res", folder + "second.res");
+    run("> load filename=" + folder + "second.res, multifile=append\n" + probe +
+        block("USER SCALAR VARIABLE: Rise", "Expression = Pressure - Then") +
+        block("USER SCALAR VARIABLE: Twice", "Expression = 2 * Rise") +
+        block("USER SCALAR VARIABLE: Kept", "Recipe = Frozen Copy; Variable to Copy = Rise") +
+        block("PLANE: Carried", "X = 0.5 [m] + 0 [m Pa^-1] * maxVal(Pressure)@CASE:second.Chamber") +
+        block("PLANE: Led", "X = 0.5 [m] + 0 [m Pa^-1] * maxVal(Pressure)@CASE:pump.Chamber") +
+        block("PLANE: Still", "X = 0.5 * maxVal(X)@Chamber") +
+        block("PLANE: Coloured", "X = 0.5 [m]; Colour Mode = Variable; Colour Variable = Rise") +
+        block("LIBRARY:", "", block("WYL:", "", block("EXPRESSIONS:", "Then = probe(Pressure)@CASE:second.Probe"))));
+    wasWarned("means the active one"); // for 'Still'
+    const std::string formula = "Time Chart Type = Expression; Time Chart Expression = ",
+                      variable = "Default Time Chart Variable = ";
+    const struct {
+        std::string settings, series;
+        bool isMixed;
+    } cases[] = {{variable + "Twice", "Time Chart Type = Point; Time Chart Location = Probe", true},
+                 {variable + "Kept", "Time Chart Type = Point; Time Chart Location = Probe", false},
+                 {"", formula + "ave(Pressure)@Chamber - Then", true},
+                 {"", formula + "areaAve(Pressure)@Carried", true},
+                 {"", formula + "areaAve(Pressure)@Led", true},
+                 {"", formula + "areaAve(Pressure)@Still", false},
+                 {"", formula + "areaAve(Pressure)@Coloured", false}};
+    for (const char* mode : {"Off", "On"}) {
+        run(block("DATA READER:", "",
+                  block("CASE COMPARISON:",
+                        "Case Name 1 = Case pump; Case Name 2 = Case second; Mode Is Active = " + std::string(mode))));
+        for (const auto& each : cases) {
+            chart("Chart Type = Time; " + each.settings, each.series);
+            run("> chart refresh=all\n");
+            EXPECT_EQ(wasWarned("don't keep step"), each.isMixed) << mode << each.settings << each.series;
+        }
+    }
+    run(block("DATA READER:", "Timestep Sync Mode = By Time Value"));
+    chart("", formula + "ave(Pressure)@Chamber - Then");
+    run("> chart refresh=all\n");
+    EXPECT_FALSE(wasWarned("don't keep step"));
+    expectFormula([&, first = numbers("Line Y Data").front()](double) { return first; }, 1e-3);
+}
+
 TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     load("tones.res", resultswriter::writeTones, ", timestep=9");
     load("pump.res", writePump, ", multifile=append, timestep=2", 27);

@@ -1112,6 +1112,24 @@ TEST_F(Comparison, TellsWhyAPlaceOfTheSecondCaseAloneHasNoDifference) {
         }
 }
 
+// The walls have other names in each case: a group that names both is whole.
+TEST_F(Comparison, TellsWhichPartOfAGroupACaseLacks) {
+    compareDucts();
+    run("SURFACE GROUP:Some\n Location List = Inlet, Downstream Walls\nEND\n"
+        "SURFACE GROUP:All\n Location List = Inlet, Walls, Upstream Walls, Downstream Walls\nEND\n");
+    const std::string missing = "'Case duct' has no 'Downstream Walls', which 'Some' names";
+    for (const auto& [place, warning] : {std::pair("duct.Some", missing),
+                                         {"variant.Some", ""},
+                                         {"duct.All", ""},
+                                         {"variant.All", ""},
+                                         {"Difference.Some", missing}}) {
+        warnings.clear();
+        evaluate("area()@CASE:" + std::string(place));
+        ASSERT_EQ(warnings.size(), warning.empty() ? 0u : 1u) << place;
+        EXPECT_TRUE(warning.empty() || warnings[0].find(warning) != std::string::npos) << warnings[0];
+    }
+}
+
 TEST_F(Comparison, TellsCasesAndVariablesApartByTheirWholeNames) {
     load("duct.res", resultswriter::writeDuct, ", case=A");
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append, case=Case A");

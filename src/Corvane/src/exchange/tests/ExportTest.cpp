@@ -92,6 +92,30 @@ TEST_F(Export, ProfilesAndShapesComeBackWhateverTheSeparator) {
     EXPECT_TRUE(wasWarned("No variables were selected"));
 }
 
+TEST_F(Export, TablesComeBackWithTheirVectorsWhateverTheSeparator) {
+    load("duct.res", writeDuct, "", 200);
+    run("LINE:Middle\n  Point 1 = 0, 0.5, 0.5\n  Point 2 = 2, 0.5, 0.5\nEND\nPLANE:Cut\n  X = 1\nEND\n");
+    for (const char* separator : {"\", \"", "\" \"", "\",\"", "TAB", "\"; \""}) {
+        write("Location List = Middle, Cut\nVariable List = Pressure, Velocity\nSeparator = " + std::string(separator));
+        run("> import filename=" + folder + "out, object name=Back\n");
+        EXPECT_NEAR(evaluate("length()@Back Middle"), 2, 1e-5) << separator;
+        EXPECT_NEAR(evaluate("area()@Back Cut"), 1, 1e-5) << separator;
+        for (const std::string place : {"Back Middle", "Back Cut"}) {
+            EXPECT_NEAR(evaluate("ave(Pressure on " + place + ")@" + place), 110, 1e-3) << separator;
+            EXPECT_NEAR(evaluate("maxVal(Velocity on " + place + ")@" + place), 2, 1e-5) << separator;
+        }
+        run("> delete Back Middle, Back Cut\n");
+    }
+    run("LINE:Beyond\n  Line Type = Sample\n  Point 1 = 1, 0.5, 0.5\n  Point 2 = 3, 0.5, 0.5\nEND\n");
+    for (const char* token : {"<null>", "null", "nil", "n/a", "<>", "-", "~"}) { // those that the window offers
+        write("Location List = Beyond\nVariable List = Pressure, Velocity\nNull Token = " + std::string(token));
+        run("> import filename=" + folder + "out, object name=Back\n");
+        EXPECT_NEAR(evaluate("length()@Back"), 2, 1e-5) << token;
+        EXPECT_NEAR(evaluate("maxVal(Velocity on Back)@Back"), 2, 1e-5) << token;
+        run("> delete Back\n");
+    }
+}
+
 TEST_F(Export, ARefusedOptionDoesNotStayForTheNextExport) {
     load("duct.res", writeDuct);
     const std::string before = write("Location List = Inlet\nVariable List = Pressure\nInclude File Information = Off");

@@ -49,6 +49,24 @@ TEST_F(Import, MakesTheObjectThatTheFileHolds) {
     EXPECT_THROW(run("> import type=Generic, filename=nothing.csv\n"), Error);
 }
 
+// Also while no results are loaded, for which others wait.
+TEST_F(Import, NamesTheLineThatCannotBeRead) {
+    const Names before = ObjectDB::instance()->getAllObjectPaths();
+    for (const auto& [field, reason] : {std::pair{"off", "line 7: 'off' is no number"},
+                                        {"\"1,000\"", "line 7: '1,000' is no number"},
+                                        {"", "line 7: a coordinate of point 1 is missing"}}) {
+        write("bad.csv", StringUtilities::replaceSubstring(std::string(points) + "[Lines]\n0, 1\n1, 2\n", "\n1, 0, 0",
+                                                           std::string("\n") + field + ", 0, 0"));
+        try {
+            run("> import type=Generic, filename=" + folder + "bad.csv\n");
+            ADD_FAILURE() << reason;
+        } catch (const Error& error) {
+            EXPECT_NE(error.getMessage().find(reason), std::string::npos) << error.getMessage();
+        }
+        EXPECT_EQ(ObjectDB::instance()->getAllObjectPaths(), before) << reason;
+    }
+}
+
 TEST_F(Import, LeavesNothingOfARefusedFile) {
     load("swirl.res", resultswriter::writeSwirl, "", 1000);
     const std::string tracks = read("swirl.xml");

@@ -147,6 +147,39 @@ TEST_F(CellsInPlanes, KnowWhatLiesBeyondAJoint) {
     }
 }
 
+// The corners of a face over the seam of two blocks belong to both. In a wall, and in what touches it, cells tell
+// nothing.
+TEST_F(CellsInPlanes, CountFacesOverTheSeamsOfBlocks) {
+    open({base("Base", 3,
+               BlockGrid{.blocks = {2, 2, 1},
+                         .cells = {4, 3, 4},
+                         .pressure = [](double x, double y, double) { return 100 + 10 * x + 20 * y; }}
+                   .makeZones())});
+    const auto disc = [](const std::string& z) {
+        return "SURFACE OF REVOLUTION:Place\n  Option = Disc\n  Rotation Axis Type = Rotation Axis\n"
+               "  Rotation Axis From = 4, 3, 0\n  Rotation Axis To = 4, 3, 1\n  Theta Points = 20\n"
+               "  Meridional Point 1 = " +
+               z + ", 0\n  Meridional Point 2 = " + z + ", 2.5\n";
+    };
+    const auto sampled = [](const std::string& z) {
+        return "PLANE:Place\n  Option = Point and Normal\n  Normal = 0, 0, 1\n  Plane Type = Sample\n"
+               "  Plane Bound = Rectangular\n  Direction 1 Bound = 5\n  Direction 2 Bound = 5\n  Point = 4, 3, " +
+               z + "\n";
+    };
+    const std::string lowered = "USER SURFACE:Place\n  Option = Transformed Surface\n  Surface Name = High Z\n"
+                                "  Apply Translation = On\n  Translation Vector = 0, 0, -4\n",
+                      offset = "USER SURFACE:Place\n  Option = Offset From Surface\n  Surface Name = Low Z\n"
+                               "  Offset Distance = -4 [m]\n";
+    for (const std::string& place :
+         {disc("0"), disc("2"), disc("4"), sampled("0"), sampled("0.0004"), sampled("2"), lowered, offset}) {
+        run("> delete Place\n");
+        run(place + "END\n");
+        const double area = evaluate("area()@Place");
+        EXPECT_GT(area, 19) << place;
+        EXPECT_NEAR(evaluate("areaInt(Pressure)@Place") / area, 200, 0.02) << place;
+    }
+}
+
 // Points in the joint lie in both blocks.
 TEST_F(CellsInPlanes, HaveAsMuchFlowBetweenTwoFramesAsBeside) {
     openChannel(2, 10);

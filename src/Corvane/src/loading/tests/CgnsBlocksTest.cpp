@@ -293,7 +293,39 @@ TEST_F(CgnsBlocks, CloseBehindAPlate) {
                 inWake.insert(std::lround(value));
         });
         EXPECT_EQ(inWake, isNamed ? (std::set<long>{15}) : (std::set<long>{0, 30}));
+        if (!isNamed)
+            continue;
+        run("PLANE: Section\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\nPOLYLINE: Around Plate\n"
+            "  Option = Boundary Intersection\n  Boundary List = Plate\n  Location = Section\nEND\n");
+        EXPECT_NEAR(evaluate("force_y()@Plate"), 10 - 20, 1e-4);
+        EXPECT_NEAR(evaluate("forceNorm_y()@Around Plate"), 10 - 20, 1e-4) << "its edges have the mean of both sides";
     }
+}
+
+// At the vertices around a hot cell are means, of which warmer surroundings may have higher ones.
+TEST_F(CgnsBlocks, APointAtTheMaximumStandsInTheHottestCell) {
+    Reals temperature(4 * 2 * 2, 300), pressure;
+    for (size_t cell = 0; cell < temperature.size(); ++cell) {
+        pressure.push_back(float(cell));
+        if (cell % 4 > 1)
+            temperature[cell] = 900;
+    }
+    temperature[4] = 2000; // in the first column, the upper row of the first layer
+    const std::string path = folder + "hot.cgns";
+    writeFile(path, {base("Base", 3,
+                          {with(zone("Furnace", {5, 3, 3, 4, 2, 2, 0, 0, 0}, lattice(5, 3, 3)),
+                                {solution("Values", {location("CellCenter"), array("Temperature", temperature),
+                                                     array("Pressure", pressure)})})})});
+    run("> load filename=" + path + "\nPOINT:Top\n  Option = Variable Maximum\n  Variable = Temperature\nEND\n");
+    for (const auto& [variable, expected] : {std::pair{"Temperature", 2000.},
+                                             {"Temperature - 300 [K]", 1700.},
+                                             {"Pressure", 4.},
+                                             {"X", 0.5},
+                                             {"Y", 1.5},
+                                             {"Z", 0.5}})
+        EXPECT_NEAR(evaluate("probe(" + std::string(variable) + ")@Top"), expected, 1e-3) << variable;
+    run("POINT:Top\n  Variable = X\nEND\n");
+    EXPECT_NEAR(evaluate("probe(X)@Top"), 4, 1e-6) << "a place reaches to the outermost vertices";
 }
 
 TEST_F(CgnsBlocks, TakeOverValuesThatStandAtTheVerticesOfTheirNeighbours) {
@@ -1137,6 +1169,7 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
                                      "sum(Pressure)@Skin",
                                      "length()@Line",
                                      "ave(Y * Y)@Line",
+                                     "count()@Shell",
                                      "area()@Shell",
                                      "areaInt_x(Pressure)@Shell"};
     for (const bool isFinished : {false, true}) {
@@ -1396,6 +1429,50 @@ TEST_F(CgnsBlocks, DifferEverywhereThoughTheyMeetElsewhere) {
             ".cgns, multifile=append\nDATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case " + other +
             "\n    Case Name 2 = Case before\n    Mode Is Active = On\n  END\nEND\n");
         EXPECT_NEAR(calculate("volumeInt", "CASE:Difference.", "Pressure"), 50 * 24, 1e-2) << other;
+    }
+}
+
+// Beside a joint of the second case, the first has the middle of a wall, a plane or a cell.
+TEST_F(CgnsBlocks, AreSubtractedAsAWholeMeshIs) {
+    const auto write = [&](const std::string& name, BlockGrid grid, bool isAtVertices, double more) {
+        grid.pressure = [more](double x, double y, double z) { return 100 + 10 * x + 3 * y - 4 * z + more; };
+        grid.hasVelocity = true;
+        if (isAtVertices)
+            grid.finished = {1, 2, 3, 4};
+        writeFile(folder + name + ".cgns", {base("Base", 3, grid.makeZones())});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    const BlockGrid whole{.blocks = {1, 1, 1}, .cells = {8, 6, 4}}, parts{.blocks = {2, 2, 1}, .cells = {4, 3, 4}};
+    for (const auto& [isFirstAtVertices, isSecondAtVertices] :
+         {std::pair(false, false), {true, false}, {false, true}}) {
+        std::map<std::string, double> ofWhole;
+        for (const BlockGrid& second : {whole, parts}) {
+            run("> close\n");
+            write("first", whole, isFirstAtVertices, 0);
+            write("second", second, isSecondAtVertices, 500);
+            run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n"
+                "SURFACE GROUP:Walls\n  Location List = Low X, High Y, Low Z\nEND\n"
+                "PLANE:Cut\n  Option = ZX Plane\n  Y = 3 [m]\nEND\n"
+                "ISOSURFACE:Iso\n  Variable = X\n  Value = 4 [m]\nEND\n"
+                "POINT:Beside\n  Option = XYZ\n  Point = 4.3 [m], 1.5 [m], 0 [m]\nEND\n"
+                "DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case first\n  Case Name 2 = Case second\n"
+                "  Same Mesh Detection Mode = Different Mesh\n  Mode Is Active = On\n END\nEND\n");
+            const auto check = [&](const char* function, const std::string& place, const char* variable) {
+                const std::string text = std::string(function) + "(" + variable + ") at " + place;
+                const double value = calculate(function, ("CASE:Difference." + place).c_str(), variable);
+                const double expected = ofWhole.try_emplace(text, value).first->second;
+                EXPECT_NEAR(value, expected, 1e-5 * std::abs(expected))
+                    << text << (isFirstAtVertices ? ", vertices" : ", cells") << " less "
+                    << (isSecondAtVertices ? "vertices" : "cells");
+            };
+            for (const char* variable : {"Pressure", "Twice"}) {
+                for (const char* place : {"Low X", "High Y", "Walls", "Cut", "Iso"})
+                    for (const char* function : {"areaInt", "minVal", "maxVal"})
+                        check(function, place, variable);
+                check("probe", "Beside", variable);
+            }
+        }
+        EXPECT_NEAR(ofWhole.at("probe(Twice) at Beside"), -1000, 4.1) << "a wall has what the cells behind it have";
     }
 }
 

@@ -52,7 +52,8 @@ TEST_F(CgnsWriters, DescribeOneCubeAndItsLidInManyWays) {
     EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
 }
 
-// Cubes of 2 m up to x = 8 m, then some of 1 m: each of the last large ones touches four small ones.
+// Cubes of 2 m up to x = 8 m, then some of 1 m: each of the last large ones touches four small ones, whose nodes its
+// other faces leave out.
 TEST_F(CgnsWriters, HalveTheirCells) {
     std::map<std::array<int, 3>, int64_t> nodes;
     std::map<std::set<int64_t>, int64_t> faces;
@@ -94,7 +95,7 @@ TEST_F(CgnsWriters, HalveTheirCells) {
                             addFace({start[0], start[1] + dy, start[2] + dz}, across, part, true);
                 }
                 cellEnds.push_back(int(cellFaces.size()));
-                pressure.push_back(3 * (x + size / 2.0));
+                pressure.push_back(1000 + 3 * (x + size / 2.0));
             }
     const auto faceCount = int64_t(faces.size()), cells = int64_t(pressure.size());
     open({base(
@@ -106,9 +107,11 @@ TEST_F(CgnsWriters, HalveTheirCells) {
                section("Cells", nface, {faceCount + 1, faceCount + cells},
                        {connectivity(cellFaces), array("ElementStartOffset", cellEnds)})})})});
     run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
-        "PLANE:Between\n  Option = YZ Plane\n  X = 8 [m]\nEND\n");
+        "PLANE:Between\n  Option = YZ Plane\n  X = 8 [m]\nEND\n"
+        "PLANE:Along\n  Option = ZX Plane\n  Y = 4.25 [m]\nEND\n");
+    EXPECT_NEAR(calculate("areaAve", "Along", "Pressure"), 1018, 1e-3);
     for (const char* function : {"minVal", "maxVal"}) {
-        EXPECT_NEAR(calculate(function, "Between", "Pressure"), 24, 1e-3) << function;
+        EXPECT_NEAR(calculate(function, "Between", "Pressure"), 1024, 1e-3) << function;
         EXPECT_NEAR(calculate(function, "Air", "Slope X"), 3, 1e-3) << function;
     }
 }

@@ -460,6 +460,33 @@ TEST_F(HeatBalances, TellThatNoHeatLeavesTheClosedSideOfAThinHeater) {
             EXPECT_NEAR(calculate(extreme, place, "Slope X"), expected, 0.01) << place;
 }
 
+// A bar of 6 cells, of which some make 1 W/m^3, between two walls at 300 K.
+TEST_F(HeatBalances, TellWhatLeavesSolidsThatAreHeatedInAPart) {
+    const struct {
+        Reals inCells;
+        double atLow, atHigh; // slopes
+    } cases[] = {{{300.5, 301.5, 302.5, 302.5, 301.5, 300.5}, 1, -1},
+                 {{301.125, 302.375, 302.625, 301.875, 301.125, 300.375}, 2.25, -0.75}};
+    for (const auto& [inCells, atLow, atHigh] : cases) {
+        Nodes zones = BlockGrid{
+            .blocks = {1, 1, 1}, .cells = {6, 3, 3}, .pressure = [&](double x, double, double) {
+                return inCells[size_t(x)];
+            }}.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(54, 1)));
+            }
+        zones[0].children.push_back({"FamilyName", "FamilyName_t", "Metal"});
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const char* extreme : {"minVal", "maxVal"}) {
+            EXPECT_NEAR(calculate(extreme, "Low X", "Slope X"), atLow, 0.01);
+            EXPECT_NEAR(calculate(extreme, "High X", "Slope X"), atHigh, 0.01);
+        }
+    }
+}
+
 // Two blocks side by side: 1 W/m^2 comes from below into the first one, and a film cools both above.
 struct SideBySide {
     static constexpr int wide = 4, deep = 3, high = 4; // cells of 1 m^3 in each

@@ -17,6 +17,7 @@ struct Flow {
     bool hasAxis = false;
     bool areFacesListed = false; // else nodes
     bool isListedTwice = true;
+    int firstZ = 0, lengthZ = 1; // of a cell
 };
 
 class Mesh {
@@ -86,7 +87,7 @@ class Mesh {
         const double radius = radiusOf(i), turn = angle() * j / around;
         xyz_[0].push_back(radius * std::cos(turn));
         xyz_[1].push_back(flow_.sectors ? radius * std::sin(turn) : j);
-        xyz_[2].push_back(k);
+        xyz_[2].push_back(flow_.firstZ + k * flow_.lengthZ);
     }
     // Turns like a solid, or flows along; hotter on one half of the way around than on the other, and steepest at the
     // sides. An angle rises on and on. Along a strip the pressure may do so, too, and the density while it goes up and
@@ -140,14 +141,22 @@ class Mesh {
 // At a periodic side the cells at the other one count as they do within the whole, turned or shifted, and at an axis
 // those all around.
 TEST_F(CgnsWriters, GoOnBehindPeriodicSides) {
-    for (const Flow& flow :
-         {Flow{4, true}, {5, true, false, false}, {4, true, true}, {12}, {2, true}, {0}, {0, false, true}}) {
+    for (const Flow& flow : {Flow{4, true},
+                             {5, true, false, false},
+                             {4, true, true},
+                             {12},
+                             {2, true},
+                             {0},
+                             {0, false, true},
+                             {12, false, true, true, 1 << 19, 4},
+                             {0, false, true, true, 1 << 19, 4}}) {
         SCOPED_TRACE(std::to_string(flow.sectors) + " axis " + std::to_string(flow.hasAxis) + " faces " +
-                     std::to_string(flow.areFacesListed));
+                     std::to_string(flow.areFacesListed) + " from " + std::to_string(flow.firstZ));
         open({base("Base", 3, {Mesh(flow).makeZone()})});
         const int radius = flow.hasAxis ? 2 : 5;
-        run("POINT:Side\n  Point = " + std::to_string(radius) + " [m], 0 [m], 2 [m]\nEND\n" +
-            "POINT:Axis\n  Point = 0 [m], 0 [m], 2 [m]\nEND\n");
+        const std::string z = std::to_string(flow.firstZ + 2 * flow.lengthZ);
+        run("POINT:Side\n  Point = " + std::to_string(radius) + " [m], 0 [m], " + z + " [m]\nEND\n" +
+            "POINT:Axis\n  Point = 0 [m], 0 [m], " + z + " [m]\nEND\n");
         const bool turns = flow.sectors > 0;
         EXPECT_NEAR(calculate("probe", "Side", "Temperature"), 300, 0.01);
         EXPECT_NEAR(calculate("probe", "Side", "Pressure"), turns ? 300 : 0, 0.01);

@@ -203,6 +203,23 @@ TEST_F(WallGradients, HoldInThinLayersFarFromTheOrigin) {
     }
 }
 
+// There the layers are thinner than the last digit of the way along it. The file names none of the other sides.
+TEST_F(WallGradients, HoldFarAlongAPipe) {
+    constexpr double height = 2e-4;
+    for (const bool isFlat : {false, true}) {
+        openWithSlope({.height = height,
+                       .ratio = 500,
+                       .shape = "hexahedra",
+                       .isInCells = true,
+                       .isFlat = isFlat,
+                       .alongWall = 200,
+                       .longer = 4},
+                      [](double depth, double) { return depth / (height * radius); });
+        for (const char* extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(calculate(extreme, "Wall", "sqrt(Slope Y^2 + Slope Z^2)") * height * radius, 1, 0.02) << isFlat;
+    }
+}
+
 // Below a wall that slopes against them, as in a duct that narrows.
 TEST_F(WallGradients, HoldWhereColumnsOfCellsLean) {
     constexpr double height = 1e-3;

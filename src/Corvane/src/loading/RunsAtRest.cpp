@@ -1,0 +1,62 @@
+#include "Corvane/src/loading/RunsAtRest.h"
+
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/ZAQCore/CaseLocator.h"
+#include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+bool lastsBeside(const std::string& other, const std::string& caseName) {
+    const TROVDIImp *results = OpenCases::getDI("", caseName), *others = OpenCases::getDI("", other);
+    if (!results || results->isTransientCase())
+        return false;
+    const size_t count = results->getTransientInfoMap().size();
+    return count == 1 || (count > 1 && others && others->isTransientCase());
+}
+
+bool standsStill(const std::string& other, const std::string& caseName) {
+    return other != caseName && OpenCases::hasSeveralTimesteps(other) && OpenCases::hasSeveralTimesteps(caseName) &&
+           !lastsBeside(caseName, other);
+}
+
+// A plane on an isosurface moves with the time, while one on a wall stays where it is.
+static bool changesWithTime(const std::string& formula, const ExpressionEvaluator::Reference& place) {
+    std::set<std::string> variables = ExpressionEvaluator::getVariablesUsed(formula, true, "");
+    if (const ZAQObject* location = findNamedObject(place.text, {place.kind});
+        location && location->getType() == "ISOSURFACE")
+        variables.insert(location->getValue("Variable"));
+    return !std::ranges::all_of(variables, [](const std::string& variable) { return isMadeOfPlaces(variable); });
+}
+
+std::set<std::string> findNamedCases(const FormulasBehind& formulas) {
+    std::set<std::string> found;
+    for (const auto& [formula, ownCase] : formulas)
+        for (const ExpressionEvaluator::Reference& place : ExpressionEvaluator::getReferences(formula).locators) {
+            std::string location = place.text, caseName;
+            if (!PostWylLocatorsIF::parseLocatorForCase(location, caseName) && changesWithTime(formula, place))
+                caseName = ownCase;
+            if (!isDifferenceCaseName(caseName))
+                if (const ZAQObject* object = CaseObjects::findCase(resolveComparisonCaseName(caseName, false)))
+                    found.insert(object->getName());
+        }
+    return found;
+}
+
+bool mixesTimes(const std::string& formula, const std::string& caseName) {
+    const FormulasBehind formulas = ZAQObjectDependencyUtilities::getFormulasBehind(formula);
+    const std::set<std::string> named = findNamedCases(formulas);
+    const auto takesAnyCase = [](const ZAQObjectDependencyUtilities::Formula& each) {
+        return std::ranges::any_of(ExpressionEvaluator::getLocatorsUsed(each.text, ""),
+                                   [](const std::string& place) { return splitCaseLocator(place).first.empty(); });
+    };
+    return (named.contains(caseName) || std::ranges::any_of(formulas, takesAnyCase)) &&
+           std::ranges::any_of(named, [&](const std::string& other) { return standsStill(other, caseName); });
+}
+
+} // namespace yol
