@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Corvane/src/variables/GradientSums.h"
+#include "Corvane/src/variables/PlateSlopes.h"
+
+#include <map>
+#include <string>
+
+namespace yol {
+
+class TROVDIImp;
+
+struct Plate {
+    size_t mesh;
+    std::vector<TouchedElement> touched;
+};
+
+// Solids with one element from side to side.
+struct Plates {
+    std::map<std::string, Plate> byName;
+    std::vector<std::string> thinInParts; // others, such as lids, and heat sinks with fins
+};
+
+// `joints`: the nodes where a mesh shares its slopes with others. `touching`: those where meshes touch at all.
+Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<char>& mayBePlates,
+                  const std::vector<JointSums>& joints, const SharedNodes& touching, TROVDIImp& results);
+
+// Whether hardly an element has a node that isn't one of these.
+bool isSingleLayer(const DomainGeometry& mesh, const std::vector<int>& nodes);
+
+} // namespace yol
