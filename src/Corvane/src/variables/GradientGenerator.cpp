@@ -37,7 +37,6 @@
 #include <cstdlib>
 #include <mutex>
 #include <ranges>
-#include <set>
 
 namespace yol {
 
