@@ -8,6 +8,7 @@
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/Geometry.h"
@@ -223,11 +224,40 @@ struct SameWalls {
     bool mayRise = false;
 };
 
-// The first of the same walls counts, and where it ends a nearer one. Of others the first that goes through the point.
+// Halfway from each point to the middles of the faces around it: at an edge of the surface, on the side where it lies.
+TripletYOLVector findPointsInside(const Geometry& surface) {
+    const TripletYOLVector& points = surface.getVertices();
+    std::vector<WeightedSumD> middles(points.size());
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            const TripletD middle((*set)[i].calcCentroid(points));
+            for (const int vertex : set->getVertices(i))
+                middles[size_t(vertex)] += {middle, 1};
+        }
+    TripletYOLVector inside = points;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (const Triplet middle = middles[i].mean(); !middle.isUndefined())
+            inside[i] = (points[i] + middle) * 0.5f;
+    return inside;
+}
+
+// Whether a surface that has a point goes on to where the point's own one lies. Two flows with a wall between them end
+// at the same edge of what surrounds both.
+bool goesOnTo(const Geometry& surface, const Triplet& inside, const Triplet& point, const Triplet& look, float reach) {
+    Triplet place;
+    std::vector<float> weights;
+    const Shape face =
+        surface.findNearestFaceAgainst(-look, reach + (inside - point).length(), inside, place, weights).shape;
+    return face && !isBesideEnd(surface, face, place - inside, look);
+}
+
+// The first of the same walls counts, and where it ends one that goes on, or else a nearer one. Of others the first
+// that goes through the point.
 MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const SameWalls& same) {
     constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
     constexpr float rounding = 1e-6f; // of the boundary
-    const TripletYOLVector &points = part.getVertices(), looks = findLooks(part);
+    const TripletYOLVector &points = part.getVertices(), looks = findLooks(part),
+                           inside = walls.size() > 1 ? findPointsInside(part) : points;
     const float size = part.getExtents().diagonal();
     MovedBoundary found;
     found.places = TripletYOLVector(points.size());
@@ -245,6 +275,7 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
         std::vector<float> weights;
         for (size_t i = begin; i < end; ++i) {
             float reach = same.farthest * size;
+            bool isAtEnd = false; // of the one that has it so far
             for (size_t w = 0; w < walls.size(); ++w) {
                 const bool isSame = w < same.count;
                 if (!isSame)
@@ -260,6 +291,9 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                 const bool isBeside = isBesideEnd(surface, face, way, looks[i]);
                 const bool hasStayed =
                     !isBeside && std::abs(way.dot(looks[i])) <= rounding * size + findCutOff(wall, face);
+                const bool hasPoint = isSame ? !isBeside : hasStayed;
+                if (isAtEnd && (!hasPoint || (!isSame && places[i].wall < same.count)))
+                    continue;
                 if (same.haveOtherShape && !hasStayed &&
                     (!isSame || (isBeside && way.length() > farthestMoved * size) ||
                      !standsFor(surface, face, place, part, points[i], isBeside, same.mayRise)))
@@ -267,9 +301,14 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                 places[i] = {w, face, weights};
                 onWall[i] = place + findBulge(surface, face, place, weights, wall.bends);
                 found.hasStayed[i] = hasStayed;
-                if (isSame ? !isBeside : hasStayed)
+                const auto isOtherNear = [&](const Wall* other) {
+                    return isNear(points[i], other->surface->getExtents(), reach);
+                };
+                isAtEnd = hasPoint && std::any_of(walls.begin() + std::ptrdiff_t(w) + 1, walls.end(), isOtherNear) &&
+                          !goesOnTo(surface, inside[i], points[i], looks[i], reach);
+                if (hasPoint && !isAtEnd)
                     break;
-                if (isSame)
+                if (isSame && !hasPoint)
                     reach = nearer * way.length();
             }
         }
