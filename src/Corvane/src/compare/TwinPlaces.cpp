@@ -224,21 +224,54 @@ struct SameWalls {
     bool mayRise = false;
 };
 
-// Halfway from each point to the middles of the faces around it: at an edge of the surface, on the side where it lies.
+// For points at an edge of a surface, halfway to the middles of the faces around them: on the side where these lie. The
+// others as they are.
 TripletYOLVector findPointsInside(const Geometry& surface) {
     const TripletYOLVector& points = surface.getVertices();
+    constexpr float atEdge = 0.3f; // of the way to the faces' middles, that lies between them
     std::vector<WeightedSumD> middles(points.size());
+    std::vector<float> ways(points.size());
     for (const ShapeSet* set : surface.getFaceSets())
         for (size_t i = 0; i < set->size(); ++i) {
             const TripletD middle((*set)[i].calcCentroid(points));
-            for (const int vertex : set->getVertices(i))
+            for (const int vertex : set->getVertices(i)) {
                 middles[size_t(vertex)] += {middle, 1};
+                ways[size_t(vertex)] += (Triplet(middle) - points[size_t(vertex)]).length();
+            }
         }
     TripletYOLVector inside = points;
     for (size_t i = 0; i < points.size(); ++i)
-        if (const Triplet middle = middles[i].mean(); !middle.isUndefined())
-            inside[i] = (points[i] + middle) * 0.5f;
+        if (const Triplet way = Triplet(middles[i].mean()) - points[i];
+            way.length() * float(middles[i].weight) > atEdge * ways[i])
+            inside[i] += way * 0.5f;
     return inside;
+}
+
+// A surface may end twice at the same edge, on both sides of a baffle: then the face on the point's own side counts. As
+// the search finds any, places on the way inside tell where the point lies in that face.
+shapeIndex findFaceOnSide(const Geometry& surface, const Triplet& inside, const Triplet& point, const Triplet& look,
+                          float reach, Triplet& place, std::vector<float>& weights) {
+    constexpr float bent = 0.05f; // what the weights in a quad differ by from those that run evenly
+    const shapeIndex nearest = surface.findNearestFaceAgainst(-look, reach, point, place, weights);
+    if (inside == point || !nearest.isValid())
+        return nearest;
+    Triplet beside;
+    std::vector<float> atInside, atHalfway;
+    const float further = reach + (inside - point).length();
+    const shapeIndex own = surface.findNearestFaceAgainst(-look, further, inside, beside, atInside),
+                     halfway =
+                         surface.findNearestFaceAgainst(-look, further, (point + inside) * 0.5f, beside, atHalfway);
+    const auto isSame = [&](const shapeIndex& a, const shapeIndex& b) {
+        return a.first == b.first && a.second == b.second;
+    };
+    if (!own.isValid() || isSame(own, nearest) || !isSame(own, halfway))
+        return nearest;
+    for (size_t k = 0; k < atHalfway.size(); ++k)
+        atHalfway[k] += atHalfway[k] - atInside[k];
+    if (std::ranges::min(atHalfway) < -bent) // the point lies beyond it
+        return nearest;
+    weights = std::move(atHalfway);
+    return own;
 }
 
 // Whether a surface that has a point goes on to where the point's own one lies. Two flows with a wall between them end
@@ -256,8 +289,7 @@ bool goesOnTo(const Geometry& surface, const Triplet& inside, const Triplet& poi
 MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const SameWalls& same) {
     constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
     constexpr float rounding = 1e-6f; // of the boundary
-    const TripletYOLVector &points = part.getVertices(), looks = findLooks(part),
-                           inside = walls.size() > 1 ? findPointsInside(part) : points;
+    const TripletYOLVector &points = part.getVertices(), looks = findLooks(part), inside = findPointsInside(part);
     const float size = part.getExtents().diagonal();
     MovedBoundary found;
     found.places = TripletYOLVector(points.size());
@@ -284,7 +316,7 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                 const Geometry& surface = *wall.surface;
                 if (!isNear(points[i], surface.getExtents(), reach))
                     continue;
-                const Shape face = surface.findNearestFaceAgainst(-looks[i], reach, points[i], place, weights).shape;
+                const Shape face = findFaceOnSide(surface, inside[i], points[i], looks[i], reach, place, weights).shape;
                 if (!face)
                     continue;
                 const Triplet way = place - points[i];
@@ -304,7 +336,8 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                 const auto isOtherNear = [&](const Wall* other) {
                     return isNear(points[i], other->surface->getExtents(), reach);
                 };
-                isAtEnd = hasPoint && std::any_of(walls.begin() + std::ptrdiff_t(w) + 1, walls.end(), isOtherNear) &&
+                isAtEnd = hasPoint && inside[i] != points[i] &&
+                          std::any_of(walls.begin() + std::ptrdiff_t(w) + 1, walls.end(), isOtherNear) &&
                           !goesOnTo(surface, inside[i], points[i], looks[i], reach);
                 if (hasPoint && !isAtEnd)
                     break;

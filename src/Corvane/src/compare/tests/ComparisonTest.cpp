@@ -7,6 +7,7 @@
 #include "io/samples/CgnsDuct.h"
 #include "io/samples/HalfDuct.h"
 #include "io/samples/Variables.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Units/Quantity.h"
@@ -1110,6 +1111,25 @@ TEST_F(Comparison, TellsWhyAPlaceOfTheSecondCaseAloneHasNoDifference) {
         } catch (const Error& error) {
             EXPECT_NE(error.getMessage().find(reason), std::string::npos) << error.getMessage();
         }
+}
+
+// Both end at the same edges of the boundaries around them, and other blocks come first in each case.
+TEST_F(Comparison, OfTwoFlowsIsThatOfEachOnItsSideOfTheWallBetween) {
+    using namespace cgnsNodes;
+    for (const int blocks : {1, 2}) {
+        const BlockGrid grid{.blocks = {blocks, 1, 2},
+                             .cells = {8 / blocks, 4, 3},
+                             .pressure = [=](double, double, double z) { return (z < 3 ? 1000 : 3000) + 100 * blocks; },
+                             .hasJoints = false};
+        const std::string name = "flows" + std::to_string(blocks);
+        writeFile(folder + name + ".cgns", {base("Base", 3, grid.makeZones())});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    compare("Case flows1", "Case flows2");
+    run("PLANE:Across\n Option = YZ Plane\n X = 5.5\nEND\nPLANE:Beside\n Option = XY Plane\n Z = 3.2\nEND\n");
+    for (const std::string place : {"Across", "Beside", "Low Y", "Low X"})
+        for (const std::string extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(evaluate(extreme + "(Pressure)@CASE:Difference." + place), -100, 0.1) << extreme << place;
 }
 
 // The walls have other names in each case: a group that names both is whole.
