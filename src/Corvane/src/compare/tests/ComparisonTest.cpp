@@ -1,5 +1,6 @@
 #include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/loading/tests/CellRow.h"
+#include "Corvane/src/loading/tests/CgnsWriters.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -1121,8 +1122,15 @@ TEST_F(Comparison, OfTwoFlowsIsThatOfEachOnItsSideOfTheWallBetween) {
                              .cells = {8 / blocks, 4, 3},
                              .pressure = [=](double, double, double z) { return (z < 3 ? 1000 : 3000) + 100 * blocks; },
                              .hasJoints = false};
+        Nodes zones = grid.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i) {
+            const int wide = 8 / blocks + 1, at = i < zones.size() / 2 ? 4 : 1;
+            for (Node& part : zones[i].children)
+                if (part.label == "ZoneBC_t")
+                    part.children.push_back(condition("Wall", "Vertex", {1, 1, at, wide, 5, at}));
+        }
         const std::string name = "flows" + std::to_string(blocks);
-        writeFile(folder + name + ".cgns", {base("Base", 3, grid.makeZones())});
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + name + ".cgns, multifile=append\n");
     }
     compare("Case flows1", "Case flows2");
