@@ -342,11 +342,14 @@ bool CellBalances::canWin(const std::vector<Field>& fields, Inside& inside, cons
     if (std::ranges::max(best) >= 1)
         return true;
     const std::vector<Triplet> start = inside.slopes;
-    const bool isSettled = !settle(fields, inside, expected, sharing, best, roughly).empty();
+    if (settle(fields, inside, expected, sharing, best, roughly).empty()) {
+        inside.slopes = start;
+        return false;
+    }
     const std::vector<float> made = MadeHeat(sides_).findEven(inside.findGains());
     const std::vector<double> unevenness = findSlopes(fields, inside, expected, &sharing).unevenness;
     inside.slopes = start;
-    for (size_t m = 0; m < best.size() && isSettled; ++m)
+    for (size_t m = 0; m < best.size(); ++m)
         if (best[m] > exact && (made[m] != 0 || unevenness[m] < close * best[m]))
             return true;
     return false;
