@@ -1035,7 +1035,8 @@ bool DifferenceVariables::subtractFacesAtVertices(const std::string& name, const
         return false;
     const std::vector<Geometry*> shown =
         findShownTwins(part, findThoseAlike(variable, getTransfer(part.getDomain(), *mesh).sources));
-    if (!std::ranges::all_of(shown, [](const Geometry* one) { return hasValuesOfBoundaryFaces(*one); }))
+    if (shown.empty() ||
+        !std::ranges::all_of(shown, [](const Geometry* one) { return hasValuesOfBoundaryFaces(*one); }))
         return false;
     const MovedBoundary* const there = findMoved(part);
     std::unique_ptr<Variable> difference =

@@ -32,10 +32,13 @@ struct Face {
 };
 
 // From a face to the middle of the element behind it.
-float findWay(const DomainGeometry& mesh, const ElementFace& face) {
-    const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(), mesh.getVertices().data());
+float findWay(const DomainGeometry& mesh, const ElementFace& face, const FacePolygon& polygon) {
     const TripletD way = wayToCentre(face.element, mesh.getVertices(), polygon.centreOfArea());
     return float(std::abs(way.dot(polygon.normal().value_or(TripletD()))));
+}
+float findWay(const DomainGeometry& mesh, const ElementFace& face) {
+    return findWay(mesh, face,
+                   FacePolygon(face.element.getFace(face.side), face.element.getVertices(), mesh.getVertices().data()));
 }
 
 bool contains(const FaceSets& sets, const std::string& domain, int set) {
@@ -61,8 +64,8 @@ std::vector<Face> findFaces(const DomainGeometry& mesh, uint32_t number, const S
             const uint32_t element = elements.numberOf(face.element);
             const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
                                       mesh.getVertices().data());
-            faces.push_back({makeFaceKey(points), number, element, face.side, uint32_t(nodes[0]), findWay(mesh, face),
-                             Triplet(polygon.centreOfArea()), isWall});
+            faces.push_back({makeFaceKey(points), number, element, face.side, uint32_t(nodes[0]),
+                             findWay(mesh, face, polygon), Triplet(polygon.centreOfArea()), isWall});
         });
     }
     return faces;
