@@ -93,10 +93,8 @@ static std::set<std::string> findShownCases(const ChartSeriesZAQObject& series) 
     return cases;
 }
 
-std::string findFormulaOutOfStep(const ChartSeriesZAQObject& series) {
-    if (TimestepMatch::keepsStep() || CaseObjects::getCases().size() < 2)
-        return "";
-    const std::set<std::string> companions = findCompanions(series.getChart()), shown = findShownCases(series);
+static std::string findFormulaOutOfStep(const ChartSeriesZAQObject& series, const std::set<std::string>& companions) {
+    const std::set<std::string> shown = findShownCases(series);
     const auto isOutOfStep = [&](const FormulasBehind& formulas) {
         return std::ranges::any_of(findNamedCases(formulas), [&](const std::string& other) {
             return !companions.contains(other) && std::ranges::any_of(shown, [&](const std::string& caseName) {
@@ -108,6 +106,18 @@ std::string findFormulaOutOfStep(const ChartSeriesZAQObject& series) {
         if (isOutOfStep(formulas))
             return text;
     return "";
+}
+
+Names findFormulasOutOfStep(const ChartZAQObject& chart, const std::vector<ChartSeriesZAQObject*>& wanted) {
+    if (TimestepMatch::keepsStep() || CaseObjects::getCases().size() < 2)
+        return {};
+    const std::set<std::string> companions = findCompanions(chart);
+    Names found;
+    for (const ChartSeriesZAQObject* series : wanted)
+        if (series->isRegular())
+            found.push_back(findFormulaOutOfStep(*series, companions));
+    std::erase(found, "");
+    return found;
 }
 
 std::string describeNamedCases(const ChartZAQObject& chart) {

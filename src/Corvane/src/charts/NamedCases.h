@@ -1,7 +1,8 @@
 #pragma once
 
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
 #include <set>
-#include <string>
 
 namespace yol {
 
@@ -13,10 +14,10 @@ class ChartZAQObject;
 // cases keep step, else the two that are compared.
 std::set<std::string> findCompanions(const ChartZAQObject&);
 
-// The formula, variable or point of a series that takes values of other transient cases than that of a visible line,
-// when these cases don't go along: while the history goes through one, the others stand still. It may do so through
-// variables, expressions and places. Empty: there is none.
-std::string findFormulaOutOfStep(const ChartSeriesZAQObject&);
+// Of each of these series the formula, variable or point that takes values of other transient cases than that of a
+// visible line, when these cases don't go along: while the history goes through one, the others stand still. It may do
+// so through variables, expressions and places.
+Names findFormulasOutOfStep(const ChartZAQObject&, const std::vector<ChartSeriesZAQObject*>&);
 
 // How they go along, and where the others stand meanwhile. Histories are others when that changes.
 std::string describeNamedCases(const ChartZAQObject&);

@@ -268,8 +268,8 @@ class History {
     bool hasGaps_ = false, hasMorePoints_ = false;
 };
 
-void reportCasesOutOfStep(const ChartSeriesZAQObject& series) {
-    if (const std::string formula = findFormulaOutOfStep(series); !formula.empty())
+void reportCasesOutOfStep(const ChartZAQObject& chart, const std::vector<ChartSeriesZAQObject*>& wanted) {
+    for (const std::string& formula : findFormulasOutOfStep(chart, wanted))
         reportChartWarning(
             UserMsg("'%1' names cases that don't keep step: in the line of another case they stay at the "
                     "timestep that they show. The Timestep Selector lets them keep step, such as by "
@@ -333,9 +333,7 @@ XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSe
     }
     if (histories.empty())
         return data;
-    for (const ChartSeriesZAQObject* series : wanted)
-        if (series->isRegular())
-            reportCasesOutOfStep(*series);
+    reportCasesOutOfStep(chart, wanted);
 
     ProgressTracker progress(UserMsg("Calculating Sequence Chart"), false);
     for (const std::string& caseName : cases)

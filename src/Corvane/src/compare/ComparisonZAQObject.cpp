@@ -114,6 +114,8 @@ void ComparisonZAQObject::calculate(const std::string& event) {
                      .arg(second),
                  errorType::warning});
         setValueWithoutPending("Mode Is Active", "false");
+        if (!active_ && !getValue(viewsBefore).empty()) // of a state, whose results are missing
+            giveBackViews(first, second);
     }
     std::optional<Settings> wanted;
     if (getBoolValue("Mode Is Active"))
@@ -178,13 +180,17 @@ void ComparisonZAQObject::deactivate() {
     objects_.deleteAll();
     variables_.deleteObjects();
     variables_.forgetMeshes();
+    giveBackViews(active_->firstCase, active_->secondCase);
+}
+
+void ComparisonZAQObject::giveBackViews(const std::string& firstCase, const std::string& secondCase) {
     ViewsBefore::giveBack(getValue(viewsBefore));
     set(*this, viewsBefore, "");
     for (const std::string& view : getViewsOfCase("Difference"))
-        if (!view.starts_with("View ") && CaseObjects::findCase(active_->firstCase)) // a turbo view made meanwhile
-            set(*ObjectDB::instance()->getObjectByPath("/VIEW:" + view), "Valid Case", active_->firstCase);
+        if (!view.starts_with("View ") && CaseObjects::findCase(firstCase)) // a turbo view made meanwhile
+            set(*ObjectDB::instance()->getObjectByPath("/VIEW:" + view), "Valid Case", firstCase);
     clearViewCaseReferences("Difference");
-    for (const auto& [alias, name] : {std::pair{"Case:1", active_->firstCase}, {"Case:2", active_->secondCase}})
+    for (const auto& [alias, name] : {std::pair{"Case:1", firstCase}, {"Case:2", secondCase}})
         CaseObjects::findCase(name) ? renameViewCase(alias, name) : clearViewCaseReferences(alias);
 }
 

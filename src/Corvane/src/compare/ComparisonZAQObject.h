@@ -47,6 +47,7 @@ class ComparisonZAQObject : public ZAQObjectClass<ComparisonZAQObject> {
     void activate();
     void arrangeViews();
     void deactivate();
+    void giveBackViews(const std::string& firstCase, const std::string& secondCase);
     void follow();
 
     std::optional<Settings> active_; // as the last calculation found them

@@ -11,6 +11,7 @@
 #include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectBlock.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -22,20 +23,40 @@ std::string partOfCase(const std::string& caseName) {
     return DataReader::getCasePath(caseName) + "/";
 }
 
+const std::string& findIn(const ParamMap& parameters, const std::string& name, const std::string& otherwise) {
+    const auto found = parameters.find(name);
+    return found == parameters.end() ? otherwise : found->second;
+}
+
 // Whatever the load writes about a region fires no event, but for the domains that it lies in.
+bool isChosenByUser(const ParameterFacets& facets) {
+    return facets.internal != ParameterFacets::Internal::yes && facets.event != "none" && facets.name != "Domain List";
+}
+
 bool isChosenByUser(const ZAQObject& object, const ParameterFacets& facets) {
     if (object.isA("fundamental-variable"))
         return facets.name == "User Units" || facets.name == "Boundary Values";
-    return facets.internal != ParameterFacets::Internal::yes && facets.event != "none" && facets.name != "Domain List";
+    return isChosenByUser(facets);
+}
+
+// A state holds all that a part says, and of a domain, what of it the user has chosen.
+ParamMap getSavedChoices(const ObjectBlock& part) {
+    const auto type = TypeDefinitions::instance().find(part.type);
+    ParamMap all, choices;
+    for (const ObjectBlock::Parameter& parameter : part.parameters)
+        all[parameter.name] = parameter.value;
+    const std::set<std::string> edited = StringUtilities::stringToSet(findIn(all, "Edited Parameters", ""), ',');
+    for (const auto& [name, value] : all)
+        if (const int index = type ? type->indexOf(name) : -1; index >= 0) {
+            const ParameterFacets& facets = *type->parameters[static_cast<std::size_t>(index)];
+            if (part.type == "DOMAIN" ? edited.contains(name) : isChosenByUser(facets) && value != facets.defaultValue)
+                choices[name] = value;
+        }
+    return choices;
 }
 
 bool isMadeByLoad(const ZAQObject& object) {
     return object.isA("res-dependent") || object.getType() == "DOMAIN" || object.isA("fundamental-variable");
-}
-
-const std::string& findIn(const ParamMap& parameters, const std::string& name, const std::string& otherwise) {
-    const auto found = parameters.find(name);
-    return found == parameters.end() ? otherwise : found->second;
 }
 
 const ParamMap& getTold(const ZAQObject& object) {
@@ -166,6 +187,19 @@ void CaseSettings::takeUnloaded(const std::string& caseName) {
         for (const std::string& path : StringUtilities::stringToVector(view->getValue(visibilityList), ','))
             if (path.starts_with(part))
                 shown_[view->getPath()].push_back(path);
+}
+
+void CaseSettings::takeSaved(const ObjectBlock& savedCase) {
+    unloaded_ = savedCase.name;
+    for (const ObjectBlock& part : savedCase.children) {
+        const std::string path = partOfCase(savedCase.name) + part.type + ":" + part.name;
+        if (part.name.empty())
+            options_[part.type] = getSavedChoices(part);
+        else if (const ParamMap choices = getSavedChoices(part); !choices.empty())
+            objects_[path] = choices;
+        if (part.type == "DOMAIN")
+            domains_[path] = {};
+    }
 }
 
 void CaseSettings::giveBackOptions(const std::string& newCase) const {

@@ -8,6 +8,7 @@
 namespace yol {
 
 class ZAQObject;
+struct ObjectBlock;
 struct ParameterFacets;
 
 // What the user has set on the objects that a load makes anew: colours of boundaries, options of domains, units of
@@ -23,6 +24,7 @@ class CaseSettings {
     // that is replaced show the parts of its successor.
     void takeReplaced(const std::string& caseName);
     void takeUnloaded(const std::string& caseName);
+    void takeSaved(const ObjectBlock& savedCase); // of a state whose results aren't there yet
     // oldCase: whose objects come back under the name newCase; others keep their places. What a load has written into
     // the new objects stays.
     void giveBack(const std::string& oldCase, const std::string& newCase) const;

@@ -260,7 +260,7 @@ void DataReader::CaseLoad::loadEverything() {
     before_.take(plan_.caseName, !plan_.appends);
     viewsOfGone_ = findViewsOfGone();
     std::optional<TypedNumbers> typedNumbers;
-    if (isFirstFile && (getDI() || !reader_.unloaded_.empty())) // else there were no results yet that told units
+    if (isFirstFile && (getDI() || reader_.unloaded_.contains(""))) // else there were no results yet that told units
         typedNumbers.emplace();
     openFile();
     before_.beginChange();
@@ -524,6 +524,8 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     if (isWholeCase && !plan_.appends && !isBack && !before_.getActiveCase().empty())
         releaseOwnCases(true);
     const bool isOneOfMany = reader_.isReloading_ && !plan_.isNewCase;
+    if (isFirstCase && !reader_.unloaded_.contains("")) // else its figures may be those of cases that come back
+        releaseFiguresFor(plan_.caseName);
     if (!isBack)
         updateObjectsAndViews(isOneOfMany);
     if (plan_.isNewCase || plan_.isOtherFile)

@@ -151,6 +151,12 @@ void DataReader::unloadFile(const std::string& fileName, bool cleanReferences) {
         unloadCase(name, cleanReferences);
 }
 
+void DataReader::expectCase(const std::string& resultsFile, const ObjectBlock& savedCase) {
+    CaseSettings settings;
+    settings.takeSaved(savedCase);
+    unloaded_[resultsFile] = settings;
+}
+
 void DataReader::clearAndReset() {
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();

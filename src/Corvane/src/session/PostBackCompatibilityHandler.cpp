@@ -73,6 +73,7 @@ class Relocation {
     void updateVisibilityAction(Statement& action);
     void updateLocationValue(const std::string& type, Statement& parameter);
     bool isAmbiguous(const std::string& name) const;
+    bool mayComeYet(const std::string& caseName) const;
 
     Statements& text_;
     std::set<std::string> ownCases_;               // that the text has settings for
@@ -156,8 +157,15 @@ std::string Relocation::relocate(const std::string& item) {
         path.setType("COORDINATE FRAME");
         return path.getFullPath();
     }
-    const bool canTell = locationTypeNames.contains(path.getLastType()) && !CaseObjects::getCases().empty();
+    const bool canTell = locationTypeNames.contains(path.getLastType()) && !CaseObjects::getCases().empty() &&
+                         !mayComeYet(getCaseName(path));
     return canTell ? findRelocatedPath(path) : item;
+}
+
+// Of the cases that the text is about some are loaded. Then no other results stand for this one.
+bool Relocation::mayComeYet(const std::string& caseName) const {
+    return !caseName.empty() && !CaseObjects::findCase(caseName) &&
+           std::ranges::any_of(ownCases_, [](const std::string& own) { return CaseObjects::findCase(own); });
 }
 
 // The action itself warns of what it cannot find.

@@ -280,8 +280,12 @@ void PostReadStateExecutor::runState(const Names& lines) {
     removeExpressions(state.objects, findResultsExpressions(state));
     std::set<std::string> casesOfState;
     if (const ObjectBlock* reader = state.find("DATA READER")) {
-        for (const ObjectBlock& child : reader->children)
+        for (const ObjectBlock& child : reader->children) {
             casesOfState.insert(child.name);
+            if (const std::string file = StateText::getParameter(child, "Current Results File");
+                !file.empty() && !CaseObjects::findCase(child.name))
+                reader_.expectCase(file, child);
+        }
         ResultsExpressions::instance().takeReplaced(StateText::getParameter(*reader, "Replaced Expressions"));
     }
     const bool isAppended = getReadStateMode() == "Append";

@@ -153,12 +153,15 @@ void StateCases::rename(Names& lines) const {
 }
 
 std::string StateCases::renameItems(const std::string& list) const {
-    Names items = StringUtilities::stringToVector(list, ',');
-    const Names before = items;
-    for (std::string& item : items)
-        if (const auto found = names_.find(item); found != names_.end())
-            item = found->second;
-    return items == before ? list : StringUtilities::vectorToString(items, ',');
+    const Names items = StringUtilities::stringToVector(list, ',');
+    Names renamed; // two may have become one
+    for (const std::string& item : items) {
+        const auto found = names_.find(item);
+        const std::string& now = found == names_.end() ? item : found->second;
+        if (std::ranges::count(renamed, now) == 0)
+            renamed.push_back(now);
+    }
+    return items == renamed ? list : StringUtilities::vectorToString(renamed, ',');
 }
 
 // In paths and in expressions: "CASE:Case duct/", "CASE:duct.", and "All duct Domains".

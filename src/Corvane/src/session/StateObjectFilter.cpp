@@ -5,6 +5,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/OwnCases.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -30,20 +31,22 @@ void StateObjectFilter::matchCases(const StateText& state) {
     std::set<std::string> unnamed; // loaded cases that the state doesn't name
     for (const ZAQObject* object : CaseObjects::getCases())
         unnamed.insert(object->getName());
-    if (const ObjectBlock* reader = state.find("DATA READER"))
+    if (const ObjectBlock* reader = state.find("DATA READER")) {
+        activeOfState_ = StateText::getParameter(*reader, "Active Case Name");
         for (const ObjectBlock& child : reader->children) {
-            numberOfCases_ += child.type == "CASE";
-            if (child.type == "CASE" && unnamed.erase(child.name) == 0)
+            if (child.type != "CASE")
+                continue;
+            casesOfState_.push_back(child.name);
+            if (unnamed.erase(child.name) == 0)
                 foreignCases_.insert(child.name);
         }
-    areResultsOthers_ = unnamed.size() == CaseObjects::getCases().size();
+    }
+    areResultsOthers_ = !unnamed.empty() && unnamed.size() == CaseObjects::getCases().size();
     areResultsPresent_ =
         !foreignCases_.empty() || !CaseObjects::getCases().empty() || !DataReader::getCurrentCaseList().empty();
-    if (const ObjectBlock* reader = state.find("DATA READER"))
-        if (const std::string active = StateText::getParameter(*reader, "Active Case Name");
-            CaseObjects::findCase(active) &&
-            (!unnamed.empty() || active != CaseObjects::getReader().getValue("Active Case Name")))
-            caseOfNumbers_ = active;
+    if (CaseObjects::findCase(activeOfState_) &&
+        (!unnamed.empty() || activeOfState_ != CaseObjects::getReader().getValue("Active Case Name")))
+        caseOfNumbers_ = activeOfState_;
 }
 
 // The results that are loaded now describe their parts and variables themselves. A state holds what older ones said.
@@ -133,11 +136,12 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
                (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
     });
     const bool isPicture = block.type == "VIEW" || block.type == "CHART";
+    if (isPicture && StringUtilities::isTrue(StateText::getParameter(block, "Is A Figure")))
+        nameMissingCases(block);
     for (ObjectBlock::Parameter& parameter : block.parameters) {
         const bool areOwnCases = parameter.name == "Default Case Name";
-        if ((block.type == "VIEW" && parameter.name == "Valid Case") ||
-            (areOwnCases && !CaseObjects::getCases().empty())) // else they may come yet
-            removeCasesOfView(parameter.value);
+        if (areOwnCases || (block.type == "VIEW" && parameter.name == "Valid Case"))
+            releaseFromOthers(parameter.value);
         if (areOwnCases && isPicture)
             showAllCases(parameter.value);
         else if (areOwnCases && parameter.value.empty() && meansOneCase(block))
@@ -177,23 +181,35 @@ bool StateObjectFilter::isTakenFromState(const ObjectBlock& block, const ZAQPath
     return true;
 }
 
-// Other results take the place of all that the state was about.
-void StateObjectFilter::removeCasesOfView(std::string& validCase) const {
-    Names cases = StringUtilities::stringToVector(validCase, ',');
-    if (areResultsOthers_)
-        std::erase_if(cases, [this](const std::string& name) { return foreignCases_.contains(name); });
-    validCase = StringUtilities::vectorToString(cases, ", ");
+// Other results take the place of all that the state was about: those that it was saved without won't come back either.
+void StateObjectFilter::releaseFromOthers(std::string& cases) const {
+    const Names names = StringUtilities::stringToVector(cases, ',');
+    if (areResultsOthers_ && std::ranges::find_first_of(names, foreignCases_) != names.end())
+        cases.clear();
 }
 
-// A picture of all cases that the state knows shows all that there are. Its numbers stay those of the first.
-void StateObjectFilter::showAllCases(std::string& ownCases) const {
-    const Names own = StringUtilities::stringToVector(ownCases, ',');
-    if (own.empty() || own.size() < numberOfCases_ || CaseObjects::getCases().empty())
+// A picture of all cases is about those that may yet come, too.
+void StateObjectFilter::nameMissingCases(ObjectBlock& picture) const {
+    if (foreignCases_.empty() || areResultsOthers_)
         return;
-    Names all = DataReader::getCurrentCaseList();
-    const bool isLoaded = std::erase(all, own.front()) > 0;
-    all.insert(all.begin(), own.front());
-    ownCases = isLoaded ? StringUtilities::vectorToString(all, ", ") : "";
+    Names all = casesOfState_;
+    if (getCasesOfView(StateText::getParameter(picture, "Valid Case")).empty())
+        StateText::setParameter(picture, "Valid Case", StringUtilities::vectorToString(all, ", "));
+    std::ranges::stable_partition(all, [this](const std::string& name) { return name == activeOfState_; });
+    if (StateText::getParameter(picture, "Default Case Name").empty())
+        StateText::setParameter(picture, "Default Case Name", StringUtilities::vectorToString(all, ", "));
+}
+
+// A picture of all cases that the state knows shows all that there are. It goes on naming those that may yet come.
+void StateObjectFilter::showAllCases(std::string& ownCases) const {
+    Names own = StringUtilities::stringToVector(ownCases, ',');
+    const auto isOwn = [&](const std::string& name) { return std::ranges::count(own, name) > 0; };
+    if (own.empty() || !std::ranges::all_of(casesOfState_, isOwn) || CaseObjects::getCases().empty())
+        return;
+    for (const std::string& name : DataReader::getCurrentCaseList())
+        if (!isOwn(name))
+            own.push_back(name);
+    ownCases = StringUtilities::vectorToString(own, ", ");
 }
 
 } // namespace yol

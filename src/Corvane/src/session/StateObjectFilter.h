@@ -27,14 +27,16 @@ class StateObjectFilter {
     bool keep(ObjectBlock& block, const ZAQPath& parent); // false: nothing of it stays
     bool isTakenFromState(const ObjectBlock& block, const ZAQPath& path);
     void leaveToResults(ObjectBlock& domain, const DomainGeometricZAQObject& now) const;
-    void removeCasesOfView(std::string& validCase) const;
+    void releaseFromOthers(std::string& cases) const;
+    void nameMissingCases(ObjectBlock& picture) const;
     void showAllCases(std::string& ownCases) const;
 
     const bool isAdded_;
     std::set<std::string> resultsTypes_; // of the objects that come with results files
-    std::set<std::string> foreignCases_; // of the state, not loaded
-    std::size_t numberOfCases_ = 0;      // of the state
-    std::string caseOfNumbers_;          // the active one of the state, when another is active here or stands beside it
+    Names casesOfState_;
+    std::string activeOfState_;
+    std::set<std::string> foreignCases_; // of these, not loaded
+    std::string caseOfNumbers_;          // the active one, when another is active here or stands beside it
     bool areResultsPresent_ = false;
     bool areResultsOthers_ = false; // none of the state's cases is loaded
 };

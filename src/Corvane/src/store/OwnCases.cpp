@@ -104,13 +104,14 @@ Names getCasesNow(const ZAQObject& object) {
     return now;
 }
 
-// Before another case takes the place of this one, as the active one or as the first.
-void keepOwnCases(const std::string& caseName) {
+// Before another case takes the place of this one, as the active one or as the first, or it goes: then pictures that
+// show it write it down, too.
+void keepOwnCases(const std::string& caseName, bool isGoing) {
     const std::string active = CaseObjects::getReader().getValue("Active Case Name");
     for (ZAQObject* object : getKeepers()) {
         const std::string own = object->getValue(ownCases);
         if (own.empty() && (isPicture(*object) || meansOneCase(*object))) {
-            if (const Names now = getCasesNow(*object); now.front() == caseName)
+            if (const Names now = getCasesNow(*object); now.front() == caseName || (isGoing && isPicture(*object)))
                 object->setValue(ownCases, StringUtilities::vectorToString(now, ", "));
         } else if (caseName == active && isPicture(*object) && getLoaded(own).empty()) { // its own may come back
             object->setValue(ownCases, own + ", " + active);
@@ -157,7 +158,7 @@ std::string describeOwnCases(const ZAQObject& object) {
 
 void keepOwnCasesBeforeUnload(const std::string& caseName) {
     if (CaseObjects::getCases().size() > 1)
-        keepOwnCases(caseName);
+        keepOwnCases(caseName, true);
 }
 
 void releaseOwnCases(bool areReplaced) {
@@ -182,7 +183,7 @@ std::function<void()> rememberOwnCases() {
 std::string ReaderZAQObject::setValue(const std::string& name, const std::string& value) {
     if (name == "Active Case Name")
         if (const std::string active = getValue(name); active != value && CaseObjects::findCase(active))
-            keepOwnCases(active);
+            keepOwnCases(active, false);
     return ZAQObjectClass::setValue(name, value);
 }
 

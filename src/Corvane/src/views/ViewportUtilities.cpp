@@ -237,6 +237,18 @@ void keepFiguresFrom(const std::string& newCase) {
     run(text, zaqUpdateLater);
 }
 
+void releaseFiguresFor(const std::string& firstCase) {
+    ZAQBuilder text;
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
+        const Names cases = getCasesOfView(view->getValue("Valid Case"));
+        if (std::ranges::count(cases, firstCase) > 0)
+            return;
+        if (view->getBoolValue("Is A Figure") && !cases.empty() && !isLastingFigure(*view))
+            addValidCase(text, view->getName(), "All Cases");
+    }
+    run(text, zaqUpdateLater);
+}
+
 void releaseViews() {
     std::set<std::string> loaded;
     for (const ZAQObject* each : CaseObjects::getCases())

@@ -30,8 +30,10 @@ void removeViewportsOf(const Names& views); // one viewport always stays, and wi
 
 // New results: every view shows all cases, also figures of those that they replace.
 void updateViewportViewsForLoad(const Names& replacedCases);
-// These two leave it to the caller to update objects.
+// These three leave it to the caller to update objects.
 void keepFiguresFrom(const std::string& newCase); // they go on showing what they showed
+// Figures of a state that was read without its results show this one, unless it is one of them.
+void releaseFiguresFor(const std::string& firstCase);
 void releaseViews(); // those of just the cases that are left show all again, as if there had been no other
 // With the second case the views so far become those of the first, also those that nobody has seen yet.
 void keepNumberedViewsFrom(const std::string& newCase);

@@ -1473,6 +1473,11 @@ TEST_F(Comparison, StartsFromALoadAndComesBackFromAState) {
     EXPECT_EQ(value("/DEFAULT LEGEND:Default Legend View 3", "Legend Plot"), planeDifference);
     set("Mode Is Active = Off");
     EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split");
+
+    std::filesystem::remove(folder + "variant.res");
+    run("> readstate filename=" + folder + "both.cst, mode=overwrite, load=true\n");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split") << "there is nothing to compare";
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
 }
 
 TEST_F(Comparison, GoesOnAfterADamagedFileAndWithAnotherOne) {

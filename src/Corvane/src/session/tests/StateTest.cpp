@@ -465,6 +465,58 @@ TEST_F(State, NumbersKeepTheCaseThatTheyWereMadeFor) {
     EXPECT_EQ(value("/CHART:Of all", "Default Case Name"), "Case variant, Case duct, Case duct 3");
 }
 
+// They were unloaded when it was saved, or are missing when it is read.
+TEST_F(State, WaitsForResultsThatMayYetCome) {
+    const std::string both = "Case duct, Case variant";
+    const auto loadAll = [&] {
+        load("duct.res", resultswriter::writeDuct, ", multifile=append");
+        load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    };
+    const auto getCases = [](const char* picture, const char* parameter) {
+        Names cases = StringUtilities::stringToVector(value(picture, parameter), ',');
+        std::ranges::sort(cases);
+        return StringUtilities::vectorToString(cases, ", ");
+    };
+    const std::string alone = ", load=false"; // as there are no results
+    const struct {
+        std::string unloaded, missing, reading;
+    } ways[] = {{"duct", "", whole},       {"variant", "", whole},      {"", "duct", whole},
+                {"", "variant", whole},    {"", "duct variant", alone}, {"duct", "variant", alone},
+                {"variant", "duct", alone}};
+    for (const auto& [unloaded, missing, reading] : ways) {
+        SCOPED_TRACE("without " + unloaded + ", and later " + missing);
+        run("> close\n");
+        loadAll();
+        run("VIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
+            "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n"
+            "VIEW: Figure 2\n  Is A Figure = On\n  Valid Case = Case duct\nEND\nCHART: Of both\nEND\n"
+            "DATA READER:\n  CASE: Case duct\n    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n"
+            "SURFACE GROUP: Ends\n  Location List = " +
+            std::string(inlet) + ", /DATA READER/CASE:Case variant/BOUNDARY:Outlet\nEND\n");
+        const std::string ends = value("/SURFACE GROUP:Ends", "Location List");
+        if (!unloaded.empty())
+            run("> unload case=" + unloaded + "\n");
+        save("a.cst");
+        run("> close\n");
+        for (const std::string name : {"duct", "variant"})
+            if (missing.find(name) != std::string::npos)
+                std::filesystem::remove(folder + name + ".res");
+        read("a.cst", reading);
+        if (missing.empty()) {
+            save("b.cst");
+            EXPECT_EQ(contents("b.cst"), contents("a.cst"));
+        }
+
+        loadAll();
+        EXPECT_EQ(getCases("/VIEW:Figure 1", "Valid Case"), both);
+        EXPECT_EQ(getCases("/VIEW:Figure 1", "Default Case Name"), both);
+        EXPECT_EQ(getCases("/CHART:Of both", "Default Case Name"), both);
+        EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct");
+        EXPECT_EQ(value("/SURFACE GROUP:Ends", "Location List"), ends);
+        EXPECT_EQ(value(inlet, "Colour"), unloaded == "duct" ? "0.75, 0.75, 0.75" : "1, 0, 0");
+    }
+}
+
 TEST_F(State, FromSomebodyElseChangesTheSceneAndNoFile) {
     load("duct.res", resultswriter::writeDuct);
     const std::string file = folder + "written", header = "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n",
