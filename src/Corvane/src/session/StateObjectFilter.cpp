@@ -188,11 +188,18 @@ void StateObjectFilter::releaseFromOthers(std::string& cases) const {
         cases.clear();
 }
 
+static Names withLoadedCases(Names cases) {
+    for (const std::string& name : DataReader::getCurrentCaseList())
+        if (std::ranges::count(cases, name) == 0)
+            cases.push_back(name);
+    return cases;
+}
+
 // A picture of all cases is about those that may yet come, too.
 void StateObjectFilter::nameMissingCases(ObjectBlock& picture) const {
     if (foreignCases_.empty() || areResultsOthers_)
         return;
-    Names all = casesOfState_;
+    Names all = withLoadedCases(casesOfState_);
     if (getCasesOfView(StateText::getParameter(picture, "Valid Case")).empty())
         StateText::setParameter(picture, "Valid Case", StringUtilities::vectorToString(all, ", "));
     std::ranges::stable_partition(all, [this](const std::string& name) { return name == activeOfState_; });
@@ -200,16 +207,12 @@ void StateObjectFilter::nameMissingCases(ObjectBlock& picture) const {
         StateText::setParameter(picture, "Default Case Name", StringUtilities::vectorToString(all, ", "));
 }
 
-// A picture of all cases that the state knows shows all that there are. It goes on naming those that may yet come.
+// One of all cases that the state knows shows all that there are. Its numbers stay those of the first.
 void StateObjectFilter::showAllCases(std::string& ownCases) const {
-    Names own = StringUtilities::stringToVector(ownCases, ',');
+    const Names own = StringUtilities::stringToVector(ownCases, ',');
     const auto isOwn = [&](const std::string& name) { return std::ranges::count(own, name) > 0; };
-    if (own.empty() || !std::ranges::all_of(casesOfState_, isOwn) || CaseObjects::getCases().empty())
-        return;
-    for (const std::string& name : DataReader::getCurrentCaseList())
-        if (!isOwn(name))
-            own.push_back(name);
-    ownCases = StringUtilities::vectorToString(own, ", ");
+    if (!own.empty() && std::ranges::all_of(casesOfState_, isOwn) && !CaseObjects::getCases().empty())
+        ownCases = StringUtilities::vectorToString(withLoadedCases(own), ", ");
 }
 
 } // namespace yol
