@@ -515,6 +515,10 @@ TEST_F(State, WaitsForResultsThatMayYetCome) {
         EXPECT_EQ(value("/SURFACE GROUP:Ends", "Location List"), ends);
         EXPECT_EQ(value(inlet, "Colour"), unloaded == "duct" ? "0.75, 0.75, 0.75" : "1, 0, 0");
     }
+    run("> close\n");
+    read("a.cst", alone);
+    load("next.res", resultswriter::writeDuct);
+    EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "All Cases") << "others have taken their place";
 }
 
 TEST_F(State, FromSomebodyElseChangesTheSceneAndNoFile) {
