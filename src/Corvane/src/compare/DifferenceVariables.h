@@ -8,6 +8,7 @@
 #include "yol/Geometry/Interpolant.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <set>
@@ -84,7 +85,8 @@ class DifferenceVariables {
                                                                 const std::string& domain, const Transfer& transfer);
     static std::unique_ptr<CurvedInterpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
                                                         const std::string& domain, Transfer& transfer);
-    static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer);
+    static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer,
+                                           const std::function<Triplet(size_t)>& findInside);
     static std::unique_ptr<HybridInterpolant> findBetweenNodes(const std::vector<size_t>& points,
                                                                const Interpolant& toPart,
                                                                const std::vector<Transfer*>& transfers);
