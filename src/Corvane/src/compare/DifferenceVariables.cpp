@@ -4,6 +4,7 @@
 #include "Corvane/src/compare/CellsAtEdge.h"
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/compare/CurvedInterpolant.h"
+#include "Corvane/src/compare/MovedWalls.h"
 #include "Corvane/src/compare/PlacesInOthers.h"
 #include "Corvane/src/compare/SolidsInPlace.h"
 #include "Corvane/src/compare/SubtractedValues.h"
@@ -280,6 +281,11 @@ std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& n
 }
 
 } // namespace
+
+struct DifferenceVariables::Boundaries {
+    UnmovedBoundaries unmoved;
+    MovedWalls moved;
+};
 
 DifferenceVariables::DifferenceVariables() = default;
 DifferenceVariables::~DifferenceVariables() = default;
@@ -591,9 +597,10 @@ const MovedBoundary& DifferenceVariables::findBoundary(const Geometry& part, Tra
 }
 
 // A boundary may have another name in the other case, or be a part of one.
-const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& domain, Transfer& transfer) {
-    if (transfer.unmoved)
-        return *transfer.unmoved;
+const DifferenceVariables::Boundaries& DifferenceVariables::findBoundaries(const std::string& domain,
+                                                                           Transfer& transfer) {
+    if (transfer.boundaries)
+        return *transfer.boundaries;
     std::vector<Geometry*> parts = DataStorage::instance()->getDomainBoundaryGeometries(domain);
     if (!PostGeometryVariableProvider::isSolid(domain)) // a flow goes on through other boundaries
         std::erase_if(parts, [](const Geometry* part) {
@@ -601,6 +608,7 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
             return !boundary || !RegionUtilities::isWall(*boundary);
         });
     std::vector<UnmovedBoundaries::Boundary> found;
+    std::vector<std::pair<const Geometry*, const MovedBoundary*>> walls;
     std::list<MovedBoundary> ofOtherNames;
     for (const Geometry* part : parts) {
         const auto* const nodes = dynamic_cast<const VertexInterpolant*>(part->getInterpolant());
@@ -609,6 +617,7 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
         if (transfer.isFirstTwin)
             if (const MovedBoundary& there = findBoundary(*part, transfer); there.way) {
                 found.push_back({nodes, &there});
+                walls.emplace_back(part, &there);
                 continue;
             }
         found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, transfer.sources))});
@@ -616,8 +625,12 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
     Names there = transfer.sources;
     for (const UnmovedBoundaries::Boundary& boundary : found)
         addMissing(boundary.there->way->getDomains(), there);
-    transfer.unmoved = std::make_unique<UnmovedBoundaries>(found, transfer.nodeCount, findThoseInOneFrame(there));
-    return *transfer.unmoved;
+    const Names inOneFrame = findThoseInOneFrame(there);
+    transfer.boundaries =
+        std::make_unique<Boundaries>(UnmovedBoundaries(found, transfer.nodeCount, inOneFrame), MovedWalls());
+    for (const auto& [wall, boundary] : walls)
+        transfer.boundaries->moved.add(*wall, *boundary, inOneFrame);
+    return *transfer.boundaries;
 }
 
 // Null when none has a place in the other case. `nodes`: ascending; none means all.
@@ -655,9 +668,10 @@ std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vec
     std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes(nodes, places, domain, transfer);
     if (!way)
         return nullptr;
-    auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
-    const UnmovedBoundaries& unmoved = findUnmoved(domain, transfer);
+    const auto& [unmoved, moved] = findBoundaries(domain, transfer);
     std::vector<PointsOnBoundary> onBoundaries;
+    moved.bringBack({}, places, *way, onBoundaries);
+    auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
     HybridInterpolantData node{{0}, {1}};
     for (size_t i = 0; i < places.size(); ++i) {
         node.nodes[0] = nodes.empty() ? int(i) : nodes[i];
@@ -739,9 +753,9 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
             groups[size_t(number)].points.push_back(points[i]);
             groups[size_t(number)].numbers.push_back(i);
             toPart.getInternalData(i, data, domain);
-            const UnmovedBoundaries& unmoved =
-                findUnmoved(toPart.getDomains()[size_t(number)], *transfers[size_t(number)]);
-            if (unmoved.add(i, data, onBoundaries))
+            const Boundaries& boundaries =
+                findBoundaries(toPart.getDomains()[size_t(number)], *transfers[size_t(number)]);
+            if (boundaries.unmoved.add(i, data, onBoundaries))
                 points[i] = Triplet::undefined(); // goes straight on: a mesh doesn't tell how a boundary bends
         }
     for (size_t i = 0; i < groups.size(); ++i)
@@ -765,6 +779,10 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
     }
     if (std::unique_ptr<HybridInterpolant> between = findBetweenNodes(missing, toPart, transfers))
         all.fillIn(missing, *between);
+    for (size_t i = 0; i < groups.size(); ++i)
+        if (!groups[i].numbers.empty())
+            findBoundaries(toPart.getDomains()[i], *transfers[i])
+                .moved.bringBack(groups[i].numbers, points, all, onBoundaries);
     auto curved = std::make_unique<CurvedInterpolant>(std::move(all), points);
     curved->setOnBoundaries(std::move(onBoundaries));
     return curved;

@@ -17,7 +17,6 @@ namespace yol {
 
 class CurvedInterpolant;
 class Geometry;
-class UnmovedBoundaries;
 class VariableZAQObject;
 
 // The variables "Pressure.Difference" and their kin: case 1 minus case 2, on the meshes of both. Values are computed
@@ -53,6 +52,7 @@ class DifferenceVariables {
         std::vector<int> nodes; // of the domain
         std::unique_ptr<CurvedInterpolant> way;
     };
+    struct Boundaries; // how those of a domain lie in the other case
     // How the values of the other case get to the vertices of a domain.
     struct Transfer {
         Names sources;                                  // domains of the other case
@@ -65,7 +65,7 @@ class DifferenceVariables {
         std::unique_ptr<CurvedInterpolant> interpolant; // then; null when the meshes lie apart
         // By their names, with the points that they had.
         std::map<std::string, std::pair<TripletYOLVector, MovedBoundary>> ofBoundaries{};
-        std::unique_ptr<UnmovedBoundaries> unmoved{}; // null until asked for
+        std::unique_ptr<Boundaries> boundaries{}; // null until asked for
         LastNodes ofNodes{};                          // of a part of the domain
         LastSearch ofPlaces{};                        // points between nodes
 
@@ -78,7 +78,7 @@ class DifferenceVariables {
     std::unique_ptr<Geometry> makeTwinOfBoundary(const Geometry& part);
     Twins findTwins(const Geometry& part);
     static const MovedBoundary& findBoundary(const Geometry& part, Transfer& transfer);
-    static const UnmovedBoundaries& findUnmoved(const std::string& domain, Transfer& transfer);
+    static const Boundaries& findBoundaries(const std::string& domain, Transfer& transfer);
     // No nodes: all of the domain.
     static std::unique_ptr<HybridInterpolant> findPlacesOfNodes(const std::vector<int>& nodes,
                                                                 const TripletYOLVector& places,

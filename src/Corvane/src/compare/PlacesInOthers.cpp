@@ -53,8 +53,7 @@ Place getPlace(const HybridInterpolant* way, size_t point) {
     if (!isFound(way, point))
         return place;
     way->getInternalData(point, place.data, place.domain);
-    place.position = mixPlaces(place.data.nodes, place.data.weights.data(),
-                               DataStorage::instance()->getGeometry(place.domain)->getVertices().data());
+    place.position = findPlace(*way, point);
     return place;
 }
 
@@ -220,6 +219,14 @@ Names findThoseBeside(const Names& domains, bool isFirstTwin) {
 
 bool isFound(const HybridInterpolant* way, size_t point) {
     return way && way->getDomainNumber(point) >= 0;
+}
+
+TripletD findPlace(const HybridInterpolant& way, size_t point) {
+    HybridInterpolantData data;
+    std::string domain;
+    way.getInternalData(point, data, domain);
+    return mixPlaces(data.nodes, data.weights.data(),
+                     DataStorage::instance()->getGeometry(domain)->getVertices().data());
 }
 
 std::vector<size_t> listMissing(const HybridInterpolant* way, size_t count) {

@@ -40,6 +40,7 @@ Names findThoseBeside(const Names& domains, bool isFirstTwin);
 
 // `way` may be null: then nothing is found.
 bool isFound(const HybridInterpolant* way, size_t point);
+TripletD findPlace(const HybridInterpolant& way, size_t point); // of one that is found
 std::vector<size_t> listMissing(const HybridInterpolant* way, size_t count);
 // Adds what another one has for the points `missing`.
 std::unique_ptr<HybridInterpolant> join(std::unique_ptr<HybridInterpolant> way, const std::vector<size_t>& missing,

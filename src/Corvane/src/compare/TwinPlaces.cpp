@@ -115,9 +115,11 @@ TripletYOLVector findLooks(const Geometry& surface) {
     return looks;
 }
 
-// A place on a surface. The sides of the faces at a round end are straight, and cut off a little of it.
-bool isBesideEnd(const Geometry& surface, const Shape& face, const Triplet& way, const Triplet& normal) {
-    constexpr float cutOff = 0.05f, rounding = 1e-5f; // of a side that spans 20 degrees, and of the surface
+// A place on a surface. The sides of the faces at a round end are straight, and cut off a little of it: of a side that
+// spans 20 degrees, a twentieth of its length.
+bool isBesideEnd(const Geometry& surface, const Shape& face, const Triplet& way, const Triplet& normal,
+                 float cutOff = 0.05f) {
+    constexpr float rounding = 1e-5f; // of the surface
     const Triplet corner = surface.getVertices()[size_t(face.getVertex(0))];
     float length = 0;
     for (int k = 1; k < face.getNumVertices(); ++k)
@@ -275,13 +277,13 @@ shapeIndex findFaceOnSide(const Geometry& surface, const Triplet& inside, const 
 }
 
 // Whether a surface that has a point goes on to where the point's own one lies. Two flows with a wall between them end
-// at the same edge of what surrounds both.
+// at the same edge of what surrounds both, or a thin plate apart.
 bool goesOnTo(const Geometry& surface, const Triplet& inside, const Triplet& point, const Triplet& look, float reach) {
     Triplet place;
     std::vector<float> weights;
     const Shape face =
         surface.findNearestFaceAgainst(-look, reach + (inside - point).length(), inside, place, weights).shape;
-    return face && !isBesideEnd(surface, face, place - inside, look);
+    return face && !isBesideEnd(surface, face, place - inside, look, 0);
 }
 
 // The first of the same walls counts, and where it ends one that goes on, or else a nearer one. Of others the first
@@ -336,7 +338,7 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                 const auto isOtherNear = [&](const Wall* other) {
                     return isNear(points[i], other->surface->getExtents(), reach);
                 };
-                isAtEnd = hasPoint && inside[i] != points[i] &&
+                isAtEnd = hasPoint &&
                           std::any_of(walls.begin() + std::ptrdiff_t(w) + 1, walls.end(), isOtherNear) &&
                           !goesOnTo(surface, inside[i], points[i], looks[i], reach);
                 if (hasPoint && !isAtEnd)
