@@ -226,29 +226,6 @@ struct SameWalls {
     bool mayRise = false;
 };
 
-// For points at an edge of a surface, halfway to the middles of the faces around them: on the side where these lie. The
-// others as they are.
-TripletYOLVector findPointsInside(const Geometry& surface) {
-    const TripletYOLVector& points = surface.getVertices();
-    constexpr float atEdge = 0.3f; // of the way to the faces' middles, that lies between them
-    std::vector<WeightedSumD> middles(points.size());
-    std::vector<float> ways(points.size());
-    for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i) {
-            const TripletD middle((*set)[i].calcCentroid(points));
-            for (const int vertex : set->getVertices(i)) {
-                middles[size_t(vertex)] += {middle, 1};
-                ways[size_t(vertex)] += (Triplet(middle) - points[size_t(vertex)]).length();
-            }
-        }
-    TripletYOLVector inside = points;
-    for (size_t i = 0; i < points.size(); ++i)
-        if (const Triplet way = Triplet(middles[i].mean()) - points[i];
-            way.length() * float(middles[i].weight) > atEdge * ways[i])
-            inside[i] += way * 0.5f;
-    return inside;
-}
-
 // A surface may end twice at the same edge, on both sides of a baffle: then the face on the point's own side counts. As
 // the search finds any, places on the way inside tell where the point lies in that face.
 shapeIndex findFaceOnSide(const Geometry& surface, const Triplet& inside, const Triplet& point, const Triplet& look,
@@ -442,6 +419,27 @@ std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr
     twin->setInterpolant(std::move(toOthers));
     twin->setValueOwners(findOwnersAt(part));
     return twin;
+}
+
+TripletYOLVector findPointsInside(const Geometry& surface) {
+    const TripletYOLVector& points = surface.getVertices();
+    constexpr float atEdge = 0.3f; // of the way to the faces' middles, that lies between them
+    std::vector<WeightedSumD> middles(points.size());
+    std::vector<float> ways(points.size());
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            const TripletD middle((*set)[i].calcCentroid(points));
+            for (const int vertex : set->getVertices(i)) {
+                middles[size_t(vertex)] += {middle, 1};
+                ways[size_t(vertex)] += (Triplet(middle) - points[size_t(vertex)]).length();
+            }
+        }
+    TripletYOLVector inside = points;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (const Triplet way = Triplet(middles[i].mean()) - points[i];
+            way.length() * float(middles[i].weight) > atEdge * ways[i])
+            inside[i] += way * 0.5f;
+    return inside;
 }
 
 MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {

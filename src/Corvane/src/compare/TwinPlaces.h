@@ -27,6 +27,9 @@ std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domai
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename);
 // The same points and faces in other meshes. `toOthers` tells how the points take their values from there.
 std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr<Interpolant> toOthers);
+// For points at an edge of a surface, halfway to the middles of the faces around them: on the side where these lie. The
+// others as they are.
+TripletYOLVector findPointsInside(const Geometry& surface);
 // Where the points of a boundary are in the other case, in which it may have moved a little.
 struct MovedBoundary {
     std::shared_ptr<const BoundaryInterpolant> way; // null when it is compared at the same place in space
