@@ -643,8 +643,7 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findPlacesOfNodes(const 
         inside = inside ? inside : &PlacesInside::of(domain);
         return inside->get(nodes.empty() ? int(i) : nodes[i]);
     };
-    std::unique_ptr<HybridInterpolant> way =
-        findInOthers({places, findInside}, transfer.sources, transfer.isFirstTwin);
+    std::unique_ptr<HybridInterpolant> way = findInOthers({places, findInside}, transfer.sources, transfer.isFirstTwin);
     const std::vector<size_t> missing = listMissing(way.get(), places.size());
     std::vector<int> outside;
     for (const size_t i : missing)
@@ -688,7 +687,8 @@ const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, Tr
     LastSearch& last = transfer.ofPlaces;
     if (!std::ranges::equal(last.points, points)) {
         last = {};
-        std::unique_ptr<HybridInterpolant> way = findInOthers({points, findInside}, transfer.sources, transfer.isFirstTwin);
+        std::unique_ptr<HybridInterpolant> way =
+            findInOthers({points, findInside}, transfer.sources, transfer.isFirstTwin);
         last = {std::move(points), std::move(way)};
     }
     return last.way.get();

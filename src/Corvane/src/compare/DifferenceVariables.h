@@ -66,8 +66,8 @@ class DifferenceVariables {
         // By their names, with the points that they had.
         std::map<std::string, std::pair<TripletYOLVector, MovedBoundary>> ofBoundaries{};
         std::unique_ptr<Boundaries> boundaries{}; // null until asked for
-        LastNodes ofNodes{};                          // of a part of the domain
-        LastSearch ofPlaces{};                        // points between nodes
+        LastNodes ofNodes{};                      // of a part of the domain
+        LastSearch ofPlaces{};                    // points between nodes
 
         std::string getTwin() const { return isFirstTwin ? sources.front() : ""; }
     };

@@ -70,8 +70,8 @@ bool isPartInFluid(const std::string& domain) {
                                 PostGeometryVariableProvider::isSolid);
 }
 
-// For points that lie in the flow of neighbours, but beside the twin, too: whether they belong to the twin. Behind a thin
-// wall between the two they don't, however near it is.
+// For points that lie in the flow of neighbours, but beside the twin, too: whether they belong to the twin. Behind a
+// thin wall between the two they don't, however near it is.
 std::vector<char> areOfTwin(const PointsOfDomain& points, const std::vector<size_t>& beside, const std::string& twin,
                             const Names& neighbours) {
     TripletYOLVector inside(beside.size());

@@ -315,8 +315,7 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                 const auto isOtherNear = [&](const Wall* other) {
                     return isNear(points[i], other->surface->getExtents(), reach);
                 };
-                isAtEnd = hasPoint &&
-                          std::any_of(walls.begin() + std::ptrdiff_t(w) + 1, walls.end(), isOtherNear) &&
+                isAtEnd = hasPoint && std::any_of(walls.begin() + std::ptrdiff_t(w) + 1, walls.end(), isOtherNear) &&
                           !goesOnTo(surface, inside[i], points[i], looks[i], reach);
                 if (hasPoint && !isAtEnd)
                     break;
