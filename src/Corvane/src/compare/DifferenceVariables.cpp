@@ -588,12 +588,10 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
 }
 
 const MovedBoundary& DifferenceVariables::findBoundary(const Geometry& part, Transfer& transfer) {
-    auto& [points, there] = transfer.ofBoundaries[part.getName()];
-    if (!std::ranges::equal(points, part.getVertices())) {
-        there = findOnMovedBoundary(part, transfer.sources);
-        points = part.getVertices();
-    }
-    return there;
+    BoundaryThere& known = transfer.ofBoundaries[part.getName()];
+    if (!std::ranges::equal(known.points, part.getVertices()))
+        known = {part.getVertices(), findOnMovedBoundary(part, transfer.sources, part.getVertices())};
+    return known.there;
 }
 
 // A boundary may have another name in the other case, or be a part of one.
@@ -803,8 +801,16 @@ const MovedBoundary* DifferenceVariables::findMoved(const Geometry& part) {
     Transfer& transfer = getTransfer(part.getDomain(), *mesh);
     if (!transfer.isFirstTwin || transfer.isSameMesh)
         return nullptr;
-    const MovedBoundary& there = findBoundary(part, transfer);
-    return there.way ? &there : nullptr;
+    if (!findBoundary(part, transfer).way)
+        return nullptr;
+    BoundaryThere& known = transfer.ofBoundaries[part.getName()];
+    if (!std::exchange(known.isBeforeWalls, true)) {
+        TripletYOLVector points = part.getVertices();
+        if (findBoundaries(part.getDomain(), transfer).moved.bringBack(known.there.places, points))
+            if (MovedBoundary before = findOnMovedBoundary(part, transfer.sources, points); before.way)
+                known.there = std::move(before);
+    }
+    return &known.there;
 }
 
 // What a boundary that has moved shares with the other one is no place in the meshes: there it may be outside, or in

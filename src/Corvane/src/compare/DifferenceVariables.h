@@ -52,6 +52,11 @@ class DifferenceVariables {
         std::vector<int> nodes; // of the domain
         std::unique_ptr<CurvedInterpolant> way;
     };
+    struct BoundaryThere {
+        TripletYOLVector points; // that it had
+        MovedBoundary there;
+        bool isBeforeWalls = false; // also where the wall at its edge has moved
+    };
     struct Boundaries; // how those of a domain lie in the other case
     // How the values of the other case get to the vertices of a domain.
     struct Transfer {
@@ -63,11 +68,10 @@ class DifferenceVariables {
         std::optional<std::set<VarLocation>> alike{};   // then: where else they serve, too. Known when asked
         bool isKnown = false;                           // for all vertices
         std::unique_ptr<CurvedInterpolant> interpolant; // then; null when the meshes lie apart
-        // By their names, with the points that they had.
-        std::map<std::string, std::pair<TripletYOLVector, MovedBoundary>> ofBoundaries{};
-        std::unique_ptr<Boundaries> boundaries{}; // null until asked for
-        LastNodes ofNodes{};                      // of a part of the domain
-        LastSearch ofPlaces{};                    // points between nodes
+        std::map<std::string, BoundaryThere> ofBoundaries{}; // by their names
+        std::unique_ptr<Boundaries> boundaries{};            // null until asked for
+        LastNodes ofNodes{};                                 // of a part of the domain
+        LastSearch ofPlaces{};                               // points between nodes
 
         std::string getTwin() const { return isFirstTwin ? sources.front() : ""; }
     };

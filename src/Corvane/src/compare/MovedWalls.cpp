@@ -54,6 +54,7 @@ MovedWalls::PlaceOnWall MovedWalls::findWallBefore(const Triplet& point, const T
         }
         if (isThere && depth > 0 && (place - there).dot(TripletD(outwards)) > rounding * depth) {
             on.wall = &wall;
+            on.place = Triplet(there);
             return on;
         }
     }
@@ -84,6 +85,18 @@ void MovedWalls::bringBack(const std::vector<size_t>& some, const TripletYOLVect
         }
         on->offsets.push_back(on->mixed.size());
     }
+}
+
+bool MovedWalls::bringBack(const TripletYOLVector& places, TripletYOLVector& points) const {
+    bool isAny = false;
+    for (size_t i = 0; i < points.size() && !walls_.empty(); ++i)
+        if (const PlaceOnWall on =
+                places[i].isUndefined() ? PlaceOnWall() : findWallBefore(points[i], TripletD(places[i]));
+            on.wall) {
+            points[i] = on.place;
+            isAny = true;
+        }
+    return isAny;
 }
 
 } // namespace yol

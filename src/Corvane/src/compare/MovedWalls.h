@@ -16,6 +16,9 @@ class MovedWalls {
     // the numbers of those of this domain; none means all.
     void bringBack(const std::vector<size_t>& some, const TripletYOLVector& points, const HybridInterpolant& way,
                    std::vector<PointsOnBoundary>& found) const;
+    // The same for the vertices of a boundary, and `places` on the other one: moves those points to the wall there.
+    // False when there are none.
+    bool bringBack(const TripletYOLVector& places, TripletYOLVector& points) const;
 
   private:
     struct Wall {
@@ -29,6 +32,7 @@ class MovedWalls {
         const Wall* wall = nullptr;
         Shape face{};
         std::vector<float> weights{};
+        Triplet place{}; // in the other case
     };
     PlaceOnWall findWallBefore(const Triplet& point, const TripletD& place) const;
 

@@ -265,10 +265,14 @@ bool goesOnTo(const Geometry& surface, const Triplet& inside, const Triplet& poi
 
 // The first of the same walls counts, and where it ends one that goes on, or else a nearer one. Of others the first
 // that goes through the point.
-MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const SameWalls& same) {
+MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const TripletYOLVector& points,
+                     const SameWalls& same) {
     constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
     constexpr float rounding = 1e-6f; // of the boundary
-    const TripletYOLVector &points = part.getVertices(), looks = findLooks(part), inside = findPointsInside(part);
+    const TripletYOLVector looks = findLooks(part);
+    TripletYOLVector inside = findPointsInside(part);
+    for (size_t i = 0; i < points.size(); ++i)
+        inside[i] += points[i] - part.getVertices()[i];
     const float size = part.getExtents().diagonal();
     MovedBoundary found;
     found.places = TripletYOLVector(points.size());
@@ -441,7 +445,7 @@ TripletYOLVector findPointsInside(const Geometry& surface) {
     return inside;
 }
 
-MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
+MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, const TripletYOLVector& points) {
     const std::vector<Geometry*> all = findPartsOfTwin(part);
     Names inOrder = domains;
     if (const std::string ofSameName = mapPathToOtherComparedCase(part.getDomain());
@@ -458,7 +462,7 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
     const double area = part.getFaceAreas().getSum();
     if (isSameArea(area, others.front()->getFaceAreas().getSum()) ||
         isSameArea(getArea(findParts(part.getName())), getArea(all))) { // the domains may meet elsewhere
-        MovedBoundary found = findOn(findWalls(others), part, {others.size()});
+        MovedBoundary found = findOn(findWalls(others), part, points, {others.size()});
         if (getMissingArea(part, found) <= ofOtherShape * area)
             return found;
     }
@@ -469,7 +473,7 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
     std::ranges::copy_if(findWalls(findBoundariesAt(part, domains)), std::back_inserter(walls),
                          [&](const Wall* wall) { return std::ranges::find(all, wall->surface) == all.end(); });
     part.getFaceTree(); // before many threads ask
-    return findOn(walls, part, {ofSameName, true, farthestOfOtherShape});
+    return findOn(walls, part, points, {ofSameName, true, farthestOfOtherShape});
 }
 
 bool isWholeInOtherCase(const Geometry& part) {
@@ -490,14 +494,15 @@ bool isWholeInOtherCase(const Geometry& part) {
     const auto [known, isNew] = mesh->getKept<std::map<std::vector<uint64_t>, bool>>().try_emplace(revisions);
     if (isNew) {
         part.getFaceTree(); // before many threads ask
-        known->second = getMissingArea(part, findOn(walls, part, {walls.size(), true, farthest, true})) <=
-                        little * part.getFaceAreas().getSum();
+        known->second =
+            getMissingArea(part, findOn(walls, part, part.getVertices(), {walls.size(), true, farthest, true})) <=
+            little * part.getFaceAreas().getSum();
     }
     return known->second;
 }
 
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains) {
-    return findOn(findWalls(findBoundariesAt(part, domains)), part, {0});
+    return findOn(findWalls(findBoundariesAt(part, domains)), part, part.getVertices(), {0});
 }
 
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there) {

@@ -40,8 +40,8 @@ struct MovedBoundary {
 // Each point takes the nearest place that looks the same way, as a thin plate has two sides. The first of the domains
 // is the twin, which may have left the wall to that of the same name, as thin layers do that move with it. Beyond its
 // end the boundary may go on in the others. A wall may have another shape there. Then only the points of what both have
-// take a place, and those on a wall of another name.
-MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains);
+// take a place, and those on a wall of another name. `points`: the vertices, or what stands for them there.
+MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, const TripletYOLVector& points);
 // Whether the other case has all of a boundary. An opening has its size there. The shape of a wall may have changed,
 // but neither an end nor a fin is missing.
 bool isWholeInOtherCase(const Geometry& part);
