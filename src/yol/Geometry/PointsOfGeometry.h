@@ -39,13 +39,14 @@ class PointsOfGeometry : public ExpressionDataIF {
     const Variable* find(const std::string& name);
     // The same without regard to isosurfaces: what flows through one is that of its elements.
     const Variable* findInPlace(const std::string& name);
+    // The means of the values at the vertices of each face or element, also where it has its own. Null for none.
+    const Variable* findMean(const std::string& name);
 
   protected:
     Geometry& geometry_;
     const VarLocation location_;
 
   private:
-    const Variable* findMean(const std::string& name);
     const Variable* findOfDomains(const std::string& name);
 
     const size_t size_;

@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/CellsAtEdge.h"
 
+#include "Corvane/src/compare/PlacesInOthers.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/Geometry/Geometry.h"
@@ -35,17 +36,6 @@ std::unique_ptr<HybridInterpolant> findNearest(const TripletYOLVector& points, c
     for (const std::string& domain : domains)
         meshes.push_back(DataStorage::instance()->getGeometry(domain));
     return ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::NearestBoundary);
-}
-
-TripletD findPlace(const HybridInterpolant& way, size_t point) {
-    HybridInterpolantData data;
-    std::string domain;
-    way.getInternalData(point, data, domain);
-    const TripletYOLVector& vertices = DataStorage::instance()->getGeometry(domain)->getVertices();
-    TripletD place;
-    for (size_t k = 0; k < data.nodes.size(); ++k)
-        place += TripletD(vertices[size_t(data.nodes[k])]) * data.weights[k];
-    return place;
 }
 
 // A little towards the corners outside: half of a cell isn't more than half.

@@ -4,6 +4,8 @@
 #include "Corvane/src/compare/CellsAtEdge.h"
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/compare/CurvedInterpolant.h"
+#include "Corvane/src/compare/MovedWalls.h"
+#include "Corvane/src/compare/PlacesInOthers.h"
 #include "Corvane/src/compare/SolidsInPlace.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinDomains.h"
@@ -117,16 +119,6 @@ void deleteWithComponents(const std::string& name) {
 
 // --- Where the values of the other case are
 
-Names getAvailableDomains(const std::string& alias) {
-    const ZAQObject* object = CaseObjects::findCase(resolveComparisonCaseName(alias, false));
-    Names domains = object ? StringUtilities::stringToVector(object->getValue("Available Domains"), ',') : Names();
-    std::erase_if(domains, [](const std::string& path) {
-        const GeometricZAQObject* domain = GeometricZAQObject::find(path);
-        return !domain || !domain->isAvailable();
-    });
-    return domains;
-}
-
 // The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or
 // turned to other angles there.
 struct Sources {
@@ -191,147 +183,6 @@ bool isSameMesh(const Geometry& one, const Geometry& other) {
 }
 
 // --- Which values of the other case belong to a point
-
-std::unique_ptr<HybridInterpolant> findInside(const TripletYOLVector& points, const Names& domains) {
-    return DomainGeometryBase::makeExternalInterpolant(points, domains);
-}
-
-// For points that lie a little outside the other mesh: they get the values of its nearest face. Flat faces cut off part
-// of a curved wall, and those of a wheel that has turned cut off another part.
-std::unique_ptr<HybridInterpolant>
-findAtWall(const TripletYOLVector& points, const std::string& ofDomain,
-           ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::AtMovedSides) {
-    return ExternalInterpolant::make(points, {DataStorage::instance()->getGeometry(ofDomain)}, outside);
-}
-
-bool isFound(const HybridInterpolant* way, size_t point) {
-    return way && way->getDomainNumber(point) >= 0;
-}
-
-std::vector<size_t> listMissing(const HybridInterpolant* way, size_t count) {
-    std::vector<size_t> missing;
-    for (size_t i = 0; i < count; ++i)
-        if (!isFound(way, i))
-            missing.push_back(i);
-    return missing;
-}
-
-// Adds to an interpolant what another one has for the points `missing`. Null for nothing.
-std::unique_ptr<HybridInterpolant> join(std::unique_ptr<HybridInterpolant> way, const std::vector<size_t>& missing,
-                                        std::unique_ptr<HybridInterpolant> other) {
-    if (!other)
-        return way;
-    if (way)
-        way->fillIn(missing, *other);
-    else
-        way = std::move(other);
-    way->dropUnusedDomains();
-    return way;
-}
-
-// Adds to an interpolant what `find` gives for the points that it has no values for.
-template <class Find>
-std::unique_ptr<HybridInterpolant> complete(std::unique_ptr<HybridInterpolant> way, const TripletYOLVector& points,
-                                            Find find) {
-    const std::vector<size_t> missing = listMissing(way.get(), points.size());
-    TripletYOLVector left(missing.size());
-    std::ranges::transform(missing, left.begin(), [&](size_t i) { return points[i]; });
-    return join(std::move(way), missing, left.empty() ? nullptr : find(left));
-}
-
-// What an interpolant has for a point, and where that is: on a side of the domain when the point was found beside it.
-struct Place {
-    HybridInterpolantData data{};
-    std::string domain{}; // "" when there is nothing
-    TripletD position{};
-};
-
-Place getPlace(const HybridInterpolant* way, size_t point) {
-    Place place;
-    if (!isFound(way, point))
-        return place;
-    way->getInternalData(point, place.data, place.domain);
-    place.position = mixPlaces(place.data.nodes, place.data.weights.data(),
-                               DataStorage::instance()->getGeometry(place.domain)->getVertices().data());
-    return place;
-}
-
-void addChange(HybridInterpolant& toLastPoint, const Place& from, const Place& to) {
-    HybridInterpolantData change = to.data;
-    change += from.data * -1;
-    toLastPoint.addChange(std::move(change), to.domain);
-}
-
-// Looks for points outside the twin in its neighbours. Where the faces of a round joint are flat, points beside the
-// twin lie in the domain beyond, and values may jump there, as at a mixing plane or at the mouth of a hole. So these
-// points have the values of the twin's nearest place, and only what changes from there on is that of the neighbour.
-std::unique_ptr<HybridInterpolant> findBeyond(const TripletYOLVector& points, const std::string& twin,
-                                              const Names& neighbours) {
-    std::unique_ptr<HybridInterpolant> beyond = findInside(points, neighbours);
-    const std::unique_ptr<HybridInterpolant> atTwin = beyond ? findAtWall(points, twin) : nullptr;
-    const auto isInJoint = [&](size_t i) { return isFound(beyond.get(), i) && isFound(atTwin.get(), i); };
-    TripletYOLVector starts, further;
-    for (size_t i = 0; i < points.size(); ++i)
-        if (isInJoint(i)) {
-            const Triplet start(getPlace(atTwin.get(), i).position);
-            starts.push_back(start);
-            further.push_back(points[i] + (points[i] - start));
-        }
-    if (starts.empty())
-        return beyond;
-    const std::unique_ptr<HybridInterpolant> atStarts = findInside(starts, neighbours),
-                                             atFurther = findInside(further, neighbours);
-    auto all = std::make_unique<HybridInterpolant>();
-    for (size_t i = 0, next = 0; i < points.size(); ++i) {
-        all->pushPoint(isInJoint(i) ? *atTwin : *beyond, i);
-        if (!isInJoint(i))
-            continue;
-        const Place point = getPlace(beyond.get(), i), start = getPlace(atStarts.get(), next),
-                    beyondPoint = getPlace(atFurther.get(), next);
-        const double rounding = 1e-3 * (points[i] - starts[next]).length();
-        const auto isThere = [&](const Place& place, const Triplet& wanted) {
-            return place.domain == point.domain && (place.position - TripletD(wanted)).length() <= rounding;
-        };
-        if (isThere(start, starts[next]))
-            addChange(*all, start, point);
-        else if (isThere(beyondPoint, further[next])) // the neighbour's own flat faces leave a gap at the start
-            addChange(*all, point, beyondPoint);
-        ++next;
-    }
-    return all;
-}
-
-// Where such a part ends, the fluid begins, as in a hole that is wider there: what is near isn't in its place.
-bool isPartInFluid(const std::string& domain) {
-    return PostGeometryVariableProvider::isSolid(domain) &&
-           !std::ranges::all_of(getAvailableDomains(comparedCaseAliasOfPath(domain)),
-                                PostGeometryVariableProvider::isSolid);
-}
-
-// Domains that may have values for what lies beside the twin.
-Names findThoseBeside(const Names& domains, bool isFirstTwin) {
-    const bool isInAir = !domains.empty() && isPartInFluid(domains.front());
-    return isInAir && isFirstTwin ? Names{domains.front()} : domains;
-}
-
-// Points in or at the twin domain get its values, though other domains reach there too, as at the rim of a rotor.
-// Points beyond its end get those of its neighbours.
-std::unique_ptr<HybridInterpolant> findInOthers(const TripletYOLVector& points, const Names& domains,
-                                                bool isFirstTwin) {
-    const size_t first = isFirstTwin ? 1 : domains.size();
-    std::unique_ptr<HybridInterpolant> way = findInside(points, {domains.begin(), domains.begin() + ptrdiff_t(first)});
-    if (first < domains.size())
-        way = complete(std::move(way), points, [&](const TripletYOLVector& left) {
-            return findBeyond(left, domains.front(), {domains.begin() + 1, domains.end()});
-        });
-    using enum ExternalInterpolant::Outside;
-    const bool isInAir = !domains.empty() && isPartInFluid(domains.front());
-    for (const std::string& domain : findThoseBeside(domains, isFirstTwin))
-        way = complete(std::move(way), points, [&](const TripletYOLVector& left) { // the first needn't be the nearest
-            return findAtWall(left, domain, isInAir ? AtSidesOfParts : AtMovedSides);
-        });
-    return way;
-}
 
 // The same part, whose points take values between the nodes of their own case on curves, too, as their twins do.
 std::unique_ptr<Geometry> makeCurved(const Geometry& part, const CurvedInterpolant& ofTwin) {
@@ -430,6 +281,11 @@ std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& n
 }
 
 } // namespace
+
+struct DifferenceVariables::Boundaries {
+    UnmovedBoundaries unmoved;
+    MovedWalls moved;
+};
 
 DifferenceVariables::DifferenceVariables() = default;
 DifferenceVariables::~DifferenceVariables() = default;
@@ -732,18 +588,17 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
 }
 
 const MovedBoundary& DifferenceVariables::findBoundary(const Geometry& part, Transfer& transfer) {
-    auto& [points, there] = transfer.ofBoundaries[part.getName()];
-    if (!std::ranges::equal(points, part.getVertices())) {
-        there = findOnMovedBoundary(part, transfer.sources);
-        points = part.getVertices();
-    }
-    return there;
+    BoundaryThere& known = transfer.ofBoundaries[part.getName()];
+    if (!std::ranges::equal(known.points, part.getVertices()))
+        known = {part.getVertices(), findOnMovedBoundary(part, transfer.sources, part.getVertices())};
+    return known.there;
 }
 
 // A boundary may have another name in the other case, or be a part of one.
-const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& domain, Transfer& transfer) {
-    if (transfer.unmoved)
-        return *transfer.unmoved;
+const DifferenceVariables::Boundaries& DifferenceVariables::findBoundaries(const std::string& domain,
+                                                                           Transfer& transfer) {
+    if (transfer.boundaries)
+        return *transfer.boundaries;
     std::vector<Geometry*> parts = DataStorage::instance()->getDomainBoundaryGeometries(domain);
     if (!PostGeometryVariableProvider::isSolid(domain)) // a flow goes on through other boundaries
         std::erase_if(parts, [](const Geometry* part) {
@@ -751,6 +606,7 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
             return !boundary || !RegionUtilities::isWall(*boundary);
         });
     std::vector<UnmovedBoundaries::Boundary> found;
+    std::vector<std::pair<const Geometry*, const MovedBoundary*>> walls;
     std::list<MovedBoundary> ofOtherNames;
     for (const Geometry* part : parts) {
         const auto* const nodes = dynamic_cast<const VertexInterpolant*>(part->getInterpolant());
@@ -759,6 +615,7 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
         if (transfer.isFirstTwin)
             if (const MovedBoundary& there = findBoundary(*part, transfer); there.way) {
                 found.push_back({nodes, &there});
+                walls.emplace_back(part, &there);
                 continue;
             }
         found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, transfer.sources))});
@@ -766,8 +623,12 @@ const UnmovedBoundaries& DifferenceVariables::findUnmoved(const std::string& dom
     Names there = transfer.sources;
     for (const UnmovedBoundaries::Boundary& boundary : found)
         addMissing(boundary.there->way->getDomains(), there);
-    transfer.unmoved = std::make_unique<UnmovedBoundaries>(found, transfer.nodeCount, findThoseInOneFrame(there));
-    return *transfer.unmoved;
+    const Names inOneFrame = findThoseInOneFrame(there);
+    transfer.boundaries =
+        std::make_unique<Boundaries>(UnmovedBoundaries(found, transfer.nodeCount, inOneFrame), MovedWalls());
+    for (const auto& [wall, boundary] : walls)
+        transfer.boundaries->moved.add(*wall, *boundary, inOneFrame);
+    return *transfer.boundaries;
 }
 
 // Null when none has a place in the other case. `nodes`: ascending; none means all.
@@ -775,7 +636,12 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findPlacesOfNodes(const 
                                                                           const TripletYOLVector& places,
                                                                           const std::string& domain,
                                                                           const Transfer& transfer) {
-    std::unique_ptr<HybridInterpolant> way = findInOthers(places, transfer.sources, transfer.isFirstTwin);
+    const PlacesInside* inside = nullptr; // few need it
+    const auto findInside = [&](size_t i) {
+        inside = inside ? inside : &PlacesInside::of(domain);
+        return inside->get(nodes.empty() ? int(i) : nodes[i]);
+    };
+    std::unique_ptr<HybridInterpolant> way = findInOthers({places, findInside}, transfer.sources, transfer.isFirstTwin);
     const std::vector<size_t> missing = listMissing(way.get(), places.size());
     std::vector<int> outside;
     for (const size_t i : missing)
@@ -783,7 +649,8 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findPlacesOfNodes(const 
     return missing.empty() ? std::move(way)
                            : join(std::move(way), missing,
                                   findCornersOfSharedCells(*DataStorage::instance()->getGeometry(domain), outside,
-                                                           findThoseBeside(transfer.sources, transfer.isFirstTwin)));
+                                                           findThoseBeside(transfer.sources, transfer.isFirstTwin)),
+                                  places.size());
 }
 
 // The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
@@ -798,9 +665,10 @@ std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vec
     std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes(nodes, places, domain, transfer);
     if (!way)
         return nullptr;
-    auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
-    const UnmovedBoundaries& unmoved = findUnmoved(domain, transfer);
+    const auto& [unmoved, moved] = findBoundaries(domain, transfer);
     std::vector<PointsOnBoundary> onBoundaries;
+    moved.bringBack({}, places, *way, onBoundaries);
+    auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
     HybridInterpolantData node{{0}, {1}};
     for (size_t i = 0; i < places.size(); ++i) {
         node.nodes[0] = nodes.empty() ? int(i) : nodes[i];
@@ -810,13 +678,15 @@ std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vec
     return curved;
 }
 
-const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, Transfer& transfer) {
+const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, Transfer& transfer,
+                                                     const std::function<Triplet(size_t)>& findInside) {
     if (points.empty() || transfer.sources.empty())
         return nullptr;
     LastSearch& last = transfer.ofPlaces;
     if (!std::ranges::equal(last.points, points)) {
         last = {};
-        std::unique_ptr<HybridInterpolant> way = findInOthers(points, transfer.sources, transfer.isFirstTwin);
+        std::unique_ptr<HybridInterpolant> way =
+            findInOthers({points, findInside}, transfer.sources, transfer.isFirstTwin);
         last = {std::move(points), std::move(way)};
     }
     return last.way.get();
@@ -867,6 +737,7 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
                                                              const std::vector<Transfer*>& transfers) {
     struct Group {
         TripletYOLVector points;
+        std::vector<size_t> numbers; // in the part
         const HybridInterpolant* way = nullptr;
         size_t next = 0;
     };
@@ -878,14 +749,18 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
     for (size_t i = 0; i < points.size(); ++i)
         if (const int number = toPart.getDomainNumber(i); number >= 0) {
             groups[size_t(number)].points.push_back(points[i]);
+            groups[size_t(number)].numbers.push_back(i);
             toPart.getInternalData(i, data, domain);
-            const UnmovedBoundaries& unmoved =
-                findUnmoved(toPart.getDomains()[size_t(number)], *transfers[size_t(number)]);
-            if (unmoved.add(i, data, onBoundaries))
+            const Boundaries& boundaries =
+                findBoundaries(toPart.getDomains()[size_t(number)], *transfers[size_t(number)]);
+            if (boundaries.unmoved.add(i, data, onBoundaries))
                 points[i] = Triplet::undefined(); // goes straight on: a mesh doesn't tell how a boundary bends
         }
     for (size_t i = 0; i < groups.size(); ++i)
-        groups[i].way = search(std::move(groups[i].points), *transfers[i]);
+        groups[i].way = search(std::move(groups[i].points), *transfers[i], [&](size_t k) {
+            toPart.getInternalData(groups[i].numbers[k], data, domain);
+            return PlacesInside::of(domain).get(data);
+        });
     HybridInterpolant all;
     std::vector<size_t> missing;
     for (size_t i = 0; i < points.size(); ++i) {
@@ -902,6 +777,10 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
     }
     if (std::unique_ptr<HybridInterpolant> between = findBetweenNodes(missing, toPart, transfers))
         all.fillIn(missing, *between);
+    for (size_t i = 0; i < groups.size(); ++i)
+        if (!groups[i].numbers.empty())
+            findBoundaries(toPart.getDomains()[i], *transfers[i])
+                .moved.bringBack(groups[i].numbers, points, all, onBoundaries);
     auto curved = std::make_unique<CurvedInterpolant>(std::move(all), points);
     curved->setOnBoundaries(std::move(onBoundaries));
     return curved;
@@ -922,8 +801,16 @@ const MovedBoundary* DifferenceVariables::findMoved(const Geometry& part) {
     Transfer& transfer = getTransfer(part.getDomain(), *mesh);
     if (!transfer.isFirstTwin || transfer.isSameMesh)
         return nullptr;
-    const MovedBoundary& there = findBoundary(part, transfer);
-    return there.way ? &there : nullptr;
+    if (!findBoundary(part, transfer).way)
+        return nullptr;
+    BoundaryThere& known = transfer.ofBoundaries[part.getName()];
+    if (!std::exchange(known.isBeforeWalls, true)) {
+        TripletYOLVector points = part.getVertices();
+        if (findBoundaries(part.getDomain(), transfer).moved.bringBack(known.there.places, points))
+            if (MovedBoundary before = findOnMovedBoundary(part, transfer.sources, points); before.way)
+                known.there = std::move(before);
+    }
+    return &known.there;
 }
 
 // What a boundary that has moved shares with the other one is no place in the meshes: there it may be outside, or in

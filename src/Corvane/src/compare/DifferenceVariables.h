@@ -8,6 +8,7 @@
 #include "yol/Geometry/Interpolant.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <set>
@@ -16,7 +17,6 @@ namespace yol {
 
 class CurvedInterpolant;
 class Geometry;
-class UnmovedBoundaries;
 class VariableZAQObject;
 
 // The variables "Pressure.Difference" and their kin: case 1 minus case 2, on the meshes of both. Values are computed
@@ -52,6 +52,12 @@ class DifferenceVariables {
         std::vector<int> nodes; // of the domain
         std::unique_ptr<CurvedInterpolant> way;
     };
+    struct BoundaryThere {
+        TripletYOLVector points; // that it had
+        MovedBoundary there;
+        bool isBeforeWalls = false; // also where the wall at its edge has moved
+    };
+    struct Boundaries; // how those of a domain lie in the other case
     // How the values of the other case get to the vertices of a domain.
     struct Transfer {
         Names sources;                                  // domains of the other case
@@ -62,11 +68,10 @@ class DifferenceVariables {
         std::optional<std::set<VarLocation>> alike{};   // then: where else they serve, too. Known when asked
         bool isKnown = false;                           // for all vertices
         std::unique_ptr<CurvedInterpolant> interpolant; // then; null when the meshes lie apart
-        // By their names, with the points that they had.
-        std::map<std::string, std::pair<TripletYOLVector, MovedBoundary>> ofBoundaries{};
-        std::unique_ptr<UnmovedBoundaries> unmoved{}; // null until asked for
-        LastNodes ofNodes{};                          // of a part of the domain
-        LastSearch ofPlaces{};                        // points between nodes
+        std::map<std::string, BoundaryThere> ofBoundaries{}; // by their names
+        std::unique_ptr<Boundaries> boundaries{};            // null until asked for
+        LastNodes ofNodes{};                                 // of a part of the domain
+        LastSearch ofPlaces{};                               // points between nodes
 
         std::string getTwin() const { return isFirstTwin ? sources.front() : ""; }
     };
@@ -77,14 +82,15 @@ class DifferenceVariables {
     std::unique_ptr<Geometry> makeTwinOfBoundary(const Geometry& part);
     Twins findTwins(const Geometry& part);
     static const MovedBoundary& findBoundary(const Geometry& part, Transfer& transfer);
-    static const UnmovedBoundaries& findUnmoved(const std::string& domain, Transfer& transfer);
+    static const Boundaries& findBoundaries(const std::string& domain, Transfer& transfer);
     // No nodes: all of the domain.
     static std::unique_ptr<HybridInterpolant> findPlacesOfNodes(const std::vector<int>& nodes,
                                                                 const TripletYOLVector& places,
                                                                 const std::string& domain, const Transfer& transfer);
     static std::unique_ptr<CurvedInterpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
                                                         const std::string& domain, Transfer& transfer);
-    static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer);
+    static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer,
+                                           const std::function<Triplet(size_t)>& findInside);
     static std::unique_ptr<HybridInterpolant> findBetweenNodes(const std::vector<size_t>& points,
                                                                const Interpolant& toPart,
                                                                const std::vector<Transfer*>& transfers);

@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/TwinDomains.h"
 
 #include "Corvane/src/compare/TwinPlaces.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
@@ -9,10 +10,12 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Variable.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 #include <optional>
@@ -101,6 +104,16 @@ void findSources(const std::string& variable, std::set<std::string>& seen, std::
 }
 
 } // namespace
+
+Names getAvailableDomains(const std::string& alias) {
+    const ZAQObject* object = CaseObjects::findCase(resolveComparisonCaseName(alias, false));
+    Names domains = object ? StringUtilities::stringToVector(object->getValue("Available Domains"), ',') : Names();
+    std::erase_if(domains, [](const std::string& path) {
+        const GeometricZAQObject* domain = GeometricZAQObject::find(path);
+        return !domain || !domain->isAvailable();
+    });
+    return domains;
+}
 
 Extents measureReach(const Geometry& geometry, const FrameMotion& motion) {
     const Triplet spin = motion.getSpin();

@@ -15,6 +15,8 @@ class Variable;
 
 // Which domains of the other compared case have values for a domain of this one.
 
+// Those of "Case:1" or "Case:2" that are there at the shown time.
+Names getAvailableDomains(const std::string& alias);
 // How far a mesh or a part of it reaches from the axis of a motion, and along it: the same however far it has turned.
 // Without an axis its box.
 Extents measureReach(const Geometry& geometry, const FrameMotion& motion);

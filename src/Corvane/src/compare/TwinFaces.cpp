@@ -2,6 +2,7 @@
 
 #include "Corvane/src/compare/FacesOfBlocks.h"
 #include "Corvane/src/compare/SubtractedValues.h"
+#include "Corvane/src/compare/TwinPlaces.h"
 #include "yol/Geometry/PartsOfFaces.h"
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -174,9 +175,11 @@ static std::vector<float> readFaces(const std::string& variable, std::span<Geome
     return all;
 }
 
-// The values of the faces beside the points, as they go on to these. Null where there are none.
+// The values of the faces beside the points, as they go on to these. Null where there are none. `inside`: by point, a
+// way into the surface from its edges, beyond which another flow may have its own faces.
 static std::unique_ptr<Variable> bringToPoints(const std::string& variable, std::span<Geometry* const> shown,
-                                               const TripletYOLVector& points, const TripletYOLVector& normals) {
+                                               const TripletYOLVector& points, const TripletYOLVector& normals,
+                                               const TripletYOLVector& inside) {
     if (shown.empty() || !std::ranges::all_of(shown, [&](Geometry* part) { return isOnFaces(variable, *part); }))
         return nullptr;
     Extents all;
@@ -185,10 +188,10 @@ static std::unique_ptr<Variable> bringToPoints(const std::string& variable, std:
     const double size = all.diagonal();
     const FacesBeside there(shown);
     const std::vector<FaceOfSeveral> places = findEach(points.size(), [&](size_t i) {
-        constexpr double beside = 0.02; // flat faces of round walls
+        constexpr double beside = 0.02, little = 0.05; // flat faces of round walls; of the way inside
         return points[i].isUndefined() || normals[i].isUndefined()
                    ? FaceOfSeveral()
-                   : there.find(points[i], normals[i], beside * size, beside * size);
+                   : there.find(points[i] + inside[i] * little, normals[i], beside * size, beside * size);
     });
     if (std::ranges::count(places, -1, &FaceOfSeveral::surface) > 0)
         return nullptr;
@@ -230,37 +233,23 @@ static std::unique_ptr<Variable> copyCurrent(const Variable& values, VarLocation
         FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(values).getFloatValues(current)), type, location);
 }
 
-template <class Values, class F>
-static void fillGaps(const Geometry& geometry, const Values& atVertices, F isMissing, Values& onFaces) {
-    const std::vector<std::span<const int>> faces = listFaces(geometry);
-    for (size_t i = 0; i < faces.size(); ++i) {
-        if (!isMissing(onFaces[i]) ||
-            std::ranges::any_of(faces[i], [&](int vertex) { return isMissing(atVertices[size_t(vertex)]); }))
-            continue;
-        auto sum = atVertices[size_t(faces[i][0])];
-        for (const int vertex : faces[i].subspan(1))
-            sum += atVertices[size_t(vertex)];
-        onFaces[i] = sum * (1.f / float(faces[i].size()));
-    }
-}
-
 // A face beside the mesh has no element, and counts by the mean of its corners, as all do where nothing else is known.
-static std::unique_ptr<Variable> completeFromCorners(std::unique_ptr<Variable> onFaces, const std::string& variable,
-                                                     Geometry& geometry) {
-    const Variable::Description which{VarType::Local, VarLocation::Face};
-    const Variable* const atVertices = geometry.getVariable(variable);
-    if (!atVertices || atVertices->getSize() != geometry.getVertices().size())
-        return onFaces;
-    if (auto* vectors = dynamic_cast<VectorVariable*>(onFaces.get()))
-        fillGaps(
-            geometry, dynamic_cast<const VectorVariable&>(*atVertices).getTripletValues(),
-            [](const Triplet& value) { return value.isUndefined(); }, vectors->editTripletValues(which));
+static void fillGaps(Variable& onFaces, const Variable* means) {
+    if (!means)
+        return;
+    const Variable::Description local{VarType::Local, VarLocation::Face}, current{VarType::Current, VarLocation::Face};
+    const auto fill = [](auto& values, const auto& others, auto isMissing) {
+        for (size_t i = 0; i < values.size(); ++i)
+            if (isMissing(values[i]))
+                values[i] = others[i];
+    };
+    if (auto* const vectors = dynamic_cast<VectorVariable*>(&onFaces))
+        fill(vectors->editTripletValues(local), dynamic_cast<const VectorVariable&>(*means).getTripletValues(current),
+             [](const Triplet& value) { return value.isUndefined(); });
     else
-        fillGaps(
-            geometry, dynamic_cast<const ScalarVariable&>(*atVertices).getFloatValues(),
-            [](float value) { return !isDefined(value); },
-            dynamic_cast<ScalarVariable&>(*onFaces).editFloatValues(which));
-    return onFaces;
+        fill(dynamic_cast<ScalarVariable&>(onFaces).editFloatValues(local),
+             dynamic_cast<const ScalarVariable&>(*means).getFloatValues(current),
+             [](float value) { return !isDefined(value); });
 }
 
 std::unique_ptr<Variable> subtractOnFaces(const std::string& variable, Geometry& part, Geometry& twin,
@@ -270,9 +259,11 @@ std::unique_ptr<Variable> subtractOnFaces(const std::string& variable, Geometry&
     PointsOfGeometry here(part, VarLocation::Face), there(twin, VarLocation::Face);
     const Variable *const own = here.find(variable), *const theirs = there.find(variable);
     const auto copy = [](const Variable& values) { return copyCurrent(values, VarLocation::Face, VarType::Local); };
-    return own && theirs ? subtractAt(VarLocation::Face, *copy(*own),
-                                      *completeFromCorners(copy(*theirs), variable, twin), isOwnFirst)
-                         : nullptr;
+    if (!own || !theirs)
+        return nullptr;
+    const std::unique_ptr<Variable> complete = copy(*theirs);
+    fillGaps(*complete, there.findMean(variable));
+    return subtractAt(VarLocation::Face, *copy(*own), *complete, isOwnFirst);
 }
 
 std::unique_ptr<Variable> subtractAtVertices(const std::string& variable, Geometry& part,
@@ -280,7 +271,10 @@ std::unique_ptr<Variable> subtractAtVertices(const std::string& variable, Geomet
                                              bool isOwnFirst) {
     if (part.hasFaceData() || std::ranges::any_of(shown, &Geometry::hasFaceData) || isOnFaces(variable, part))
         return nullptr;
-    const std::unique_ptr<Variable> theirs = bringToPoints(variable, shown, places, part.getVertexNormals());
+    TripletYOLVector inside = findPointsInside(part);
+    for (size_t i = 0; i < inside.size(); ++i)
+        inside[i] -= part.getVertices()[i];
+    const std::unique_ptr<Variable> theirs = bringToPoints(variable, shown, places, part.getVertexNormals(), inside);
     const Variable* const own = theirs ? part.getVariable(variable) : nullptr;
     return own ? subtractAt(VarLocation::Vertex, *copyCurrent(*own, VarLocation::Vertex, VarType::Expression), *theirs,
                             isOwnFirst)

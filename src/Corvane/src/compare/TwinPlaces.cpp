@@ -115,9 +115,11 @@ TripletYOLVector findLooks(const Geometry& surface) {
     return looks;
 }
 
-// A place on a surface. The sides of the faces at a round end are straight, and cut off a little of it.
-bool isBesideEnd(const Geometry& surface, const Shape& face, const Triplet& way, const Triplet& normal) {
-    constexpr float cutOff = 0.05f, rounding = 1e-5f; // of a side that spans 20 degrees, and of the surface
+// A place on a surface. The sides of the faces at a round end are straight, and cut off a little of it: of a side that
+// spans 20 degrees, a twentieth of its length.
+bool isBesideEnd(const Geometry& surface, const Shape& face, const Triplet& way, const Triplet& normal,
+                 float cutOff = 0.05f) {
+    constexpr float rounding = 1e-5f; // of the surface
     const Triplet corner = surface.getVertices()[size_t(face.getVertex(0))];
     float length = 0;
     for (int k = 1; k < face.getNumVertices(); ++k)
@@ -224,29 +226,6 @@ struct SameWalls {
     bool mayRise = false;
 };
 
-// For points at an edge of a surface, halfway to the middles of the faces around them: on the side where these lie. The
-// others as they are.
-TripletYOLVector findPointsInside(const Geometry& surface) {
-    const TripletYOLVector& points = surface.getVertices();
-    constexpr float atEdge = 0.3f; // of the way to the faces' middles, that lies between them
-    std::vector<WeightedSumD> middles(points.size());
-    std::vector<float> ways(points.size());
-    for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i) {
-            const TripletD middle((*set)[i].calcCentroid(points));
-            for (const int vertex : set->getVertices(i)) {
-                middles[size_t(vertex)] += {middle, 1};
-                ways[size_t(vertex)] += (Triplet(middle) - points[size_t(vertex)]).length();
-            }
-        }
-    TripletYOLVector inside = points;
-    for (size_t i = 0; i < points.size(); ++i)
-        if (const Triplet way = Triplet(middles[i].mean()) - points[i];
-            way.length() * float(middles[i].weight) > atEdge * ways[i])
-            inside[i] += way * 0.5f;
-    return inside;
-}
-
 // A surface may end twice at the same edge, on both sides of a baffle: then the face on the point's own side counts. As
 // the search finds any, places on the way inside tell where the point lies in that face.
 shapeIndex findFaceOnSide(const Geometry& surface, const Triplet& inside, const Triplet& point, const Triplet& look,
@@ -275,21 +254,25 @@ shapeIndex findFaceOnSide(const Geometry& surface, const Triplet& inside, const 
 }
 
 // Whether a surface that has a point goes on to where the point's own one lies. Two flows with a wall between them end
-// at the same edge of what surrounds both.
+// at the same edge of what surrounds both, or a thin plate apart.
 bool goesOnTo(const Geometry& surface, const Triplet& inside, const Triplet& point, const Triplet& look, float reach) {
     Triplet place;
     std::vector<float> weights;
     const Shape face =
         surface.findNearestFaceAgainst(-look, reach + (inside - point).length(), inside, place, weights).shape;
-    return face && !isBesideEnd(surface, face, place - inside, look);
+    return face && !isBesideEnd(surface, face, place - inside, look, 0);
 }
 
 // The first of the same walls counts, and where it ends one that goes on, or else a nearer one. Of others the first
 // that goes through the point.
-MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const SameWalls& same) {
+MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const TripletYOLVector& points,
+                     const SameWalls& same) {
     constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
     constexpr float rounding = 1e-6f; // of the boundary
-    const TripletYOLVector &points = part.getVertices(), looks = findLooks(part), inside = findPointsInside(part);
+    const TripletYOLVector looks = findLooks(part);
+    TripletYOLVector inside = findPointsInside(part);
+    for (size_t i = 0; i < points.size(); ++i)
+        inside[i] += points[i] - part.getVertices()[i];
     const float size = part.getExtents().diagonal();
     MovedBoundary found;
     found.places = TripletYOLVector(points.size());
@@ -336,8 +319,7 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
                 const auto isOtherNear = [&](const Wall* other) {
                     return isNear(points[i], other->surface->getExtents(), reach);
                 };
-                isAtEnd = hasPoint && inside[i] != points[i] &&
-                          std::any_of(walls.begin() + std::ptrdiff_t(w) + 1, walls.end(), isOtherNear) &&
+                isAtEnd = hasPoint && std::any_of(walls.begin() + std::ptrdiff_t(w) + 1, walls.end(), isOtherNear) &&
                           !goesOnTo(surface, inside[i], points[i], looks[i], reach);
                 if (hasPoint && !isAtEnd)
                     break;
@@ -442,7 +424,28 @@ std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr
     return twin;
 }
 
-MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
+TripletYOLVector findPointsInside(const Geometry& surface) {
+    const TripletYOLVector& points = surface.getVertices();
+    constexpr float atEdge = 0.3f; // of the way to the faces' middles, that lies between them
+    std::vector<WeightedSumD> middles(points.size());
+    std::vector<float> ways(points.size());
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            const TripletD middle((*set)[i].calcCentroid(points));
+            for (const int vertex : set->getVertices(i)) {
+                middles[size_t(vertex)] += {middle, 1};
+                ways[size_t(vertex)] += (Triplet(middle) - points[size_t(vertex)]).length();
+            }
+        }
+    TripletYOLVector inside = points;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (const Triplet way = Triplet(middles[i].mean()) - points[i];
+            way.length() * float(middles[i].weight) > atEdge * ways[i])
+            inside[i] += way * 0.5f;
+    return inside;
+}
+
+MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, const TripletYOLVector& points) {
     const std::vector<Geometry*> all = findPartsOfTwin(part);
     Names inOrder = domains;
     if (const std::string ofSameName = mapPathToOtherComparedCase(part.getDomain());
@@ -459,7 +462,7 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
     const double area = part.getFaceAreas().getSum();
     if (isSameArea(area, others.front()->getFaceAreas().getSum()) ||
         isSameArea(getArea(findParts(part.getName())), getArea(all))) { // the domains may meet elsewhere
-        MovedBoundary found = findOn(findWalls(others), part, {others.size()});
+        MovedBoundary found = findOn(findWalls(others), part, points, {others.size()});
         if (getMissingArea(part, found) <= ofOtherShape * area)
             return found;
     }
@@ -470,7 +473,7 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains) {
     std::ranges::copy_if(findWalls(findBoundariesAt(part, domains)), std::back_inserter(walls),
                          [&](const Wall* wall) { return std::ranges::find(all, wall->surface) == all.end(); });
     part.getFaceTree(); // before many threads ask
-    return findOn(walls, part, {ofSameName, true, farthestOfOtherShape});
+    return findOn(walls, part, points, {ofSameName, true, farthestOfOtherShape});
 }
 
 bool isWholeInOtherCase(const Geometry& part) {
@@ -491,14 +494,15 @@ bool isWholeInOtherCase(const Geometry& part) {
     const auto [known, isNew] = mesh->getKept<std::map<std::vector<uint64_t>, bool>>().try_emplace(revisions);
     if (isNew) {
         part.getFaceTree(); // before many threads ask
-        known->second = getMissingArea(part, findOn(walls, part, {walls.size(), true, farthest, true})) <=
-                        little * part.getFaceAreas().getSum();
+        known->second =
+            getMissingArea(part, findOn(walls, part, part.getVertices(), {walls.size(), true, farthest, true})) <=
+            little * part.getFaceAreas().getSum();
     }
     return known->second;
 }
 
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains) {
-    return findOn(findWalls(findBoundariesAt(part, domains)), part, {0});
+    return findOn(findWalls(findBoundariesAt(part, domains)), part, part.getVertices(), {0});
 }
 
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there) {

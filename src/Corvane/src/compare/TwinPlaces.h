@@ -27,6 +27,9 @@ std::vector<Geometry*> findBoundariesAt(const Geometry& part, const Names& domai
 std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename);
 // The same points and faces in other meshes. `toOthers` tells how the points take their values from there.
 std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr<Interpolant> toOthers);
+// For points at an edge of a surface, halfway to the middles of the faces around them: on the side where these lie. The
+// others as they are.
+TripletYOLVector findPointsInside(const Geometry& surface);
 // Where the points of a boundary are in the other case, in which it may have moved a little.
 struct MovedBoundary {
     std::shared_ptr<const BoundaryInterpolant> way; // null when it is compared at the same place in space
@@ -37,8 +40,8 @@ struct MovedBoundary {
 // Each point takes the nearest place that looks the same way, as a thin plate has two sides. The first of the domains
 // is the twin, which may have left the wall to that of the same name, as thin layers do that move with it. Beyond its
 // end the boundary may go on in the others. A wall may have another shape there. Then only the points of what both have
-// take a place, and those on a wall of another name.
-MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains);
+// take a place, and those on a wall of another name. `points`: the vertices, or what stands for them there.
+MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, const TripletYOLVector& points);
 // Whether the other case has all of a boundary. An opening has its size there. The shape of a wall may have changed,
 // but neither an end nor a fin is missing.
 bool isWholeInOtherCase(const Geometry& part);

@@ -108,6 +108,49 @@ struct Duct {
     }
 };
 
+// Two flows of 1000 and 3000 Pa, each of 4 x 4 x 3 cells 1 m wide, with a plate 20 mm thick between them.
+struct FlowsAtPlate {
+    bool areOneZone;
+    double height; // of the plate
+    double more;   // Pa in both
+
+    void write(const std::string& path) const {
+        using namespace cgnsNodes;
+        using Zones = std::vector<std::vector<int>>;
+        Nodes zones;
+        for (const std::vector<int>& flows : areOneZone ? Zones{{0, 1}} : Zones{{0}, {1}}) {
+            Reals x, y, z, pressures;
+            Longs corners;
+            Ints wall; // the nodes at the plate
+            for (const int flow : flows) {
+                const auto first = int64_t(x.size());
+                const double low = flow == 0 ? 0 : height + 0.02, high = flow == 0 ? height : 6;
+                for (int v = 0; v < 100; ++v) {
+                    x.push_back(v % 5);
+                    y.push_back(v / 5 % 5);
+                    z.push_back(low + (high - low) * (v / 25) / 3);
+                    if (v / 25 == (flow == 0 ? 3 : 0))
+                        wall.push_back(int(first) + v + 1);
+                }
+                for (int cell = 0; cell < 48; ++cell) {
+                    const int64_t corner = first + 1 + cell % 4 + cell / 4 % 4 * 5 + cell / 16 * 25;
+                    for (const int step : {0, 1, 6, 5, 25, 26, 31, 30})
+                        corners.push_back(corner + step);
+                    pressures.push_back(1000 + 2000 * flow + more);
+                }
+            }
+            const auto cells = int64_t(pressures.size());
+            const Node side{"Wall", "BC_t", "BCWall", {location("Vertex"), {"PointList", "IndexArray_t", wall}}};
+            zones.push_back(with(zone("Flow " + std::to_string(flows.front()), {int64_t(x.size()), cells, 0},
+                                      {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                                 {section("Cells", hexa8, {1, cells}, {array("ElementConnectivity", corners)}),
+                                  {"ZoneBC", "ZoneBC_t", {}, {side}},
+                                  solution("Values", {location("CellCenter"), array("Pressure", pressures)})}));
+        }
+        writeFile(path, {base("Base", 3, zones)});
+    }
+};
+
 } // namespace
 
 TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
@@ -1138,6 +1181,31 @@ TEST_F(Comparison, OfTwoFlowsIsThatOfEachOnItsSideOfTheWallBetween) {
     for (const std::string place : {"Across", "Beside", "Low Y", "Low X"})
         for (const std::string extreme : {"minVal", "maxVal"})
             EXPECT_NEAR(evaluate(extreme + "(Pressure)@CASE:Difference." + place), -100, 0.1) << extreme << place;
+}
+
+// However the zones are cut, and though the plate has moved by more than it is thick, so that points of one flow lie
+// where the other case has the other.
+TEST_F(Comparison, BesideAThinPlateIsThatOfTheFlowOnThisSide) {
+    run("USER SCALAR VARIABLE:Twice\n Expression = 2 * Pressure\nEND\n"
+        "PLANE:Low\n Option = XY Plane\n Z = 2.99\nEND\nPLANE:High\n Option = XY Plane\n Z = 3.08\nEND\n"
+        "PLANE:Across\n Option = YZ Plane\n X = 1.3\nEND\n"
+        "LINE:Line\n Line Type = Cut\n Point 1 = 1.3, -1, 3.08\n Point 2 = 1.3, 9, 3.08\nEND\n");
+    const struct {
+        bool isFirstOneZone, isSecondOneZone;
+        double height;
+    } cases[] = {{true, false, 3}, {false, true, 3.05}, {true, true, 3.05}, {true, false, 3.05}, {false, false, 3.05}};
+    for (const auto& [isFirstOneZone, isSecondOneZone, height] : cases) {
+        FlowsAtPlate{isFirstOneZone, 3, 0}.write(folder + "before.cgns");
+        FlowsAtPlate{isSecondOneZone, height, 100}.write(folder + "after.cgns");
+        run("> load filename=" + folder + "before.cgns\n> load filename=" + folder + "after.cgns, multifile=append\n");
+        compare("Case before", "Case after");
+        for (const std::string place : {"Low", "High", "Across", "Line", "Wall", "Flow 0"})
+            for (const std::string extreme : {"minVal", "maxVal"}) {
+                const std::string end = ")@CASE:Difference." + place;
+                EXPECT_NEAR(evaluate(extreme + "(Pressure" + end), -100, 0.1) << place << height << isFirstOneZone;
+                EXPECT_NEAR(evaluate(extreme + "(Twice" + end), -200, 0.1) << place << height << isFirstOneZone;
+            }
+    }
 }
 
 // The walls have other names in each case: a group that names both is whole.

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Corvane/src/compare/CurvedInterpolant.h"
+#include "Corvane/src/compare/TwinPlaces.h"
+
+namespace yol {
+
+// The walls of a domain that stand further within its flow in the other compared case. Points between the two places of
+// a wall have no flow there. What the other meshes have at such a point may be the flow on the far side of a thin wall.
+class MovedWalls {
+  public:
+    // Outlived by the wall's mesh. Only what lies in the domains `inOneFrame` counts.
+    void add(const Geometry& wall, const MovedBoundary& there, const Names& inOneFrame);
+
+    // Adds the points that `way` leads to a place behind such a wall. They have their twins on the wall itself. `some`:
+    // the numbers of those of this domain; none means all.
+    void bringBack(const std::vector<size_t>& some, const TripletYOLVector& points, const HybridInterpolant& way,
+                   std::vector<PointsOnBoundary>& found) const;
+    // The same for the vertices of a boundary, and `places` on the other one: moves those points to the wall there.
+    // False when there are none.
+    bool bringBack(const TripletYOLVector& places, TripletYOLVector& points) const;
+
+  private:
+    struct Wall {
+        const Geometry* surface; // here
+        std::shared_ptr<const BoundaryInterpolant> way;
+        TripletYOLVector places;
+        std::vector<float> depths; // by vertex: how far the wall has moved into the flow
+        float greatest;
+    };
+    struct PlaceOnWall {
+        const Wall* wall = nullptr;
+        Shape face{};
+        std::vector<float> weights{};
+        Triplet place{}; // in the other case
+    };
+    PlaceOnWall findWallBefore(const Triplet& point, const TripletD& place) const;
+
+    std::vector<Wall> walls_;
+};
+
+} // namespace yol
