@@ -269,7 +269,7 @@ std::vector<char> CellBalances::findBalancedAtNodes(const std::vector<float>& fl
 // differ in how: the right scheme is that with which the balances inside come out even.
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) const {
     Inside inside = readInside(fields);
-    constexpr double considerable = 0.01; // unevenness
+    constexpr double considerable = 0.01, byFar = 3; // unevenness
     const std::vector<float> expected = findExpected(fields, inside.conductivities);
     Told best = findSlopes(fields, inside, expected);
     if (!sides_.isAslant)
@@ -293,8 +293,11 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
             sum += one.unevenness[sides_.cells[sides_.opens[open.facing].cell].mesh];
         return sum;
     };
-    for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss}) {
-        const Told told = findSlopesBy(scheme, fields, inside, expected, best.unevenness);
+    for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight}) {
+        Told told = findSlopesBy(scheme, fields, inside, expected, best.unevenness);
+        if (scheme == Scheme::Straight) // few solvers do so: where it's right, it is by far
+            for (double& unevenness : told.unevenness)
+                unevenness = std::min(unevenness * byFar, 1.);
         for (size_t i = 0; i < sides_.opens.size(); ++i)
             if (told.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
                 findUnevennessAt(told, sides_.opens[i]) < findUnevennessAt(best, sides_.opens[i]))

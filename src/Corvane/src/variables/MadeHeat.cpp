@@ -85,10 +85,25 @@ std::vector<double> MadeHeat::findDifference(const std::vector<Gain>& gains, con
     return different;
 }
 
-// Parts of a solid may be heated, each by another amount. Where the scheme is right, most cells make exactly nothing, or
-// as much as many others. Those that don't count by their roots: a few that make much, by any scheme, then tell less
-// than many that should make nothing.
-std::vector<double> MadeHeat::findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made) const {
+// Heaters make heat wherever they are, while what a cell gains by an error of the scheme the next one lacks.
+std::vector<char> MadeHeat::findHeated(const std::vector<float>& made) const {
+    constexpr double most = 0.6;
+    std::vector<double> sums(sides_.domains.size()), sizes(sides_.domains.size());
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        if (!std::isnan(made[i])) {
+            const double heat = double(made[i] * sides_.cells[i].volume);
+            sums[sides_.cells[i].mesh] += heat;
+            sizes[sides_.cells[i].mesh] += std::abs(heat);
+        }
+    std::vector<char> areHeated;
+    for (size_t m = 0; m < sums.size(); ++m)
+        areHeated.push_back(std::abs(sums[m]) > most * sizes[m]);
+    return areHeated;
+}
+
+// Where the scheme is right, most cells make exactly nothing, or as much as many others. Those that don't count by
+// their roots: a few that make much, by any scheme, then tell less than many that should make nothing.
+std::vector<double> MadeHeat::findErrors(const std::vector<Gain>& gains, const std::vector<float>& made) const {
     constexpr float far = 3; // beside the usual distance from the amounts that are known
     const std::vector<float> usual = findUsual(made);
     std::vector<float> left(made.size(), unknown), others = left;
@@ -102,41 +117,70 @@ std::vector<double> MadeHeat::findUnevenness(const std::vector<Gain>& gains, con
 
     std::vector<double> all(usual.size()), roots(usual.size()), counts(usual.size());
     for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
-        if (const uint32_t m = sides_.cells[i].mesh; !std::isnan(left[i]) && !std::isnan(usual[m])) {
+        if (const uint32_t m = sides_.cells[i].mesh; !std::isnan(left[i])) {
             const float least = std::fmin(left[i], std::abs(made[i] - second[m])); // there may be no second one
             all[m] += double(gains[i].all);
             roots[m] += std::sqrt(double(least * sides_.cells[i].volume));
             ++counts[m];
         }
-    std::vector<double> unevenness(usual.size());
+    std::vector<double> errors(usual.size());
     for (size_t m = 0; m < usual.size(); ++m)
-        unevenness[m] = all[m] > 0 ? roots[m] * roots[m] / counts[m] / all[m] : 0;
+        errors[m] = all[m] > 0 ? roots[m] * roots[m] / counts[m] / all[m] : 0;
+    return errors;
+}
+
+std::vector<double> MadeHeat::findErrorsBesideHeaters(const std::vector<Gain>& gains,
+                                                      const std::vector<float>& made) const {
+    constexpr double small = 0.05; // beside what is made
+    std::vector<double> errors = findErrors(gains, made);
+    const std::vector<double> all = findDifference(gains, made, std::vector<float>(errors.size()));
+    const std::vector<char> areHeated = findHeated(made);
+    for (size_t m = 0; m < errors.size(); ++m)
+        if (!areHeated[m] || errors[m] >= small * all[m])
+            errors[m] = double(unknown);
+    return errors;
+}
+
+// A scheme by which nothing is made is still righter than one by which a row of cells is heated.
+std::vector<double> MadeHeat::findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made) const {
+    constexpr double little = 0.03;
+    const std::vector<double> errors = findErrorsBesideHeaters(gains, made);
+    std::vector<double> unevenness = findDifference(gains, made, findUsual(made));
+    for (size_t m = 0; m < errors.size(); ++m)
+        unevenness[m] = std::fmin(unevenness[m], errors[m] + little * unevenness[m]);
     return unevenness;
 }
 
-// What a cell gains by an error of the scheme the next one lacks: only what many cells together make is made there.
+// What a cell gains by an error of the scheme the next one lacks: only what many cells together make is made there,
+// unless it is far more than these errors.
 std::vector<float> MadeHeat::findEven(const std::vector<Gain>& gains) const {
     constexpr double least = 0.15, ofOne = 2.5; // of the errors of single cells, that may be left
-    constexpr double lasting = 0.6;             // the part of what cells make, that many make together
-    constexpr double clear = 0.05;              // errors beside heat that is told by each cell
+    constexpr double lasting = 0.6;             // the part of them that real heat keeps
     constexpr double exactly = 0.05;            // that even heat differs by, beside itself
     const std::vector<float> ofCells = findInside(gains), made = smooth(ofCells);
     std::vector<float> usual = findUsual(made);
     const std::vector<float> nothing(usual.size());
-    const std::vector<double> errors = findUnevenness(gains, ofCells),
-                              differenceOfCells = findDifference(gains, ofCells, findUsual(ofCells)),
+    const std::vector<double> besideHeaters = findErrorsBesideHeaters(gains, ofCells),
+                              errors = findDifference(gains, ofCells, findUsual(ofCells)),
                               allOfCells = findDifference(gains, ofCells, nothing),
                               difference = findDifference(gains, made, usual),
                               all = findDifference(gains, made, nothing);
+    const std::vector<char> areHeated = findHeated(ofCells);
     std::vector<double> counts(usual.size());
     for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
         ++counts[sides_.cells[i].mesh];
     for (size_t m = 0; m < usual.size(); ++m) {
-        const bool isScattered = all[m] < lasting * allOfCells[m], isClear = errors[m] < clear * allOfCells[m];
-        const double rest = std::max(least, ofOne / std::sqrt(counts[m])) * differenceOfCells[m];
-        if (isScattered || (!isClear && all[m] < rest))
+        if (!std::isnan(besideHeaters[m])) {
+            if (errors[m] > exactly * allOfCells[m])
+                usual[m] = unknown;
+            continue;
+        }
+        const double rest = std::max(least, ofOne / std::sqrt(counts[m])) * errors[m];
+        const bool isLost = all[m] < rest;
+        const bool isScattered = !areHeated[m] && difference[m] > all[m] / 2 && difference[m] < lasting * errors[m];
+        if (isLost || isScattered)
             usual[m] = 0;
-        else if (isClear ? differenceOfCells[m] > exactly * allOfCells[m] : difference[m] > exactly * all[m])
+        else if (difference[m] > exactly * all[m])
             usual[m] = unknown;
     }
     return usual;

@@ -27,6 +27,12 @@ class MadeHeat {
     std::vector<float> smooth(std::vector<float> made) const;
 
   private:
+    std::vector<char> findHeated(const std::vector<float>& made) const; // by domain
+    // What a scheme gets wrong in each domain, beside all that flows.
+    std::vector<double> findErrors(const std::vector<Gain>& gains, const std::vector<float>& made) const;
+    // Unknown where nothing tells heaters from errors.
+    std::vector<double> findErrorsBesideHeaters(const std::vector<Gain>& gains, const std::vector<float>& made) const;
+
     const SideCells& sides_;
 };
 
