@@ -230,16 +230,20 @@ bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::v
 }
 
 // Where about as much is made in each cell of a solid, it's the same in all: small differences are those of the mesh.
-// Where the conductivity isn't known, they may come from it. Returns how large they are.
-std::vector<double> CellBalances::takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
-                                           const std::vector<float>& known, std::vector<float>& made) const {
-    const std::vector<float> usual = MadeHeat(sides_).findUsual(made);
-    std::vector<double> different = MadeHeat(sides_).findUnevenness(gains, made, usual);
+// Where the conductivity isn't known, they may come from it.
+void CellBalances::takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
+                            const std::vector<float>& known, std::vector<float>& made) const {
+    std::vector<float> usual = known;
+    if (known.empty()) {
+        usual = MadeHeat(sides_).findUsual(made);
+        const std::vector<double> different = MadeHeat(sides_).findDifference(gains, made, usual);
+        for (size_t m = 0; m < usual.size(); ++m)
+            if (different[m] >= even)
+                usual[m] = unknown;
+    }
     for (size_t i = 0; i < sides_.atSides; ++i)
-        if (const uint32_t m = sides_.cells[i].mesh;
-            (known.empty() ? different[m] < even : !std::isnan(known[m])) && fields[m].conductivityIn)
-            made[i] = known.empty() ? usual[m] : known[m];
-    return different;
+        if (const uint32_t m = sides_.cells[i].mesh; !std::isnan(usual[m]) && fields[m].conductivityIn)
+            made[i] = usual[m];
 }
 
 // Whether the slopes at the nodes tell what flows out of each domain: it has no inner edges, and as much comes in. This
@@ -265,11 +269,12 @@ std::vector<char> CellBalances::findBalancedAtNodes(const std::vector<float>& fl
 // differ in how: the right scheme is that with which the balances inside come out even.
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) const {
     Inside inside = readInside(fields);
-    constexpr double considerable = 0.01; // unevenness
+    constexpr double considerable = 0.01, byFar = 3; // unevenness
     const std::vector<float> expected = findExpected(fields, inside.conductivities);
     Told best = findSlopes(fields, inside, expected);
     if (!sides_.isAslant)
         return best;
+    best.unevenness = findUnevenness(inside);
     const std::vector<char> areBalanced = findBalancedAtNodes(expected);
     best.leftOver.assign(sides_.domains.size(), 0);
     for (size_t m = 0; m < sides_.domains.size(); ++m)
@@ -282,17 +287,20 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) co
         if (inside.isConducting[sides_.opens[i].cell])
             best.slopes[i] = unknown;
     inside.start();
-    const auto findUnevenness = [&](const Told& one, const Open& open) { // the same on both sides of a joint
+    const auto findUnevennessAt = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
             sum += one.unevenness[sides_.cells[sides_.opens[open.facing].cell].mesh];
         return sum;
     };
-    for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss}) {
-        const Told told = findSlopesBy(scheme, fields, inside, expected, best.unevenness);
+    for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight}) {
+        Told told = findSlopesBy(scheme, fields, inside, expected, best.unevenness);
+        if (scheme == Scheme::Straight) // few solvers do so: where it's right, it is by far
+            for (double& unevenness : told.unevenness)
+                unevenness = std::min(unevenness * byFar, 1.);
         for (size_t i = 0; i < sides_.opens.size(); ++i)
             if (told.unevenness[sides_.cells[sides_.opens[i].cell].mesh] < 1 &&
-                findUnevenness(told, sides_.opens[i]) < findUnevenness(best, sides_.opens[i]))
+                findUnevennessAt(told, sides_.opens[i]) < findUnevennessAt(best, sides_.opens[i]))
                 best.slopes[i] = told.slopes[i];
         for (size_t m = 0; m < sides_.domains.size(); ++m)
             if (told.unevenness[m] < best.unevenness[m]) {
@@ -327,6 +335,7 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     if (changes.empty())
         return {std::vector<float>(sides_.opens.size(), unknown), std::vector<double>(sides_.domains.size(), 1)};
     Told told = findSlopes(fields, inside, expected, &sharing);
+    told.unevenness = findUnevenness(inside);
     told.leftOver = findLeftOver(inside, told.slopes);
     for (size_t m = 0; m < changes.size(); ++m)
         if (changes[m] >= settled)
@@ -347,12 +356,17 @@ bool CellBalances::canWin(const std::vector<Field>& fields, Inside& inside, cons
         return false;
     }
     const std::vector<float> made = MadeHeat(sides_).findEven(inside.findGains());
-    const std::vector<double> unevenness = findSlopes(fields, inside, expected, &sharing).unevenness;
+    const std::vector<double> unevenness = findUnevenness(inside);
     inside.slopes = start;
     for (size_t m = 0; m < best.size(); ++m)
         if (best[m] > exact && (made[m] != 0 || unevenness[m] < close * best[m]))
             return true;
     return false;
+}
+
+std::vector<double> CellBalances::findUnevenness(const Inside& inside) const {
+    const std::vector<Gain> gains = inside.findGains();
+    return MadeHeat(sides_).findUnevenness(gains, MadeHeat(sides_).findInside(gains));
 }
 
 // The weights are the heats that flow through the side around each face. Where hardly any does they are alike, however
@@ -381,7 +395,7 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
     }
     if (!sides_.areMatched.empty())
         sharing.intoSolids = JointCoats(sides_).judge(inside.findDirectFlows(), told.balanced);
-    return told.unevenness;
+    return findUnevenness(inside);
 }
 
 // Whether a scheme may be right anywhere. Where it isn't, another sharing doesn't mend it.
@@ -478,8 +492,9 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         return !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
     };
     std::vector<float> made = MadeHeat(sides_).findInside(gains);
-    Told told{{}, takeEven(fields, gains, inside.made, made)};
+    takeEven(fields, gains, inside.made, made);
     MadeHeat(sides_).goOnToSides(made);
+    Told told;
     const auto findFlows = [&](float otherwise) { // made where nothing tells it
         std::vector<float> out(sides_.atSides, unknown);
         for (size_t i = 0; i < sides_.atSides; ++i)

@@ -54,14 +54,14 @@ class CellBalances {
         std::vector<float> intoSolids;
     };
     struct Told {
-        std::vector<float> slopes;      // outwards, at the open faces
-        std::vector<double> unevenness; // of what is made inside each domain
-        std::vector<double> leftOver{}; // heat, beside what passes the walls of each domain
-        std::vector<float> balanced{};  // flows by area, as the balances tell them without the solids beyond
+        std::vector<float> slopes{};      // outwards, at the open faces
+        std::vector<double> unevenness{}; // of what is made inside each domain, beside its heaters
+        std::vector<double> leftOver{};   // heat, beside what passes the walls of each domain
+        std::vector<float> balanced{};    // flows by area, as the balances tell them without the solids beyond
     };
 
     // What is made in cells differs by less, beside all that flows.
-    static constexpr double even = 0.005, exact = 1e-3;
+    static constexpr double even = 0.005, exact = 3e-4;
 
     Told findSlopes(const std::vector<Field>& fields) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
@@ -77,6 +77,7 @@ class CellBalances {
     std::vector<double> compare(const std::vector<Triplet>& changes, const std::vector<Triplet>& slopes) const;
     std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,
                               const std::vector<float>& expected) const;
+    std::vector<double> findUnevenness(const Inside& inside) const;
     static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
     std::vector<float> findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
                                            const Sharing* held) const;    // unknown where the balances tell it
@@ -85,8 +86,8 @@ class CellBalances {
 
     std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
-    std::vector<double> takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains,
-                                 const std::vector<float>& known, std::vector<float>& made) const;
+    void takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains, const std::vector<float>& known,
+                  std::vector<float>& made) const;
     bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
                          const std::vector<Field>& fields, std::vector<float>& made) const;
 

@@ -41,6 +41,8 @@ CellFlows::Flow CellFlows::findFlow(size_t cell, const Link& link, const Ends& e
         const TripletD mean = slope * inOwn + slopeBeyond * (1 - inOwn);
         return {conductance * across * (part * difference + (normal - way * part).dot(mean)), 0};
     }
+    if (scheme == Scheme::Straight)
+        return {conductance * difference, difference * conductance * resistance};
     if (scheme != Scheme::ThroughMiddles) {
         const TripletD onFace = slope * (1 - inOwn) + slopeBeyond * inOwn;
         const double beside = onFace.dot(way - normal * across);

@@ -10,9 +10,10 @@ struct CellFlows {
     using Link = SideCells::Link;
     using Open = SideCells::Open;
     enum class Scheme : uint8_t {
-        FittedSlopes,  // from cell to cell, and beside that way by the slopes, which fit the values in the cells around
-        GreenGauss,    // the same, but the slopes are sums of the values on the faces
-        ThroughMiddles // of the faces: the slopes lead there from both cells, and fit the values there
+        FittedSlopes, // from cell to cell, and beside that way by the slopes, which fit the values in the cells around
+        GreenGauss,   // the same, but the slopes are sums of the values on the faces
+        ThroughMiddles, // of the faces: the slopes lead there from both cells, and fit the values there
+        Straight        // by the values in both cells alone, as if these faced each other squarely
     };
     struct Gain {
         float net = 0; // what comes into a cell

@@ -72,7 +72,7 @@ std::vector<float> MadeHeat::findUsual(const std::vector<float>& made) const {
     return usual;
 }
 
-std::vector<double> MadeHeat::findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
+std::vector<double> MadeHeat::findDifference(const std::vector<Gain>& gains, const std::vector<float>& made,
                                              const std::vector<float>& usual) const {
     std::vector<double> all(sides_.domains.size()), different(sides_.domains.size());
     for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
@@ -85,26 +85,102 @@ std::vector<double> MadeHeat::findUnevenness(const std::vector<Gain>& gains, con
     return different;
 }
 
-// What a cell gains by an error of the scheme the next one lacks: only what many cells together make is made there.
+// Heaters make heat wherever they are, while what a cell gains by an error of the scheme the next one lacks.
+std::vector<char> MadeHeat::findHeated(const std::vector<float>& made) const {
+    constexpr double most = 0.6;
+    std::vector<double> sums(sides_.domains.size()), sizes(sides_.domains.size());
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        if (!std::isnan(made[i])) {
+            const double heat = double(made[i] * sides_.cells[i].volume);
+            sums[sides_.cells[i].mesh] += heat;
+            sizes[sides_.cells[i].mesh] += std::abs(heat);
+        }
+    std::vector<char> areHeated;
+    for (size_t m = 0; m < sums.size(); ++m)
+        areHeated.push_back(std::abs(sums[m]) > most * sizes[m]);
+    return areHeated;
+}
+
+// Where the scheme is right, most cells make exactly nothing, or as much as many others. Those that don't count by
+// their roots: a few that make much, by any scheme, then tell less than many that should make nothing.
+std::vector<double> MadeHeat::findErrors(const std::vector<Gain>& gains, const std::vector<float>& made) const {
+    constexpr float far = 3; // beside the usual distance from the amounts that are known
+    const std::vector<float> usual = findUsual(made);
+    std::vector<float> left(made.size(), unknown), others = left;
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        left[i] = std::min(std::abs(made[i]), std::abs(made[i] - usual[sides_.cells[i].mesh]));
+    const std::vector<float> usuallyLeft = findUsual(left);
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        if (left[i] > far * usuallyLeft[sides_.cells[i].mesh])
+            others[i] = made[i];
+    const std::vector<float> second = findUsual(others);
+
+    std::vector<double> all(usual.size()), roots(usual.size()), counts(usual.size());
+    for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
+        if (const uint32_t m = sides_.cells[i].mesh; !std::isnan(left[i])) {
+            const float least = std::fmin(left[i], std::abs(made[i] - second[m])); // there may be no second one
+            all[m] += double(gains[i].all);
+            roots[m] += std::sqrt(double(least * sides_.cells[i].volume));
+            ++counts[m];
+        }
+    std::vector<double> errors(usual.size());
+    for (size_t m = 0; m < usual.size(); ++m)
+        errors[m] = all[m] > 0 ? roots[m] * roots[m] / counts[m] / all[m] : 0;
+    return errors;
+}
+
+std::vector<double> MadeHeat::findErrorsBesideHeaters(const std::vector<Gain>& gains,
+                                                      const std::vector<float>& made) const {
+    constexpr double small = 0.05; // beside what is made
+    std::vector<double> errors = findErrors(gains, made);
+    const std::vector<double> all = findDifference(gains, made, std::vector<float>(errors.size()));
+    const std::vector<char> areHeated = findHeated(made);
+    for (size_t m = 0; m < errors.size(); ++m)
+        if (!areHeated[m] || errors[m] >= small * all[m])
+            errors[m] = double(unknown);
+    return errors;
+}
+
+// A scheme by which nothing is made is still righter than one by which a row of cells is heated.
+std::vector<double> MadeHeat::findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made) const {
+    constexpr double little = 0.03;
+    const std::vector<double> errors = findErrorsBesideHeaters(gains, made);
+    std::vector<double> unevenness = findDifference(gains, made, findUsual(made));
+    for (size_t m = 0; m < errors.size(); ++m)
+        unevenness[m] = std::fmin(unevenness[m], errors[m] + little * unevenness[m]);
+    return unevenness;
+}
+
+// What a cell gains by an error of the scheme the next one lacks: only what many cells together make is made there,
+// unless it is far more than these errors.
 std::vector<float> MadeHeat::findEven(const std::vector<Gain>& gains) const {
     constexpr double least = 0.15, ofOne = 2.5; // of the errors of single cells, that may be left
     constexpr double lasting = 0.6;             // the part of them that real heat keeps
     constexpr double exactly = 0.05;            // that even heat differs by, beside itself
     const std::vector<float> ofCells = findInside(gains), made = smooth(ofCells);
     std::vector<float> usual = findUsual(made);
-    const std::vector<double> errors = findUnevenness(gains, ofCells, findUsual(ofCells)),
-                              unevenness = findUnevenness(gains, made, usual),
-                              all = findUnevenness(gains, made, std::vector<float>(usual.size()));
+    const std::vector<float> nothing(usual.size());
+    const std::vector<double> besideHeaters = findErrorsBesideHeaters(gains, ofCells),
+                              errors = findDifference(gains, ofCells, findUsual(ofCells)),
+                              allOfCells = findDifference(gains, ofCells, nothing),
+                              difference = findDifference(gains, made, usual),
+                              all = findDifference(gains, made, nothing);
+    const std::vector<char> areHeated = findHeated(ofCells);
     std::vector<double> counts(usual.size());
     for (size_t i = sides_.atSides; i < sides_.balanced; ++i)
         ++counts[sides_.cells[i].mesh];
     for (size_t m = 0; m < usual.size(); ++m) {
+        if (!std::isnan(besideHeaters[m])) {
+            if (errors[m] > exactly * allOfCells[m])
+                usual[m] = unknown;
+            continue;
+        }
         const double rest = std::max(least, ofOne / std::sqrt(counts[m])) * errors[m];
         const bool isLost = all[m] < rest;
-        const bool isScattered = unevenness[m] > all[m] / 2 && unevenness[m] < lasting * errors[m];
+        const bool isScattered = !areHeated[m] && difference[m] > all[m] / 2 && difference[m] < lasting * errors[m];
         if (isLost || isScattered)
             usual[m] = 0;
-        else if (unevenness[m] > exactly * all[m])
+        else if (difference[m] > exactly * all[m])
             usual[m] = unknown;
     }
     return usual;

@@ -16,8 +16,10 @@ class MadeHeat {
     void goOnToSides(std::vector<float>& made) const;                    // to those that are still unknown
     std::vector<float> findUsual(const std::vector<float>& made) const;  // in each solid
     // How much what cells inside make differs from the usual in each domain, beside all that flows.
-    std::vector<double> findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made,
+    std::vector<double> findDifference(const std::vector<Gain>& gains, const std::vector<float>& made,
                                        const std::vector<float>& usual) const;
+    // The same, beside what heaters make in parts of a domain: hardly anything by the scheme of the solver.
+    std::vector<double> findUnevenness(const std::vector<Gain>& gains, const std::vector<float>& made) const;
     // What all cells of a domain make, if it's the same or nothing; else unknown.
     std::vector<float> findEven(const std::vector<Gain>& gains) const;
 
@@ -25,6 +27,12 @@ class MadeHeat {
     std::vector<float> smooth(std::vector<float> made) const;
 
   private:
+    std::vector<char> findHeated(const std::vector<float>& made) const; // by domain
+    // What a scheme gets wrong in each domain, beside all that flows.
+    std::vector<double> findErrors(const std::vector<Gain>& gains, const std::vector<float>& made) const;
+    // Unknown where nothing tells heaters from errors.
+    std::vector<double> findErrorsBesideHeaters(const std::vector<Gain>& gains, const std::vector<float>& made) const;
+
     const SideCells& sides_;
 };
 

@@ -570,7 +570,8 @@ std::vector<SideCells::Teller> SideCells::findTellersOf(size_t cell) const {
     for (const Link& link : linksOf(cell)) {
         if (!mayTell(link.cell))
             continue;
-        if (standsAlike(link.cell, normals)) {
+        const bool areWhole = !cells[cell].isSplit && !cells[link.cell].isSplit;
+        if (areWhole || standsAlike(link.cell, normals)) {
             const Link* next = findNext(link);
             found.push_back(next && mayTell(next->cell)
                                 ? Teller{link.cell, next->cell, link.way.length() / next->way.length()}

@@ -460,22 +460,26 @@ TEST_F(HeatBalances, TellThatNoHeatLeavesTheClosedSideOfAThinHeater) {
             EXPECT_NEAR(calculate(extreme, place, "Slope X"), expected, 0.01) << place;
 }
 
-// A bar of 6 cells, of which some make 1 W/m^3, between two walls at 300 K.
+// A bar of which some cells make 1 W/m^3, between two walls at 300 K.
 TEST_F(HeatBalances, TellWhatLeavesSolidsThatAreHeatedInAPart) {
     const struct {
         Reals inCells;
         double atLow, atHigh; // slopes
+        double lean = 0;      // of the cells, upwards
     } cases[] = {{{300.5, 301.5, 302.5, 302.5, 301.5, 300.5}, 1, -1},
-                 {{301.125, 302.375, 302.625, 301.875, 301.125, 300.375}, 2.25, -0.75}};
-    for (const auto& [inCells, atLow, atHigh] : cases) {
-        Nodes zones = BlockGrid{
-            .blocks = {1, 1, 1}, .cells = {6, 3, 3}, .pressure = [&](double x, double, double) {
-                return inCells[size_t(x)];
-            }}.makeZones();
+                 {{301.125, 302.375, 302.625, 301.875, 301.125, 300.375}, 2.25, -0.75},
+                 {{300.5, 301.5, 302.5, 303.5, 303.5, 302.5, 301.5, 300.5}, 1, -1, 0.3}};
+    for (const auto& [inCells, atLow, atHigh, lean] : cases) {
+        const int count = int(inCells.size());
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1},
+                                .cells = {count, 3, 3},
+                                .pressure = [&](double x, double, double) { return inCells[size_t(x)]; },
+                                .lift = [&](double x, double) { return lean * x; }}
+                          .makeZones();
         for (Node& part : zones[0].children)
             if (part.label == "FlowSolution_t") {
                 part.children[1].name = "Temperature";
-                part.children.push_back(array("ThermalConductivity", Reals(54, 1)));
+                part.children.push_back(array("ThermalConductivity", Reals(9 * inCells.size(), 1)));
             }
         zones[0].children.push_back({"FamilyName", "FamilyName_t", "Metal"});
         open({base("Base", 3, zones)});
