@@ -645,7 +645,9 @@ std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call
     const std::string argument(StringUtilities::trimmed(call.variable));
     const Result result = findResult(call.function);
     const bool isIntegral = result == Result::weightedSum;
-    if (domainLimiter_->areDifferencesAbsolute() || !differences.contains(argument) || isVector(argument) ||
+    const auto difference = differences.find(argument);
+    const bool isOfCases = difference != differences.end() && difference->second != argument; // no difference itself
+    if (!isOfCases || isVector(argument) || domainLimiter_->areDifferencesAbsolute() ||
         !(isIntegral || result == Result::weightedMean))
         return std::nullopt;
     const std::vector<Geometry*> others = findInSecondCase(call);

@@ -282,6 +282,9 @@ TEST_F(Comparison, OfDomainsWithValuesInCellsIsThatOfTheirMeans) {
             compare("Case coarse", std::string("Case ") + other);
             EXPECT_NEAR(at("Difference.Left"), at("coarse.Left") - at(twin), 1e-3) << function << ", " << other;
             EXPECT_NEAR(at("Difference."), at("1.") - at("2."), 1e-3) << function << ", " << other;
+            EXPECT_NEAR(evaluate("volumeAve(Temperature.Difference)@CASE:Difference.Left"),
+                        evaluate("volumeAve(Temperature.Difference)@CASE:1.Left"), 1e-3)
+                << other;
         }
     }
 }
@@ -309,6 +312,27 @@ TEST_F(Comparison, OfIntegralsIsThatOfBothWholes) {
     write("late", {{"First", 0, 2, 5}, {"Second", 2, 3, 4}}, 400);
     compare("Case early", "Case late");
     EXPECT_NEAR(evaluate("volumeInt(Temperature)@CASE:Difference.First"), -100, 1e-2);
+}
+
+// Results with values in cells know none on the wall itself.
+TEST_F(Comparison, TheGradientOfADifferenceIsThatOfBothGradients) {
+    for (const auto& [name, cells, slope] :
+         {std::tuple("warm", 6, 20.), {"same mesh", 6, 50.}, {"other mesh", 9, 50.}}) {
+        CellBlocks{{{"Left", 0, 1, cells}, {"Right", 1, 2, cells}},
+                   [slope = slope](double, double y) {
+                       return CellBlocks::Values{300 + slope * y, 0, 0};
+                   }}
+            .write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    for (const char* other : {"Case same mesh", "Case other mesh"}) {
+        compare("Case warm", other);
+        run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Temperature.Difference\nEND\n");
+        for (const std::string extreme : {"minVal", "maxVal"})
+            for (const std::string place : {"Floor", "Left", "Right"})
+                EXPECT_NEAR(evaluate(extreme + "(Slope Y)@CASE:warm." + place), -30, 0.01) << extreme << place << other;
+        EXPECT_NEAR(evaluate("areaAve(Slope Y)@CASE:" + std::string(other).substr(5) + ".Floor"), -30, 0.01) << other;
+    }
 }
 
 // Two flows against each other are equally fast, but far apart.
