@@ -185,8 +185,8 @@ std::optional<HistogramData> makeAutomaticBins(const ChartZAQObject& chart, cons
     return {};
 }
 
-// How much warmer it has become is no temperature. So the cases tell the categories, and their difference is counted
-// where all of it lies in these: else the chart would call it rare.
+// How much warmer it has become is no temperature. So the cases tell the categories, and their difference has a line
+// only where all of it lies within these. A part of it would mislead.
 void leaveOutDifferencesBeyond(const ValueRange& ofCases, const ChartZAQObject& chart, XYDataStorage& data) {
     for (const ChartSeriesZAQObject* series : chart.getSeries())
         for (const ChartLineZAQObject* line : series->getValidLines()) {
@@ -196,13 +196,8 @@ void leaveOutDifferencesBeyond(const ValueRange& ofCases, const ChartZAQObject& 
                 continue;
             ValueRange own;
             own.add(found->second);
-            if (own.isEmpty() || (own.min >= ofCases.min && own.max <= ofCases.max))
-                continue;
-            reportChartWarning(UserMsg("'%1' leaves out the difference of '%2': it reaches beyond the values of both "
-                                       "cases. To see it, hide their lines.")
-                                   .arg(chart.getName())
-                                   .arg(found->second.x.name));
-            lines.erase(found);
+            if (own.min < ofCases.min || own.max > ofCases.max)
+                lines.erase(found);
         }
 }
 
