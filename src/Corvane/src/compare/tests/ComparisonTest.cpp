@@ -72,42 +72,6 @@ class Comparison : public EngineFixture {
     }
 };
 
-// A duct, 1 m high or more, of one layer of cells, with temperatures in these or at their corners.
-struct Duct {
-    using Place = std::array<double, 2>;
-
-    int along, across;
-    bool isInCells;
-    std::function<Place(double, double)> bend; // places from 0 to 1 to those in m
-    std::function<double(const Place&)> temperature;
-    std::string outlet = "Outlet";
-
-    void write(const std::string& path) const {
-        using namespace cgnsNodes;
-        const int ni = along + 1, nj = across + 1;
-        const auto placeOf = [&](double i, double j) { return bend(i / along, j / across); };
-        Reals x, y, z, values;
-        for (int node = 0; node < 2 * ni * nj; ++node) {
-            const Place place = placeOf(node % ni, node / ni % nj);
-            x.push_back(place[0]);
-            y.push_back(place[1]);
-            z.push_back(node < ni * nj ? 0 : 0.1);
-            if (!isInCells)
-                values.push_back(temperature(place));
-        }
-        for (int cell = 0; isInCells && cell < along * across; ++cell)
-            values.push_back(temperature(placeOf(cell % along + 0.5, cell / along + 0.5)));
-        const Node floor{"Floor", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, ni, 1, 2}}}},
-            end{outlet, "BC_t", "BCOutflow", {{"PointRange", "IndexRange_t", Ints{ni, 1, 1, ni, nj, 2}}}},
-            fields = solution("Fields", {array("Temperature", values)});
-        writeFile(path, {base("Base", 3,
-                              {with(zone("Flow", {ni, nj, 2, along, across, 1, 0, 0, 0},
-                                         {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
-                                    {{"ZoneBC", "ZoneBC_t", {}, {floor, end}},
-                                     isInCells ? with(fields, {location("CellCenter")}) : fields})})});
-    }
-};
-
 // Blocks side by side along x, 1 m wide and high, with values in their cells.
 struct CellBlocks {
     struct Block {
@@ -151,6 +115,42 @@ struct CellBlocks {
                       {location("CellCenter")})}));
         }
         writeFile(path, {base("Base", 3, zones)});
+    }
+};
+
+// A duct, 1 m high or more, of one layer of cells, with temperatures in these or at their corners.
+struct Duct {
+    using Place = std::array<double, 2>;
+
+    int along, across;
+    bool isInCells;
+    std::function<Place(double, double)> bend; // places from 0 to 1 to those in m
+    std::function<double(const Place&)> temperature;
+    std::string outlet = "Outlet";
+
+    void write(const std::string& path) const {
+        using namespace cgnsNodes;
+        const int ni = along + 1, nj = across + 1;
+        const auto placeOf = [&](double i, double j) { return bend(i / along, j / across); };
+        Reals x, y, z, values;
+        for (int node = 0; node < 2 * ni * nj; ++node) {
+            const Place place = placeOf(node % ni, node / ni % nj);
+            x.push_back(place[0]);
+            y.push_back(place[1]);
+            z.push_back(node < ni * nj ? 0 : 0.1);
+            if (!isInCells)
+                values.push_back(temperature(place));
+        }
+        for (int cell = 0; isInCells && cell < along * across; ++cell)
+            values.push_back(temperature(placeOf(cell % along + 0.5, cell / along + 0.5)));
+        const Node floor{"Floor", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, ni, 1, 2}}}},
+            end{outlet, "BC_t", "BCOutflow", {{"PointRange", "IndexRange_t", Ints{ni, 1, 1, ni, nj, 2}}}},
+            fields = solution("Fields", {array("Temperature", values)});
+        writeFile(path, {base("Base", 3,
+                              {with(zone("Flow", {ni, nj, 2, along, across, 1, 0, 0, 0},
+                                         {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                                    {{"ZoneBC", "ZoneBC_t", {}, {floor, end}},
+                                     isInCells ? with(fields, {location("CellCenter")}) : fields})})});
     }
 };
 
