@@ -168,6 +168,7 @@ class WeightedPoints : public PointsOfGeometry {
 
 std::vector<FunctionCalculator::PartFinder> partFinders;
 FunctionCalculator::PlaceComparer comparePlaces = nullptr;
+FunctionCalculator::TwinFinder findDomainsInPlace = nullptr;
 
 bool takesAreas(const std::string& variable) {
     return isShareOfPlace(variable) || PointsOfGeometry::isMadeOf(variable, isShareOfPlace);
@@ -501,8 +502,9 @@ void FunctionCalculator::addPartFinder(PartFinder finder) {
     partFinders.push_back(finder);
 }
 
-void FunctionCalculator::setPlaceComparer(PlaceComparer comparer) {
+void FunctionCalculator::setPlaceComparer(PlaceComparer comparer, TwinFinder finder) {
     comparePlaces = comparer;
+    findDomainsInPlace = finder;
 }
 
 Quantity FunctionCalculator::evaluate(const std::string& function, const std::string& location,
@@ -614,38 +616,78 @@ Quantity FunctionCalculator::subtract(const Quantity& first, const Quantity& sec
         .setMayBeTemperatureDifference(true);
 }
 
-// A place has what its elements have. In another mesh their values are looked up for each face, and where a field bends
-// that loses a part, which would count as a difference. So it is taken from the means of both cases where that can be.
+// It stands for its length. That of a difference isn't the difference of both lengths.
+static bool isVector(const std::string& variable) {
+    VariableDescription found;
+    ExpressionVariablesInterface* const variables = expressions::environment().variables;
+    return variables && variables->getVariable(variable, found) && found.components > 1;
+}
+
+// Whether a difference takes what elements of the other mesh have.
+static bool isLookedUp(const FunctionCalculator::StandIns& differences, Geometry& part, const std::string& variable,
+                       Result result) {
+    if (findLocationOfDifferences(differences, part, {variable}, result) == VarLocation::Face)
+        return part.getVariable(differences.at(variable), false, VarLocation::Face)->getGlobalType() == VarType::Local;
+    return hasValuesOfFacesOrElements(part, FunctionCalculator::findSources({variable})) &&
+           chooseLocation(part, {variable}, {variable}, result) == VarLocation::Face;
+}
+
+std::vector<Geometry*> FunctionCalculator::findInSecondCase(LocatorCall call) const {
+    call.location = domainLimiter_->getInComparedCases(call.location).second;
+    return findObjects(call).empty() ? std::vector<Geometry*>() : findGeometries(call);
+}
+
+// A place has what its elements have. In another mesh their values are looked up for each face or node, and where a
+// field bends that loses a part, which would count as a difference. So it is taken from the means of both cases where
+// that can be.
 std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call, const StandIns& differences,
                                                          const std::vector<Geometry*>& geometries) {
     const std::string argument(StringUtilities::trimmed(call.variable));
     const Result result = findResult(call.function);
-    const bool isOverVolume = findLocatorFunction(call.function)->location == LocatorFunction::Location::volume;
-    if (domainLimiter_->areDifferencesAbsolute() || !differences.contains(argument) || isOverVolume ||
-        !(result == Result::weightedSum || result == Result::weightedMean))
+    const bool isIntegral = result == Result::weightedSum;
+    const auto difference = differences.find(argument);
+    const bool isOfCases = difference != differences.end() && difference->second != argument; // no difference itself
+    if (!isOfCases || isVector(argument) || domainLimiter_->areDifferencesAbsolute() ||
+        !(isIntegral || result == Result::weightedMean))
         return std::nullopt;
-    const bool isAnyLookedUp = std::ranges::any_of(geometries, [&](Geometry* part) {
-        if (findLocationOfDifferences(differences, *part, {argument}, result) == VarLocation::Face)
-            return part->getVariable(differences.at(argument), false, VarLocation::Face)->getGlobalType() ==
-                   VarType::Local;
-        return hasValuesOfFacesOrElements(*part, findSources({argument})) &&
-               chooseLocation(*part, {argument}, {argument}, result) == VarLocation::Face;
-    });
+    const std::vector<Geometry*> others = findInSecondCase(call);
+    if (findLocatorFunction(call.function)->location == LocatorFunction::Location::volume)
+        return compareVolumes(call, argument, geometries, others);
+    if (others.empty()) // that has no such boundary
+        return std::nullopt;
+    const bool isAnyLookedUp = std::ranges::any_of(
+        geometries, [&](Geometry* part) { return isLookedUp(differences, *part, argument, result); });
     const auto isOfNodes = [](const Geometry* part) { // as a boundary
         return part->getNumFaces() > 0 && dynamic_cast<const VertexInterpolant*>(part->getInterpolant());
     };
-    const bool mayBeReshaped = result == Result::weightedMean && std::ranges::all_of(geometries, isOfNodes);
-    if (!isAnyLookedUp && !mayBeReshaped)
+    if (!isAnyLookedUp && !isIntegral && !std::ranges::all_of(geometries, isOfNodes))
         return std::nullopt;
-    LocatorCall ofSecond = call;
-    ofSecond.location = domainLimiter_->getInComparedCases(call.location).second;
-    if (findObjects(ofSecond).empty()) // that has no such boundary
-        return std::nullopt;
-    const std::vector<Geometry*> others = findGeometries(ofSecond);
-    const Common common = comparePlaces ? comparePlaces(argument, geometries, others) : Common::whole;
-    if (common == Common::reshaped || (common == Common::whole && isAnyLookedUp))
+    const Common common = comparePlaces(argument, isIntegral, geometries, others);
+    if (common == Common::integrals || (common == Common::reshaped && !isIntegral) ||
+        (isAnyLookedUp && (common == Common::whole || common == Common::reshaped)))
         return subtractCases(call);
     return common == Common::part && isAnyLookedUp ? subtractShared(call, geometries, others) : std::nullopt;
+}
+
+std::optional<Quantity> FunctionCalculator::compareVolumes(const LocatorCall& call, const std::string& variable,
+                                                           const std::vector<Geometry*>& geometries,
+                                                           const std::vector<Geometry*>& others) {
+    const Result result = findResult(call.function);
+    const auto isAnyInElements = [&](const std::vector<Geometry*>& parts) {
+        return std::ranges::any_of(parts, [&](Geometry* part) {
+            return chooseLocation(*part, {variable}, {variable}, result) == VarLocation::Element;
+        });
+    };
+    const bool areInElements = isAnyInElements(geometries) || isAnyInElements(others);
+    const Common common = comparePlaces(variable, result == Result::weightedSum, geometries, others);
+    if (common == Common::integrals || (common == Common::whole && areInElements))
+        return subtractCases(call);
+    if (!areInElements)
+        return std::nullopt;
+    const std::vector<Geometry*> inPlace = findDomainsInPlace(geometries); // whatever they are called
+    return comparePlaces(variable, false, geometries, inPlace) == Common::whole
+               ? std::optional(subtract(evaluateOn(geometries, call), evaluateOn(inPlace, call)))
+               : std::nullopt;
 }
 
 static void warnOfGaps(const LocatorCall& call, double percent) {

@@ -82,13 +82,15 @@ class FunctionCalculator : public LocatorFunctionsIF {
     // means over areas belong there. Null when that is the whole surface, or for other kinds of surfaces.
     using PartFinder = std::unique_ptr<Geometry> (*)(Geometry& surface, const std::vector<std::string>& variables);
     static void addPartFinder(PartFinder finder);
-    // From what an average over a location of two compared cases takes their difference: from the whole of it in each
+    // From what a function over a location of two compared cases takes their difference: from the whole of it in each
     // case, from the part that both share, or from each point. A whole wall may have another shape there: then no pairs
-    // of points stand for equal areas.
-    enum class Common { whole, reshaped, part, points };
-    using PlaceComparer = Common (*)(const std::string& variable, const std::vector<Geometry*>& inFirst,
-                                     const std::vector<Geometry*>& inSecond);
-    static void setPlaceComparer(PlaceComparer comparer);
+    // of points stand for equal areas. Where one case has more of it than the other, the integrals are subtracted.
+    enum class Common { whole, reshaped, part, points, integrals };
+    using PlaceComparer = Common (*)(const std::string& variable, bool isIntegral,
+                                     const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond);
+    // The domains of the second case that lie in the place of some of the first.
+    using TwinFinder = std::vector<Geometry*> (*)(const std::vector<Geometry*>& domains);
+    static void setPlaceComparer(PlaceComparer comparer, TwinFinder finder); // before cases are compared
 
   private:
     FunctionCalculator();
@@ -99,6 +101,10 @@ class FunctionCalculator : public LocatorFunctionsIF {
     Quantity subtractCases(LocatorCall call);
     std::optional<Quantity> compareMeans(const LocatorCall& call, const StandIns& differences,
                                          const std::vector<Geometry*>& geometries);
+    std::vector<Geometry*> findInSecondCase(LocatorCall call) const; // none: that has no such place
+    std::optional<Quantity> compareVolumes(const LocatorCall& call, const std::string& variable,
+                                           const std::vector<Geometry*>& geometries,
+                                           const std::vector<Geometry*>& others);
     std::optional<Quantity> subtractShared(const LocatorCall& call, const std::vector<Geometry*>& inFirst,
                                            const std::vector<Geometry*>& inSecond);
     Quantity subtract(const Quantity& first, const Quantity& second) const;

@@ -134,10 +134,11 @@ SeriesData calcHistogramSeries(const ChartSeriesZAQObject& series, LineFailures&
 
 // --- Bins
 
-// Over all lines.
 struct ValueRange {
     double min = INFINITY, max = -INFINITY, smallestPositive = INFINITY;
     std::string units;
+
+    bool isEmpty() const { return max < min; }
 
     void add(const XYData& line) {
         const ValueStatistics values = getStatistics(line.sourceEdges.empty() ? line.x.values : line.sourceEdges);
@@ -184,6 +185,22 @@ std::optional<HistogramData> makeAutomaticBins(const ChartZAQObject& chart, cons
     return {};
 }
 
+// How much warmer it has become is no temperature. So the cases tell the categories, and their difference has a line
+// only where all of it lies within these. A part of it would mislead.
+void leaveOutDifferencesBeyond(const ValueRange& ofCases, const ChartZAQObject& chart, XYDataStorage& data) {
+    for (const ChartSeriesZAQObject* series : chart.getSeries())
+        for (const ChartLineZAQObject* line : series->getValidLines()) {
+            SeriesData& lines = data[series->getName()];
+            const auto found = line->isDifference() ? lines.find(line->getName()) : lines.end();
+            if (found == lines.end())
+                continue;
+            ValueRange own;
+            own.add(found->second);
+            if (own.min < ofCases.min || own.max > ofCases.max)
+                lines.erase(found);
+        }
+}
+
 std::string listOf(const std::vector<double>& numbers) {
     Names texts;
     for (const double number : numbers)
@@ -207,27 +224,28 @@ XYDataStorage calcHistogramChart(ChartZAQObject& chart, std::vector<double>& bin
     for (const ChartSeriesZAQObject* series : chart.getSeries())
         progress.add(series->getName(), 1, 1);
     XYDataStorage data;
-    ValueRange range;
-    bool hasLines = false;
+    ValueRange ofCases, ofDifferences;
     for (const ChartSeriesZAQObject* series : chart.getSeries()) {
         progress.start(series->getName());
         SeriesData& lines = data[series->getName()];
         failures.tryTo(*series, [&] { lines = calcHistogramSeries(*series, failures); });
-        for (const auto& [name, line] : lines) {
-            range.add(line);
-            hasLines = true;
-        }
+        for (const ChartLineZAQObject* line : series->getValidLines())
+            if (const auto found = lines.find(line->getName()); found != lines.end())
+                (line->isDifference() ? ofDifferences : ofCases).add(found->second);
     }
+    const ValueRange& range = ofCases.isEmpty() ? ofDifferences : ofCases;
 
     const bool isAutomatic = chart.getValue("Histogram Automatic Divisions") == "Automatic";
     const auto bins = isAutomatic ? makeAutomaticBins(chart, range) : makeGivenBins(chart, range.units);
     if (!bins) {
-        if (hasLines)
+        if (std::ranges::any_of(data, [](const auto& series) { return !series.second.empty(); }))
             reportChartWarning(SystemMsg("Error calculating histogram bin ranges."));
         for (auto& [series, lines] : data)
             lines.clear();
         return data;
     }
+    if (isAutomatic && !ofCases.isEmpty() && !chart.findRange("X", range.units))
+        leaveOutDifferencesBeyond(ofCases, chart, data);
     binEdges = bins->getEdges();
     if (isAutomatic)
         chart.setValueWithoutPending("Histogram Divisions", listOf(binEdges));

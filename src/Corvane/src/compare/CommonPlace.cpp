@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/CommonPlace.h"
 
+#include "Corvane/src/compare/OtherNames.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/ComparedCases.h"
@@ -124,6 +125,19 @@ Relation compare(const Parts& one, const Parts& other, const FrameMotion& motion
                                                                                               : Relation::apart;
 }
 
+enum Kind : size_t { arePoints, areLines, areSurfaces, areVolumes };
+
+// What the other case only touches has no more than a line or a point there.
+Kind findKind(const std::vector<Geometry*>& parts) {
+    Kind kind = arePoints;
+    for (const Geometry* part : parts)
+        kind = std::max(kind, part->getNumElements() > 0  ? areVolumes
+                              : part->getNumFaces() > 0   ? areSurfaces
+                              : !part->getLines().empty() ? areLines
+                                                          : arePoints);
+    return kind;
+}
+
 // Also of a group of such.
 bool isOfBoundaries(const Geometry* part) {
     const std::vector<Geometry*> parts = findPartsOfGroup(*part);
@@ -131,13 +145,25 @@ bool isOfBoundaries(const Geometry* part) {
                          : std::ranges::all_of(parts, isOfBoundaries);
 }
 
-bool isOneSize(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
-    constexpr double rounding = 1e-4;
-    const auto getArea = [](const std::vector<Geometry*>& parts) {
-        return FunctionCalculator::evaluateOn(parts, {"area", "", "", "", ""}).getVal();
+// In parts of the size in the first case.
+double measureGrowth(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
+    constexpr std::array measures = {"count", "length", "area", "volume"};
+    const auto getSize = [measure = measures[findKind(inFirst)]](const std::vector<Geometry*>& parts) {
+        return FunctionCalculator::evaluateOn(parts, {measure, "", "", "", ""}).getVal();
     };
-    const double first = getArea(inFirst);
-    return std::abs(first - getArea(inSecond)) <= rounding * first;
+    const double first = getSize(inFirst);
+    return std::abs(first - getSize(inSecond)) / first;
+}
+
+bool isOneSize(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
+    constexpr double rounding = 1e-4, ofFlatFaces = 0.005; // a round domain has another volume in each mesh
+    return measureGrowth(inFirst, inSecond) <= (findKind(inFirst) == areVolumes ? ofFlatFaces : rounding);
+}
+
+// More than flat faces in the place of round ones make.
+bool hasGrown(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
+    constexpr double ofFlatFaces = 0.02;
+    return measureGrowth(inFirst, inSecond) > ofFlatFaces && !isCalledOtherwise(inFirst, inSecond);
 }
 
 // Also of groups. Walls may have another shape there.
@@ -168,22 +194,24 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
     if (areComparedCasesOfOneFile() || domains.empty() || others.empty())
         return true;
     const FrameMotion motion = findMotion(domains);
-    const bool areBoundaries = std::ranges::all_of(inFirst, isOfBoundaries);
+    const bool areDomains = findKind(inFirst) == areVolumes,
+               areBoundaries = !areDomains && std::ranges::all_of(inFirst, isOfBoundaries);
     if (compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, motion,
-                areBoundaries ? atFlatFaces : ofCuts) == Relation::alike)
+                areDomains || areBoundaries ? atFlatFaces : ofCuts) == Relation::alike)
         return true;
     const Parts meshes = getMeshes(domains), otherMeshes = getMeshes(others);
     return haveTurned(meshes, otherMeshes) ||
            (areBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
 }
 
-// Whether a variable tells where a place is, as that of an isosurface: each case has it elsewhere.
+// Whether a variable tells where a place is, as that of an isosurface: each case has it elsewhere. So it is with the
+// whole cells of a volume.
 bool isFoundByValues(const GeometricZAQObject* place) {
     const auto isValue = [](const std::string& variable) { return !findAxis(variable); };
     const auto hasValue = [&](const ZAQObject* limiter) {
         return std::ranges::any_of(FunctionCalculator::findSources({limiter->getValue("Variable")}), isValue);
     };
-    if (place->getType() == "ISOSURFACE" ||
+    if (place->getType() == "ISOSURFACE" || place->getType() == "VOLUME" ||
         std::ranges::any_of(place->getChildObjectsByType("ISO CLIP LIMITER"), hasValue))
         return true;
     Names unusable;
@@ -195,21 +223,25 @@ bool isFoundByValues(const GeometricZAQObject* place) {
 
 } // namespace
 
-FunctionCalculator::Common findCommonPlace(const std::string& variable, const std::vector<Geometry*>& inFirst,
+FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isIntegral,
+                                           const std::vector<Geometry*>& inFirst,
                                            const std::vector<Geometry*>& inSecond) {
     using enum FunctionCalculator::Common;
-    if (inFirst.empty() || inSecond.empty())
+    if (inFirst.empty() || inSecond.empty() || findKind(inFirst) != findKind(inSecond))
         return points;
     const GeometricZAQObject* const place = GeometricZAQObject::find(inFirst.front()->getName());
     const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
     if ((place && isFoundByValues(place)) ||
         (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others)))
         return points;
+    if (isIntegral && hasGrown(inFirst, inSecond))
+        return integrals;
     if (!isSamePlace(inFirst, inSecond, domains, others))
         return part;
     if (isOneSize(inFirst, inSecond))
         return whole;
-    return areWholeBoundaries(inFirst) && areWholeBoundaries(inSecond) ? reshaped : part;
+    return findKind(inFirst) == areSurfaces && areWholeBoundaries(inFirst) && areWholeBoundaries(inSecond) ? reshaped
+                                                                                                           : part;
 }
 
 } // namespace yol

@@ -9,7 +9,12 @@ namespace yol {
 // and all of a run from one timestep to another; and a wall may have another shape. Of a design that lies elsewhere,
 // what both cover. Isosurfaces and clips by values are elsewhere in each case, and where the frames differ, velocities
 // are seen from one of them: there each point of the first case is compared.
-FunctionCalculator::Common findCommonPlace(const std::string& variable, const std::vector<Geometry*>& inFirst,
+//
+// An integral is an amount, as the mass in a cylinder or the heat through a wall: each case has its own, wherever that
+// is. Only what has another name in one of them counts for neither, and a little more of a round place is that of its
+// flat faces.
+FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isIntegral,
+                                           const std::vector<Geometry*>& inFirst,
                                            const std::vector<Geometry*>& inSecond);
 
 } // namespace yol

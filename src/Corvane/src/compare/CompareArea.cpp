@@ -2,6 +2,8 @@
 
 #include "Corvane/src/compare/CommonPlace.h"
 #include "Corvane/src/compare/ComparisonZAQObject.h"
+#include "Corvane/src/compare/DifferenceGradients.h"
+#include "Corvane/src/compare/OtherNames.h"
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -95,12 +97,13 @@ void registerComparison() {
     ComparisonZAQObject::registerBaseType();
     Calculations::add("DifferenceObjectCalcFunc", new BuilderCalcFunc(buildDifferenceObject));
     PostExpressionServer::addVariableMaker(makeNamedDifference);
-    FunctionCalculator::setPlaceComparer(findCommonPlace);
+    FunctionCalculator::setPlaceComparer(findCommonPlace, findDomainsInPlace);
     GeometryInfo::addLocalVariableMaker(makeDifferenceOn);
     Scheduler::instance().setOriginalFinder(findOriginal);
     static std::once_flag once; // generators stay for the life of the process
     std::call_once(once, [] {
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<ComparisonVariableGenerator>());
+        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<DifferenceGradients>());
     });
 }
 

@@ -493,6 +493,16 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
                          hasOnlyVertices ? std::set<VarLocation>() : findAlike(transfer, *mesh)));
 }
 
+const CurvedInterpolant* DifferenceVariables::findWayFromOthers(const std::string& domain) {
+    const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
+    if (!mesh || comparedCaseAliasOfPath(domain).empty())
+        return nullptr;
+    Transfer& transfer = getTransfer(domain, *mesh);
+    if (!std::exchange(transfer.isKnown, true))
+        transfer.interpolant = findNodes({}, mesh->getVertices(), domain, transfer);
+    return transfer.isSameMesh ? nullptr : transfer.interpolant.get();
+}
+
 std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,
                                                          const std::string& domain) {
     constexpr size_t smallPart = 4; // of a mesh: for more, all of it is hardly more work, and serves others, too

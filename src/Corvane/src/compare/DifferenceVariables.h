@@ -38,6 +38,8 @@ class DifferenceVariables {
 
     // Into the data store. Throws data::error when the domain's own case lacks the variable.
     Variable* compute(const std::string& name, const std::string& domain);
+    // How the values of the other case get to the vertices of a domain. Null on the same mesh, and when none do.
+    const CurvedInterpolant* findWayFromOthers(const std::string& domain);
     // Onto a part of the meshes, such as a wall or a plane: what one case has there less what the other has. False when
     // the values of the domains give the same.
     bool computeOn(const std::string& name, Geometry& part, VarLocation location);

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/GradientGenerator.h"
 
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementValues.h"
@@ -823,7 +824,7 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
 
 bool GradientGenerator::canGenerateVariableInDomain(const std::string& name, const std::string& domain) const {
     const std::string source = findComponent(name) < 0 ? findSource(name) : findSource(name.substr(0, name.size() - 2));
-    return !source.empty() &&
+    return !source.empty() && !isDifferenceVariable(source) &&
            Geometry::getGeometryInfo()->variableExists(
                source, SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
 }
@@ -850,6 +851,22 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
         isNeeded.push_back(each == mesh || !store.hasVariable(name, each->getName()));
     storeTogether(name, meshes, calculateTogether(findSource(name), meshes, isNeeded, *results), *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
+}
+
+GradientGenerator::Slopes GradientGenerator::makeSlopes(const std::string& variable, const std::string& domain) {
+    DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(domain);
+    TROVDIImp* const results = OpenCases::getDI(domain, "");
+    if (!mesh || !results)
+        return {};
+    forgetSidesOfGoneMeshes();
+    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    Gradients made = calculateTogether(variable, meshes, std::vector<bool>(meshes.size(), true), *results);
+    Slopes slopes;
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!made.atVertices[i].empty())
+            slopes[meshes[i]->getName()] =
+                std::make_unique<VectorVariable>(std::move(made.atVertices[i]), VarType::System);
+    return slopes;
 }
 
 void GradientGenerator::prepareComponents(const std::string& vector, const std::string& domain) {

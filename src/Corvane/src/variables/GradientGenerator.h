@@ -2,6 +2,8 @@
 
 #include "Corvane/src/variables/VariableGenerator.h"
 
+#include <map>
+
 namespace yol {
 
 // Makes "Pressure.Gradient", its components "Pressure.Gradient X" …, and user variables whose recipe is a gradient.
@@ -14,6 +16,9 @@ class GradientGenerator : public VariableGenerator {
     bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
     Variable* getVariable(const std::string& name, const std::string& domain) const override;
 
+    // The gradient of a variable at the vertices of a domain and of all that touch it, by their paths. Nobody keeps it.
+    using Slopes = std::map<std::string, std::unique_ptr<Variable>>;
+    static Slopes makeSlopes(const std::string& variable, const std::string& domain);
     // Makes the gradients of a vector's three components in one go, where none is there yet and the method allows it.
     static void prepareComponents(const std::string& vector, const std::string& domain);
     // The objects of the gradients of a vector's three components. keepsSettings: see VariableUtilities::Options.

@@ -72,6 +72,52 @@ class Comparison : public EngineFixture {
     }
 };
 
+// Blocks side by side along x, 1 m wide and high, with values in their cells.
+struct CellBlocks {
+    struct Block {
+        const char* name;
+        double from, to;
+        int cells; // along each direction
+    };
+    struct Values {
+        double temperature, velocityX, velocityY;
+    };
+
+    std::vector<Block> blocks;
+    std::function<Values(double x, double y)> values;
+
+    void write(const std::string& path) const {
+        using namespace cgnsNodes;
+        Nodes zones;
+        for (const auto& [name, from, to, cells] : blocks) {
+            const int nodes = cells + 1;
+            const auto placeOf = [&](double i) { return from + (to - from) * i / cells; };
+            Reals x, y, z, temperature, velocityX, velocityY;
+            for (int node = 0; node < nodes * nodes * nodes; ++node) {
+                x.push_back(placeOf(node % nodes));
+                y.push_back(double(node / nodes % nodes) / cells);
+                z.push_back(double(node / nodes / nodes) / cells);
+            }
+            for (int cell = 0; cell < cells * cells * cells; ++cell) {
+                const Values in = values(placeOf(cell % cells + 0.5), (cell / cells % cells + 0.5) / cells);
+                temperature.push_back(in.temperature);
+                velocityX.push_back(in.velocityX);
+                velocityY.push_back(in.velocityY);
+            }
+            const Node floor{
+                "Floor", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, nodes, 1, nodes}}}};
+            zones.push_back(with(
+                zone(name, {nodes, nodes, nodes, cells, cells, cells, 0, 0, 0},
+                     {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                {{"ZoneBC", "ZoneBC_t", {}, {floor}},
+                 with(solution("Fields", {array("Temperature", temperature), array("VelocityX", velocityX),
+                                          array("VelocityY", velocityY), array("VelocityZ", Reals(velocityX.size()))}),
+                      {location("CellCenter")})}));
+        }
+        writeFile(path, {base("Base", 3, zones)});
+    }
+};
+
 // A duct, 1 m high or more, of one layer of cells, with temperatures in these or at their corners.
 struct Duct {
     using Place = std::array<double, 2>;
@@ -255,6 +301,124 @@ TEST_F(Comparison, FormulasAreWorkedOutAtThePlaceInEachCase) {
     }
     set("Absolute Value of Difference = On");
     EXPECT_NEAR(evaluate("areaAve(Push.Difference)@CASE:2.Inlet"), 1, 1e-3) << "where the normal points back";
+}
+
+// Each mesh knows its own cells best: nothing is lost on the way to the other one. Blocks may have other names there.
+TEST_F(Comparison, OfDomainsWithValuesInCellsIsThatOfTheirMeans) {
+    const auto write = [&](const std::string& name, const std::array<const char*, 2>& blocks, int cells, double peak) {
+        CellBlocks{{{blocks[0], 0, 1, cells}, {blocks[1], 1, 2, cells}},
+                   [=](double x, double y) {
+                       return CellBlocks::Values{300 + peak * std::exp(-20 * (std::pow(x - 0.9, 2) + y * y)), 0, 0};
+                   }}
+            .write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    write("coarse", {"Left", "Right"}, 5, 100);
+    write("fine", {"Left", "Right"}, 8, 150);
+    write("exchanged", {"Right", "Left"}, 8, 150);
+    write("renamed", {"Block 1", "Block 2"}, 8, 150);
+    run("USER SCALAR VARIABLE:Twice\n Expression = 2 * Temperature\nEND\n");
+    for (const std::string function : {"volumeAve(Temperature)", "volumeInt(Temperature)", "volumeAve(Twice)"}) {
+        const auto at = [&](const char* place) { return evaluate(function + "@CASE:" + place); };
+        for (const auto& [other, twin] :
+             {std::pair("fine", "fine.Left"), {"exchanged", "exchanged.Right"}, {"renamed", "renamed.Block 1"}}) {
+            compare("Case coarse", std::string("Case ") + other);
+            EXPECT_NEAR(at("Difference.Left"), at("coarse.Left") - at(twin), 1e-3) << function << ", " << other;
+            EXPECT_NEAR(at("Difference."), at("1.") - at("2."), 1e-3) << function << ", " << other;
+            EXPECT_NEAR(evaluate("volumeAve(Temperature.Difference)@CASE:Difference.Left"),
+                        evaluate("volumeAve(Temperature.Difference)@CASE:1.Left"), 1e-3)
+                << other;
+        }
+    }
+}
+
+// As the gas in a cylinder, and the heat to its liner: amounts, of which each case has its own. A block that merely
+// ends elsewhere hasn't got more of it.
+TEST_F(Comparison, OfIntegralsIsThatOfBothWholes) {
+    const auto write = [&](const std::string& name, const std::vector<CellBlocks::Block>& blocks, double temperature) {
+        CellBlocks{blocks,
+                   [=](double, double) {
+                       return CellBlocks::Values{temperature, 0, 0};
+                   }}
+            .write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    write("short", {{"Gas", 0, 1, 4}}, 600);
+    write("long", {{"Gas", 0, 1.5, 5}}, 400);
+    for (const std::string integral :
+         {"volumeInt(Temperature)@CASE:Difference.Gas", "areaInt(Temperature)@CASE:Difference.Floor"})
+        for (const bool isBack : {false, true}) {
+            compare(isBack ? "Case long" : "Case short", isBack ? "Case short" : "Case long");
+            EXPECT_NEAR(evaluate(integral), 0, 1e-2) << integral;
+        }
+    write("early", {{"First", 0, 1, 4}, {"Second", 1, 3, 5}}, 300);
+    write("late", {{"First", 0, 2, 5}, {"Second", 2, 3, 4}}, 400);
+    compare("Case early", "Case late");
+    EXPECT_NEAR(evaluate("volumeInt(Temperature)@CASE:Difference.First"), -100, 1e-2);
+}
+
+// Results with values in cells know none on the wall itself.
+TEST_F(Comparison, TheGradientOfADifferenceIsThatOfBothGradients) {
+    for (const auto& [name, cells, slope] :
+         {std::tuple("warm", 6, 20.), {"same mesh", 6, 50.}, {"other mesh", 9, 50.}}) {
+        CellBlocks{{{"Left", 0, 1, cells}, {"Right", 1, 2, cells}},
+                   [slope = slope](double, double y) {
+                       return CellBlocks::Values{300 + slope * y, 0, 0};
+                   }}
+            .write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    for (const char* other : {"Case same mesh", "Case other mesh"}) {
+        compare("Case warm", other);
+        run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Temperature.Difference\nEND\n");
+        for (const std::string extreme : {"minVal", "maxVal"})
+            for (const std::string place : {"Floor", "Left", "Right"})
+                EXPECT_NEAR(evaluate(extreme + "(Slope Y)@CASE:warm." + place), -30, 0.01) << extreme << place << other;
+        EXPECT_NEAR(evaluate("areaAve(Slope Y)@CASE:" + std::string(other).substr(5) + ".Floor"), -30, 0.01) << other;
+    }
+}
+
+// Two flows against each other are equally fast, but far apart.
+TEST_F(Comparison, OfAVectorIsTheLengthOfItsDifference) {
+    for (const auto& [name, cells, speed] :
+         {std::tuple("there", 4, 3.), {"same mesh", 4, -3.}, {"other mesh", 5, -3.}}) {
+        CellBlocks{{{"Flow", 0, 1, cells}},
+                   [speed = speed](double, double) {
+                       return CellBlocks::Values{300, speed, speed * 4 / 3};
+                   }}
+            .write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    run("PLANE:Cut\n Option = YZ Plane\n X = 0.45 [m]\nEND\nPOINT:Probe\n Point = 0.4 [m], 0.5 [m], 0.5 [m]\nEND\n"
+        "LINE:Axis\n Point 1 = 0 [m], 0.5 [m], 0.5 [m]\n Point 2 = 1 [m], 0.5 [m], 0.5 [m]\n Line Type = Sample\nEND\n"
+        "USER SCALAR VARIABLE:Speed\n Expression = Velocity\nEND\n");
+    for (const char* other : {"Case same mesh", "Case other mesh"}) {
+        compare("Case there", other);
+        for (const std::string call :
+             {"areaAve(%)@CASE:Difference.Cut", "areaInt(%)@CASE:Difference.Cut", "areaAve(%)@CASE:Difference.Floor",
+              "volumeAve(%)@CASE:Difference.Flow", "volumeInt(%)@CASE:Difference.", "lengthAve(%)@CASE:Difference.Axis",
+              "probe(%)@CASE:Difference.Probe"}) {
+            EXPECT_NEAR(evaluate(StringUtilities::replaceSubstring(call, "%", "Velocity")), 10, 1e-3) << call << other;
+            EXPECT_NEAR(evaluate(StringUtilities::replaceSubstring(call, "%", "Speed")), 0, 1e-3) << call << other;
+        }
+    }
+}
+
+// How much warmer it has become is no temperature.
+TEST_F(Comparison, AHistogramHasTheCategoriesOfTheCasesOrOfTheirDifference) {
+    compareDucts();
+    const auto getRange = [] {
+        const Names edges = StringUtilities::stringToVector(value("/CHART:C", "Histogram Divisions"), ',');
+        return std::pair(std::stod(edges.front()), std::stod(edges.back()));
+    };
+    run("CHART:C\n Chart Type = Histogram\n Default Chart X Variable = Pressure\n"
+        " CHART SERIES:S\n  Location = Inlet\n END\nEND\n");
+    EXPECT_GT(getRange().first, 80);
+    for (ZAQObject* line : ObjectDB::instance()->getAllObjectsByType("CHART LINE"))
+        if (line->getValue("Case Name") != "Difference")
+            run("CHART:C\n CHART SERIES:S\n  CHART LINE:" + line->getName() +
+                "\n   Chart Line Visibility = Off\n  END\n END\nEND\n");
+    EXPECT_LT(getRange().second, 20);
 }
 
 TEST_F(Comparison, TakesCasesByTheNamesThatUsersRead) {
@@ -1008,7 +1172,7 @@ TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheWholeWall) {
                 EXPECT_NEAR(evaluate(std::string(function) + "(Temperature)@CASE:Difference.Wall"), isBack ? 10 : -10,
                             1e-3)
                     << function << ", " << name;
-            const double covered = evaluate("areaInt(Temperature)@CASE:Difference.Wall") / (isBack ? 10 : -10);
+            const double covered = evaluate("areaInt(Temperature.Difference)@CASE:1.Wall") / (isBack ? 10 : -10);
             EXPECT_NEAR(covered / evaluate("area()@CASE:1.Wall"), isBack ? 1 : 1 - missing, 0.01) << name;
         }
     }

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Corvane/src/variables/VariableGenerator.h"
+
+namespace yol {
+
+// Makes user variables whose recipe is the gradient of a difference. Results with values in cells know none on walls: a
+// gradient makes up for that within its own mesh, but not for what came there from another one. So each case works out
+// its gradient, and these are subtracted.
+class DifferenceGradients : public VariableGenerator {
+  public:
+    DifferenceGradients() : VariableGenerator("Gradient of Difference") {}
+    bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
+    Variable* getVariable(const std::string& name, const std::string& domain) const override;
+};
+
+} // namespace yol
