@@ -49,7 +49,7 @@ bool makeNamedDifference(const std::string& name) {
     const size_t mark = name.find(".Difference");
     if (mark == std::string::npos || createDifferenceVariableObject(name.substr(0, mark)).empty())
         return false;
-    return isDifferenceVariable(name) || DifferenceVariables::nameComponent(name);
+    return isDifferenceVariable(name) || DifferenceVariableObjects::nameComponent(name);
 }
 
 const GenericZAQObject* findOriginal(const GenericZAQObject& object) {

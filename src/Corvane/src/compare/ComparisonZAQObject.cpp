@@ -95,7 +95,7 @@ ComparisonZAQObject::~ComparisonZAQObject() {
     if (!active_)
         return;
     ZAQCoreAPI::instance()->detach(&observer_);
-    variables_.deleteObjects(); // the counterparts stand in this object and go with it
+    variableObjects_.deleteAll(); // the counterparts stand in this object and go with it
 }
 
 void ComparisonZAQObject::calculate(const std::string& event) {
@@ -178,7 +178,7 @@ void ComparisonZAQObject::arrangeViews() {
 void ComparisonZAQObject::deactivate() {
     ZAQCoreAPI::instance()->detach(&observer_);
     objects_.deleteAll();
-    variables_.deleteObjects();
+    variableObjects_.deleteAll();
     variables_.forgetMeshes();
     giveBackViews(active_->firstCase, active_->secondCase);
 }
@@ -197,7 +197,7 @@ void ComparisonZAQObject::giveBackViews(const std::string& firstCase, const std:
 void ComparisonZAQObject::follow() {
     if (!active_ || isLoading_ || !getBoolValue("Mode Is Active"))
         return;
-    variables_.updateObjects();
+    variableObjects_.update();
     objects_.update();
 }
 
@@ -225,7 +225,7 @@ void ComparisonZAQObject::newLoadComplete() {
 void ComparisonZAQObject::valuesChanged() {
     if (!active_)
         return;
-    variables_.forgetValues();
+    variableObjects_.forgetValues();
     markExpressionsOfComparedCases();
     for (ZAQObject* preview : ObjectDB::instance()->getAllObjectsByType("EXPRESSION PREVIEW"))
         if (isComparisonCaseName(preview->getValue("Case Name")))
@@ -237,7 +237,7 @@ ComparisonZAQObject* getComparisonObject() {
 }
 
 std::string createDifferenceVariableObject(const std::string& variable) {
-    return isComparisonModeActive() ? getComparisonObject()->getVariables().createDiffVariableObject(variable) : "";
+    return isComparisonModeActive() ? getComparisonObject()->getVariableObjects().create(variable) : "";
 }
 
 void activateCaseComparison(const std::string& firstCase, const std::string& secondCase) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/compare/DifferenceObjects.h"
+#include "Corvane/src/compare/DifferenceVariableObjects.h"
 #include "Corvane/src/compare/DifferenceVariables.h"
 #include "yol/Utilities/Observer.h"
 #include "yol/ZAQCore/ZAQObjectClass.h"
@@ -23,6 +24,7 @@ class ComparisonZAQObject : public ZAQObjectClass<ComparisonZAQObject> {
     ~ComparisonZAQObject() override;
     void calculate(const std::string& event) override;
 
+    DifferenceVariableObjects& getVariableObjects() { return variableObjects_; }
     DifferenceVariables& getVariables() { return variables_; }
 
     // Between these two a case is only half there, and nothing follows it.
@@ -51,6 +53,7 @@ class ComparisonZAQObject : public ZAQObjectClass<ComparisonZAQObject> {
     void follow();
 
     std::optional<Settings> active_; // as the last calculation found them
+    DifferenceVariableObjects variableObjects_;
     DifferenceVariables variables_;
     DifferenceObjects objects_;
     ComparisonObserver observer_{*this};

@@ -6,14 +6,12 @@
 #include "Corvane/src/compare/CurvedInterpolant.h"
 #include "Corvane/src/compare/MovedWalls.h"
 #include "Corvane/src/compare/PlacesInOthers.h"
-#include "Corvane/src/compare/SolidsInPlace.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinFaces.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/compare/UnmovedBoundaries.h"
 #include "Corvane/src/regions/RegionUtilities.h"
-#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
@@ -29,8 +27,6 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/warn.h"
-#include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -38,12 +34,8 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Geometry/PointsOfGeometry.h"
-#include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/Variable.h"
-#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
-#include "yol/Utilities/StringUtilities.h"
-#include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 #include <atomic>
@@ -51,105 +43,11 @@
 
 namespace yol {
 
-using CaseObjects::set;
-
 namespace {
 
 constexpr size_t valuesInBlock = 1 << 16;
 
-// --- Which variables have a difference
-
-bool canHaveDifference(const ZAQObject& variable) {
-    static const std::set<std::string> ofMeshOrSurfaces = {
-        "Connectivity Number", "Edge Length Ratio",  "Element Volume Ratio", "Force", "Length",
-        "Mass Flow",           "Maximum Face Angle", "Minimum Face Angle"};
-    const std::string& name = variable.getName();
-    const std::string recipe = variable.getValue("Recipe");
-    if (recipe == "Difference" || recipe == "Vector Component" || !variable.getValue("Related Object").empty() ||
-        name == "X" || name == "Y" || name == "Z" || differenceVariableName(name) == name)
-        return false;
-    std::string base, other;
-    std::string fluid, material, first, second, component, more;
-    VariableDefStoreBase::instance()->splitVariableName(name, fluid, material, base, first, second, component, more,
-                                                        other);
-    return !ofMeshOrSurfaces.contains(base);
-}
-
-// These variables get their difference with the comparison, the others when a plot or a chart shows it.
-bool getsDifferenceUnasked(const ZAQObject& variable) {
-    static const BoolFromEnvironment onlyMainOnes("YOL_NOT_ALL_DIFF_VARS");
-    if (onlyMainOnes)
-        return variable.getName() == "Pressure" || variable.getName() == "Velocity";
-    const std::string turbo = variable.getValue("Turbo Variable Type");
-    return (turbo.empty() || turbo == "Not Turbo") && !variable.getBoolValue("Boundary Only");
-}
-
-std::vector<ZAQObject*> getDifferences() {
-    std::vector<ZAQObject*> variables = ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable");
-    std::erase_if(variables, [](const ZAQObject* variable) { return !isDifferenceVariable(variable->getName()); });
-    return variables;
-}
-
-ZAQObject& makeVariable(const std::string& path, const std::string& recipe, const std::string& source) {
-    ZAQObject& object = CaseObjects::getOrCreate(path);
-    set(object, "Recipe", recipe);
-    set(object, "Variable", source);
-    set(object, "User Level", "2");
-    set(object, "Can Be Overwritten", "No");
-    set(object, "Variable Location", "Vertex");
-    return object;
-}
-
-// "Velocity u" for its difference of that name. "" for all others.
-std::string findOwnNameOfComponent(const std::string& difference) {
-    const std::string name = StringUtilities::removeFromEnd(difference, ".Difference");
-    const ZAQObject* variable = name == difference ? nullptr : VariableUtilities::findVariableObject(name);
-    return variable && variable->getValue("Recipe") == "Vector Component" ? name : "";
-}
-
-void deleteWithComponents(const std::string& name) {
-    VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
-    if (!variable)
-        return;
-    Names paths;
-    for (const ZAQObject* object : variable->withComponents())
-        paths.push_back(object->getPath());
-    CaseObjects::deleteObjects(paths);
-}
-
 // --- Where the values of the other case are
-
-// The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or
-// turned to other angles there.
-struct Sources {
-    std::string twin; // of the same name, or the only one; "" when there is none
-    Names others;
-};
-
-Sources getSourceDomains(const std::string& path) {
-    const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
-    const std::string alias = comparedCaseAliasOfPath(domain);
-    if (alias.empty())
-        return {};
-    const Names theirs = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
-    Sources sources{"", SupplementaryGeometryUtilities::getAllDomainGeometryPaths(theirs, false)};
-    if (const std::string same = mapPathToOtherComparedCase(domain); std::ranges::count(theirs, same) > 0)
-        sources.twin = same;
-    else if (theirs.size() == 1 &&
-             (getAvailableDomains(alias).size() == 1 || !PostGeometryVariableProvider::isSolid(domain) ||
-              isInPlaceOf(path, theirs.front())))
-        sources.twin = theirs.front();
-    if (!sources.twin.empty() && !areOfOneKind(domain, sources.twin))
-        sources.twin.clear();
-    if (const int copy = SupplementaryGeometryUtilities::getInstance(path); copy > 0 && !sources.twin.empty())
-        if (const std::string same = SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(sources.twin, copy);
-            std::ranges::count(sources.others, same) > 0)
-            sources.twin = same;
-    std::erase(sources.others, sources.twin);
-    if (sources.twin.empty() && PostGeometryVariableProvider::isSolid(domain))
-        std::erase_if(sources.others, [&](const std::string& other) { return !isInPlaceOf(path, other); });
-    return sources;
-}
 
 // More than a side: a part that merely stands on another one isn't there in its place.
 bool shareSpace(const Extents& one, const Extents& other) {
@@ -289,100 +187,6 @@ struct DifferenceVariables::Boundaries {
 
 DifferenceVariables::DifferenceVariables() = default;
 DifferenceVariables::~DifferenceVariables() = default;
-
-void DifferenceVariables::updateObjects() {
-    Names orphans, named;
-    std::vector<const VariableZAQObject*> changed; // from a vector to a scalar, or the other way
-    for (const ZAQObject* difference : getDifferences()) {
-        if (difference->getValue("Recipe") != "Difference") {
-            if (difference->getName().ends_with(".Difference"))
-                named.push_back(difference->getName());
-            continue;
-        }
-        const VariableZAQObject* source = VariableUtilities::findVariableObject(difference->getValue("Variable"));
-        const bool canBe = source && canHaveDifference(*source);
-        if (canBe && source->isVector() == (difference->getType() == "VECTOR VARIABLE"))
-            continue;
-        orphans.push_back(difference->getName());
-        if (canBe)
-            changed.push_back(source);
-    }
-    std::ranges::for_each(orphans, deleteWithComponents);
-    for (const VariableZAQObject* source : changed)
-        makeObject(*source);
-    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("variable"))
-        if (findDifferenceVariable(variable->getName()).empty() && getsDifferenceUnasked(*variable) &&
-            canHaveDifference(*variable))
-            makeObject(dynamic_cast<const VariableZAQObject&>(*variable));
-    for (const std::string& name : named) // the component may have become another one
-        if (!nameComponent(name))
-            deleteWithComponents(name);
-}
-
-std::string DifferenceVariables::createDiffVariableObject(const std::string& name) {
-    const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
-    if (variable && variable->getValue("Recipe") == "Vector Component")
-        variable = VariableUtilities::findVariableObject(variable->getValue("Variable"));
-    if (variable && findDifferenceVariable(name).empty() && canHaveDifference(*variable)) {
-        makeObject(*variable);
-        for (const std::string& made : {variable->getName(), name}) // a chart wants its units at once
-            if (const std::string difference = findDifferenceVariable(made); !difference.empty())
-                VariableUtilities::findVariableObject(difference)->calculate("top");
-    }
-    return findDifferenceVariable(name);
-}
-
-bool DifferenceVariables::nameComponent(const std::string& name) {
-    const std::string component = findOwnNameOfComponent(name);
-    const std::string meant = component.empty() ? "" : findDifferenceVariable(component);
-    if (meant.empty() || meant == component)
-        return false;
-    const ZAQObject& difference = *VariableUtilities::findVariableObject(meant);
-    const auto isLikeIt = [&](const ZAQObject& object) {
-        return std::ranges::all_of(std::array{"Variable", "Component Index"}, [&](const char* parameter) {
-            return object.getValue(parameter) == difference.getValue(parameter);
-        });
-    };
-    if (const ZAQObject* known = VariableUtilities::findVariableObject(name); known && isLikeIt(*known))
-        return true;
-    ZAQObject& object = makeVariable("/SCALAR VARIABLE:" + name, "Vector Component", difference.getValue("Variable"));
-    set(object, "Component Index", difference.getValue("Component Index"));
-    object.calculate("top"); // whoever names it wants its units at once
-    return true;
-}
-
-void DifferenceVariables::makeObject(const VariableZAQObject& source) {
-    const std::string& variable = source.getName();
-    const std::string name = differenceVariableName(variable);
-    if (VariableUtilities::findVariableObject(name)) {
-        const UserMsg text = UserMsg("'%1' is the name of another variable, so the difference of '%2' is left out.")
-                                 .arg(name)
-                                 .arg(variable);
-        if (leftOut_.insert(name).second)
-            warn(text);
-        return;
-    }
-    ZAQObject& difference =
-        makeVariable((source.isVector() ? "/VECTOR VARIABLE:" : "/SCALAR VARIABLE:") + name, "Difference", variable);
-    set(difference, "Variable Description", "Difference of " + variable);
-    if (source.isVector())
-        for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
-            if (!VariableUtilities::findVariableObject(component))
-                set(makeVariable("/SCALAR VARIABLE:" + component, "Vector Component", name), "Component Index",
-                    std::to_string(index + 1));
-}
-
-void DifferenceVariables::deleteObjects() {
-    CaseObjects::deleteObjects(pathsOf(getDifferences()));
-    leftOut_.clear();
-}
-
-void DifferenceVariables::forgetValues() const {
-    for (ZAQObject* difference : getDifferences()) {
-        difference->calculate("top"); // at once: whoever steps through timesteps asks for values without an update
-        dynamic_cast<GenericZAQObject&>(*difference).setPending();
-    }
-}
 
 void DifferenceVariables::forgetMeshes() {
     transfers_.clear();

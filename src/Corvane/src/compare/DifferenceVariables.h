@@ -17,7 +17,6 @@ namespace yol {
 
 class CurvedInterpolant;
 class Geometry;
-class VariableZAQObject;
 
 // The variables "Pressure.Difference" and their kin: case 1 minus case 2, on the meshes of both. Values are computed
 // when somebody asks for them.
@@ -26,14 +25,6 @@ class DifferenceVariables {
     DifferenceVariables();
     ~DifferenceVariables();
 
-    // Gives the variables of the domains their differences, and deletes those whose variable is gone.
-    void updateObjects();
-    // Also for variables of boundaries and of turbomachines. The difference's name; "" when there can be none.
-    std::string createDiffVariableObject(const std::string& name);
-    // Makes "Velocity u.Difference" another name of "Velocity.Difference X". False when it isn't that of a component.
-    static bool nameComponent(const std::string& name);
-    void deleteObjects();
-    void forgetValues() const;
     void forgetMeshes(); // what is known of how they lie to each other
 
     // Into the data store. Throws data::error when the domain's own case lacks the variable.
@@ -105,10 +96,8 @@ class DifferenceVariables {
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);
     bool computeOnBoundary(const std::string& name, Geometry& part);
-    void makeObject(const VariableZAQObject& source);
 
     std::map<std::string, Transfer> transfers_; // by domain
-    std::set<std::string> leftOut_;             // because the user has a variable of that name, and was told
 };
 
 // DifferenceVariables::computeOn, while there are any.

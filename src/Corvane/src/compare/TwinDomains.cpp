@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/TwinDomains.h"
 
+#include "Corvane/src/compare/SolidsInPlace.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
@@ -113,6 +114,31 @@ Names getAvailableDomains(const std::string& alias) {
         return !domain || !domain->isAvailable();
     });
     return domains;
+}
+
+Sources getSourceDomains(const std::string& path) {
+    const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
+    const std::string alias = comparedCaseAliasOfPath(domain);
+    if (alias.empty())
+        return {};
+    const Names theirs = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
+    Sources sources{"", SupplementaryGeometryUtilities::getAllDomainGeometryPaths(theirs, false)};
+    if (const std::string same = mapPathToOtherComparedCase(domain); std::ranges::count(theirs, same) > 0)
+        sources.twin = same;
+    else if (theirs.size() == 1 &&
+             (getAvailableDomains(alias).size() == 1 || !PostGeometryVariableProvider::isSolid(domain) ||
+              isInPlaceOf(path, theirs.front())))
+        sources.twin = theirs.front();
+    if (!sources.twin.empty() && !areOfOneKind(domain, sources.twin))
+        sources.twin.clear();
+    if (const int copy = SupplementaryGeometryUtilities::getInstance(path); copy > 0 && !sources.twin.empty())
+        if (const std::string same = SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(sources.twin, copy);
+            std::ranges::count(sources.others, same) > 0)
+            sources.twin = same;
+    std::erase(sources.others, sources.twin);
+    if (sources.twin.empty() && PostGeometryVariableProvider::isSolid(domain))
+        std::erase_if(sources.others, [&](const std::string& other) { return !isInPlaceOf(path, other); });
+    return sources;
 }
 
 Extents measureReach(const Geometry& geometry, const FrameMotion& motion) {

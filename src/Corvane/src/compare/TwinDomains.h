@@ -17,6 +17,13 @@ class Variable;
 
 // Those of "Case:1" or "Case:2" that are there at the shown time.
 Names getAvailableDomains(const std::string& alias);
+// The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or
+// turned to other angles there.
+struct Sources {
+    std::string twin; // of the same name, or the only one; "" when there is none
+    Names others;
+};
+Sources getSourceDomains(const std::string& domain);
 // How far a mesh or a part of it reaches from the axis of a motion, and along it: the same however far it has turned.
 // Without an axis its box.
 Extents measureReach(const Geometry& geometry, const FrameMotion& motion);

@@ -226,116 +226,152 @@ struct SameWalls {
     bool mayRise = false;
 };
 
+// Where a surface has a point.
+struct PlaceOnSurface {
+    Shape face{}; // none: nowhere
+    Triplet place{};
+    std::vector<float> weights{};
+    bool goesOn = false; // to where the point's own surface lies
+};
+
 // A surface may end twice at the same edge, on both sides of a baffle: then the face on the point's own side counts. As
-// the search finds any, places on the way inside tell where the point lies in that face.
-shapeIndex findFaceOnSide(const Geometry& surface, const Triplet& inside, const Triplet& point, const Triplet& look,
-                          float reach, Triplet& place, std::vector<float>& weights) {
+// the search finds any, places on the way inside tell where the point lies in that face. Two flows with a wall between
+// them end at the same edge of what surrounds both, or a thin plate apart: there the surface of one doesn't go on to
+// the other.
+PlaceOnSurface findOnSide(const Geometry& surface, const Triplet& inside, const Triplet& point, const Triplet& look,
+                          float reach) {
     constexpr float bent = 0.05f; // what the weights in a quad differ by from those that run evenly
-    const shapeIndex nearest = surface.findNearestFaceAgainst(-look, reach, point, place, weights);
-    if (inside == point || !nearest.isValid())
-        return nearest;
-    Triplet beside;
+    PlaceOnSurface on;
+    const shapeIndex nearest = surface.findNearestFaceAgainst(-look, reach, point, on.place, on.weights);
+    on.face = nearest.shape;
+    if (!on.face)
+        return on;
+    if (inside == point) {
+        on.goesOn = !isBesideEnd(surface, on.face, on.place - point, look, 0);
+        return on;
+    }
+    Triplet beside, besideHalfway;
     std::vector<float> atInside, atHalfway;
     const float further = reach + (inside - point).length();
-    const shapeIndex own = surface.findNearestFaceAgainst(-look, further, inside, beside, atInside),
-                     halfway =
-                         surface.findNearestFaceAgainst(-look, further, (point + inside) * 0.5f, beside, atHalfway);
-    const auto isSame = [&](const shapeIndex& a, const shapeIndex& b) {
-        return a.first == b.first && a.second == b.second;
-    };
-    if (!own.isValid() || isSame(own, nearest) || !isSame(own, halfway))
-        return nearest;
+    const shapeIndex own = surface.findNearestFaceAgainst(-look, further, inside, beside, atInside);
+    on.goesOn = own.isValid() && !isBesideEnd(surface, own.shape, beside - inside, look, 0);
+    const auto isOwn = [&](const shapeIndex& other) { return own.first == other.first && own.second == other.second; };
+    if (!own.isValid() || isOwn(nearest) ||
+        !isOwn(surface.findNearestFaceAgainst(-look, further, (point + inside) * 0.5f, besideHalfway, atHalfway)))
+        return on;
     for (size_t k = 0; k < atHalfway.size(); ++k)
         atHalfway[k] += atHalfway[k] - atInside[k];
-    if (std::ranges::min(atHalfway) < -bent) // the point lies beyond it
-        return nearest;
-    weights = std::move(atHalfway);
-    return own;
+    if (std::ranges::min(atHalfway) >= -bent) { // else the point lies beyond it
+        on.weights = std::move(atHalfway);
+        on.face = own.shape;
+    }
+    return on;
 }
 
-// Whether a surface that has a point goes on to where the point's own one lies. Two flows with a wall between them end
-// at the same edge of what surrounds both, or a thin plate apart.
-bool goesOnTo(const Geometry& surface, const Triplet& inside, const Triplet& point, const Triplet& look, float reach) {
-    Triplet place;
-    std::vector<float> weights;
-    const Shape face =
-        surface.findNearestFaceAgainst(-look, reach + (inside - point).length(), inside, place, weights).shape;
-    return face && !isBesideEnd(surface, face, place - inside, look, 0);
-}
+// Looks for the points of a boundary on walls. The first of the same walls counts, and where it ends one that goes on,
+// or else a nearer one. Of others the first that goes through the point.
+class WallSearch {
+  public:
+    struct Found {
+        size_t wall = 0;
+        PlaceOnSurface on{};
+        Triplet place = Triplet::undefined(); // on the wall, which may be round
+        bool hasStayed = false;
+    };
 
-// The first of the same walls counts, and where it ends one that goes on, or else a nearer one. Of others the first
-// that goes through the point.
+    // `points`: the vertices of the part, or what stands for them.
+    WallSearch(const std::vector<const Wall*>& walls, const Geometry& part, const TripletYOLVector& points,
+               const SameWalls& same)
+        : walls_(walls), part_(part), points_(points), same_(same), looks_(findLooks(part)),
+          inside_(findPointsInside(part)), size_(part.getExtents().diagonal()) {
+        for (size_t i = 0; i < points.size(); ++i)
+            inside_[i] += points[i] - part.getVertices()[i];
+    }
+
+    Found find(size_t point) const {
+        constexpr float nearer = 0.99f; // where two domains meet, each keeps its own end
+        Found found;
+        float reach = same_.farthest * size_;
+        bool isAtEnd = false; // of the one that has it so far
+        for (size_t w = 0; w < walls_.size(); ++w) {
+            const bool isSame = w < same_.count;
+            if (!isSame)
+                reach = std::min(reach, farthestMoved * size_);
+            if (!isNearWall(w, point, reach))
+                continue;
+            const Wall& wall = *walls_[w];
+            PlaceOnSurface on = findOnSide(*wall.surface, inside_[point], points_[point], looks_[point], reach);
+            if (!on.face)
+                continue;
+            const Triplet way = on.place - points_[point];
+            const bool isBeside = isBesideEnd(*wall.surface, on.face, way, looks_[point]);
+            const bool hasStayed = !isBeside && hasPointOnIt(wall, on.face, way.dot(looks_[point]));
+            const bool hasPoint = isSame ? !isBeside : hasStayed;
+            if ((isAtEnd && (!hasPoint || (!isSame && found.wall < same_.count))) ||
+                (same_.haveOtherShape && !hasStayed && !(isSame && standsForPoint(wall, on, point, isBeside))))
+                continue;
+            const Triplet bulge = findBulge(*wall.surface, on.face, on.place, on.weights, wall.bends);
+            found = {w, std::move(on), {}, hasStayed};
+            found.place = found.on.place + bulge;
+            isAtEnd = hasPoint && !found.on.goesOn && isAnyNear(w + 1, point, reach);
+            if (hasPoint && !isAtEnd)
+                break;
+            if (isSame && !hasPoint)
+                reach = nearer * way.length();
+        }
+        return found;
+    }
+
+  private:
+    bool isNearWall(size_t wall, size_t point, float reach) const {
+        return isNear(points_[point], walls_[wall]->surface->getExtents(), reach);
+    }
+    bool isAnyNear(size_t first, size_t point, float reach) const {
+        for (size_t w = first; w < walls_.size(); ++w)
+            if (isNearWall(w, point, reach))
+                return true;
+        return false;
+    }
+    // As far as flat faces can tell.
+    bool hasPointOnIt(const Wall& wall, const Shape& face, float height) const {
+        constexpr float rounding = 1e-6f; // of the boundary
+        return std::abs(height) <= rounding * size_ + findCutOff(wall, face);
+    }
+    bool standsForPoint(const Wall& wall, const PlaceOnSurface& on, size_t point, bool isBeside) const {
+        return !(isBeside && (on.place - points_[point]).length() > farthestMoved * size_) &&
+               standsFor(*wall.surface, on.face, on.place, part_, points_[point], isBeside, same_.mayRise);
+    }
+
+    const std::vector<const Wall*>& walls_;
+    const Geometry& part_;
+    const TripletYOLVector& points_;
+    const SameWalls same_;
+    const TripletYOLVector looks_;
+    TripletYOLVector inside_;
+    const float size_;
+};
+
 MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const TripletYOLVector& points,
                      const SameWalls& same) {
-    constexpr float nearer = 0.99f;   // where two domains meet, each keeps its own end
-    constexpr float rounding = 1e-6f; // of the boundary
-    const TripletYOLVector looks = findLooks(part);
-    TripletYOLVector inside = findPointsInside(part);
-    for (size_t i = 0; i < points.size(); ++i)
-        inside[i] += points[i] - part.getVertices()[i];
-    const float size = part.getExtents().diagonal();
-    MovedBoundary found;
-    found.places = TripletYOLVector(points.size());
-    std::ranges::fill(found.places, Triplet::undefined());
-    found.hasStayed.resize(points.size());
-    Triplet* const onWall = found.places.data();
-    struct Place {
-        size_t wall = 0;
-        Shape face;
-        std::vector<float> weights;
-    };
-    std::vector<Place> places(points.size());
+    const WallSearch search(walls, part, points, same);
+    std::vector<WallSearch::Found> all(points.size());
     parallelFor(points.size(), 512, [&](size_t begin, size_t end) {
-        Triplet place;
-        std::vector<float> weights;
-        for (size_t i = begin; i < end; ++i) {
-            float reach = same.farthest * size;
-            bool isAtEnd = false; // of the one that has it so far
-            for (size_t w = 0; w < walls.size(); ++w) {
-                const bool isSame = w < same.count;
-                if (!isSame)
-                    reach = std::min(reach, farthestMoved * size);
-                const Wall& wall = *walls[w];
-                const Geometry& surface = *wall.surface;
-                if (!isNear(points[i], surface.getExtents(), reach))
-                    continue;
-                const Shape face = findFaceOnSide(surface, inside[i], points[i], looks[i], reach, place, weights).shape;
-                if (!face)
-                    continue;
-                const Triplet way = place - points[i];
-                const bool isBeside = isBesideEnd(surface, face, way, looks[i]);
-                const bool hasStayed =
-                    !isBeside && std::abs(way.dot(looks[i])) <= rounding * size + findCutOff(wall, face);
-                const bool hasPoint = isSame ? !isBeside : hasStayed;
-                if (isAtEnd && (!hasPoint || (!isSame && places[i].wall < same.count)))
-                    continue;
-                if (same.haveOtherShape && !hasStayed &&
-                    (!isSame || (isBeside && way.length() > farthestMoved * size) ||
-                     !standsFor(surface, face, place, part, points[i], isBeside, same.mayRise)))
-                    continue;
-                places[i] = {w, face, weights};
-                onWall[i] = place + findBulge(surface, face, place, weights, wall.bends);
-                found.hasStayed[i] = hasStayed;
-                const auto isOtherNear = [&](const Wall* other) {
-                    return isNear(points[i], other->surface->getExtents(), reach);
-                };
-                isAtEnd = hasPoint && std::any_of(walls.begin() + std::ptrdiff_t(w) + 1, walls.end(), isOtherNear) &&
-                          !goesOnTo(surface, inside[i], points[i], looks[i], reach);
-                if (hasPoint && !isAtEnd)
-                    break;
-                if (isSame && !hasPoint)
-                    reach = nearer * way.length();
-            }
-        }
+        for (size_t i = begin; i < end; ++i)
+            all[i] = search.find(i);
     });
     std::vector<std::shared_ptr<const Geometry>> boundaries;
     for (const Wall* wall : walls)
         boundaries.push_back(wall->copy);
     auto way = std::make_shared<BoundaryInterpolant>(std::move(boundaries));
-    for (const Place& place : places)
-        way->push(place.wall, place.face, place.weights);
-    found.way = std::move(way);
-    return found;
+    MovedBoundary there;
+    there.places = TripletYOLVector(points.size());
+    for (size_t i = 0; i < all.size(); ++i) {
+        way->push(all[i].wall, all[i].on.face, all[i].on.weights);
+        there.places[i] = all[i].place;
+        there.hasStayed.push_back(all[i].hasStayed);
+    }
+    there.way = std::move(way);
+    return there;
 }
 
 // Also the side of a part, and that of a flow along it.
