@@ -16,6 +16,7 @@ Conductivities::Conductivities(const std::vector<const DomainGeometry*>& meshes,
     if (!SharedNodes::isTemperature(variable, results) || !results.getVariableInfoMap().contains(conductivity) ||
         withFluids == findNodes(SharedNodes::Common::slopes))
         return;
+    passed_ = UnlikeFlows::find(meshes, results, variable).passed;
     for (const DomainGeometry* mesh : meshes) {
         const Variable* values = DataStorage::instance()->getVariable(conductivity, mesh->getName());
         atNodes_.push_back(values ? SetValues(*values, VarLocation::Vertex, "All") : SetValues());

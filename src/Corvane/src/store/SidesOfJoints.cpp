@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <cfloat>
 #include <set>
@@ -18,12 +19,35 @@ using Sample = SidesOfJoints::Sample;
 
 const std::string density = "Density", velocity = "Velocity";
 
-// Null where the results have none in elements.
+// Means of what a mesh has at the vertices of each element.
+trovdi::DISetValues findMeans(const trovdi::DIFieldData& atVertices, const DomainGeometry& mesh) {
+    const auto components = size_t(atVertices.components);
+    trovdi::DISetValues means{{}, atVertices.components};
+    if (atVertices.undefined || atVertices.values.size() != mesh.getVertices().size() * components)
+        return means;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        FieldValues values(set->size() * components, 0.f);
+        parallelFor(set->size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                for (const int vertex : set->getVertices(i))
+                    for (size_t c = 0; c < components; ++c)
+                        values[i * components + c] +=
+                            atVertices.values[size_t(vertex) * components + c] / float(set->getVertices(i).size());
+        });
+        means.sets[Geometry::getElementSetName(set->getSetNumber())] = std::move(values);
+    }
+    return means;
+}
+
+// Null where the results have none.
 std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results) {
     if (!results.hasVariable(name, mesh.getName()))
         return nullptr;
     try {
-        trovdi::DISetValues read = results.readElementVariable(name, mesh.getName());
+        const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(name));
+        trovdi::DISetValues read = includes(locations, VarLocation::Element)
+                                       ? results.readElementVariable(name, mesh.getName())
+                                       : findMeans(results.readVertexVariable(name, mesh.getName()), mesh);
         std::unique_ptr<Variable> variable;
         if (read.components == 3)
             variable = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::Element);
@@ -133,12 +157,10 @@ SidesOfJoints::Values& SidesOfJoints::read(const std::string& variable, uint32_t
 }
 
 const SlopesBesideNodes& SidesOfJoints::findBeside(uint32_t mesh) {
-    const auto known = beside_.find(mesh);
-    return known != beside_.end() ? known->second
-                                  : beside_
-                                        .try_emplace(mesh, *meshes_[mesh],
-                                                     JointFaces::markNodes(*meshes_[mesh], faces_->getContacts(mesh)))
-                                        .first->second;
+    if (const auto known = beside_.find(mesh); known != beside_.end())
+        return known->second;
+    const std::vector<char> nodes = JointFaces::markNodes(*meshes_[mesh], faces_->getContacts(mesh));
+    return beside_.try_emplace(mesh, *meshes_[mesh], nodes).first->second;
 }
 
 TripletD SidesOfJoints::findChange(Values& values, uint32_t mesh, const Shape& element, uint32_t number,
@@ -195,23 +217,24 @@ std::vector<SidesOfJoints::Sample> SidesOfJoints::findInMiddles(const std::strin
 std::vector<SidesOfJoints::Sample> SidesOfJoints::findAtJoint(const std::string& variable, uint32_t mesh,
                                                               uint32_t otherMesh) {
     Values &own = read(variable, mesh), &other = read(variable, otherMesh);
-    return find(variable, mesh, otherMesh,
-                [&](Sample& sample, const Contact& contact, const Shape& element, const Shape& otherElement) {
-                    if (contact.moved != 0 ||
-                        (!findBeside(mesh).hasOthersBehind(contact.element, contact.side) &&
-                         !findBeside(otherMesh).hasOthersBehind(contact.otherElement, contact.otherSide)))
-                        return false;
-                    const TripletD change = findChange(own, mesh, element, contact.element, contact.place),
-                                   otherChange =
-                                       findChange(other, otherMesh, otherElement, contact.otherElement, contact.place);
-                    sample.own += change;
-                    sample.other += otherChange;
-                    const auto measure = [&](const TripletD& each) {
-                        return own.variable->isVector() ? std::abs(each.dot(sample.area)) : std::abs(each.x());
-                    };
-                    sample.change = 2 * std::max(measure(change), measure(otherChange));
-                    return true;
-                });
+    const auto isKnown = [&](const Contact& contact) {
+        return contact.moved == 0 && (findBeside(mesh).hasOthersBehind(contact.element, contact.side) ||
+                                      findBeside(otherMesh).hasOthersBehind(contact.otherElement, contact.otherSide));
+    };
+    const auto goOn = [&](Sample& sample, const Contact& contact, const Shape& element, const Shape& otherElement) {
+        if (!isKnown(contact))
+            return false;
+        const TripletD change = findChange(own, mesh, element, contact.element, contact.place),
+                       otherChange = findChange(other, otherMesh, otherElement, contact.otherElement, contact.place);
+        const auto measure = [&](const TripletD& each) {
+            return own.variable->isVector() ? std::abs(each.dot(sample.area)) : std::abs(each.x());
+        };
+        sample.own += change;
+        sample.other += otherChange;
+        sample.change = 2 * std::max(measure(change), measure(otherChange));
+        return true;
+    };
+    return find(variable, mesh, otherMesh, goOn);
 }
 
 bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
@@ -220,8 +243,9 @@ bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t o
     return isJump(findInMiddles(variable, mesh, otherMesh)) && isJump(findAtJoint(variable, mesh, otherMesh));
 }
 
-bool SidesOfJoints::isPassed(uint32_t mesh, uint32_t otherMesh) {
-    return passes(findInMiddles(velocity, mesh, otherMesh));
+std::optional<bool> SidesOfJoints::isPassed(uint32_t mesh, uint32_t otherMesh) {
+    const std::vector<Sample> samples = findInMiddles(velocity, mesh, otherMesh);
+    return samples.empty() ? std::nullopt : std::optional(passes(samples));
 }
 
 bool SidesOfJoints::isOneFlow(uint32_t mesh, uint32_t otherMesh) {

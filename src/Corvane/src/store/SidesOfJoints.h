@@ -4,6 +4,7 @@
 #include "Corvane/src/store/SlopesBesideNodes.h"
 
 #include <map>
+#include <optional>
 
 namespace yol {
 
@@ -24,7 +25,8 @@ class SidesOfJoints {
     // A vector does where what passes the joint changes by one factor all over it, as does the velocity between the
     // grains of a packed bed.
     bool jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
-    bool isPassed(uint32_t mesh, uint32_t otherMesh); // by a flow that doesn't only run along the joint
+    // By a flow that doesn't only run along the joint; nothing where the results have no velocity.
+    std::optional<bool> isPassed(uint32_t mesh, uint32_t otherMesh);
     // Whether the mass flow goes on between two meshes rather than the velocity. At a surface that rests neither does.
     bool isOneFlow(uint32_t mesh, uint32_t otherMesh);
 

@@ -1,6 +1,7 @@
 #include "Corvane/src/store/UnlikeFlows.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/SidesOfJoints.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -104,6 +105,7 @@ bool isWithinFlow(SidesOfJoints& sides, uint32_t a, uint32_t b) {
 struct Compared {
     Pairs fluids;     // of unlike densities
     Pairs conductors; // others that conduct unlike
+    Pairs passed;     // of the conductors
     Pairs others;
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
 };
@@ -119,10 +121,12 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
         const bool isHeavier = sides.jumps(density, a, b), conducts = sides.jumps(conductivity, a, b);
         if ((isHeavier || conducts) && isWithinFlow(sides, a, b))
             continue;
-        if (isHeavier && !sides.isPassed(a, b))
+        if (isHeavier && sides.isPassed(a, b) == false)
             add(a, b, compared->fluids);
         else if (conducts)
             add(a, b, compared->conductors);
+        if (conducts && sides.isPassed(a, b) == true)
+            add(a, b, compared->passed);
         else if (!isHeavier)
             add(a, b, compared->others);
     }
@@ -149,17 +153,16 @@ const Pairs& findJumps(const std::string& variable, Compared& compared, const Me
 } // namespace
 
 UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const std::string& variable) {
-    const auto isInElements = [&](const std::string& name) {
-        return includes(static_cast<VarLocation>(results.getVariableLocationFlags(name)), VarLocation::Element);
-    };
+    const auto isKnown = [&](const std::string& name) { return results.getVariableInfoMap().contains(name); };
     const Kind kind = findKind(variable, results);
-    if (meshes.size() < 2 || kind == Kind::pressure ||
-        std::ranges::none_of(std::array{density, conductivity, velocity}, isInElements))
+    const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(density));
+    if ((!isCgns(results) && !includes(locations, VarLocation::Element)) || meshes.size() < 2 ||
+        kind == Kind::pressure || std::ranges::none_of(std::array{density, conductivity, velocity}, isKnown))
         return {};
     auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, int>, std::shared_ptr<Compared>>>(meshes);
     const std::shared_ptr<Compared> compared =
         known.get({getRevisions(meshes), results.getCurrentTimestep()}, [&] { return compare(meshes, results); });
-    UnlikeFlows unlike{{}, unite(compared->fluids, compared->conductors)};
+    UnlikeFlows unlike{{}, unite(compared->fluids, compared->conductors), unite(compared->passed, {})};
     if (kind == Kind::velocity) // others are made of it
         unlike.withJump = findJumps(velocity, *compared, meshes, results);
     else if (kind == Kind::other)

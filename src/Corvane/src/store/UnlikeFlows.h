@@ -21,6 +21,7 @@ struct UnlikeFlows {
     using Pairs = std::vector<std::pair<uint32_t, uint32_t>>; // positions among the meshes, in both orders, ascending
     Pairs withJump;                                           // between which the variable jumps
     Pairs touching;                                           // all
+    Pairs passed; // of these, by a flow that carries more heat than they conduct
 
     // By the values at the current timestep.
     static UnlikeFlows find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,

@@ -721,7 +721,7 @@ TEST_F(CgnsBlocks, KeepTheirMaterialsWhereADrumTurns) {
                 if (part.label == "FlowSolution_t") {
                     part.children = {location("CellCenter"),
                                      array("Temperature", Reals(27, 300)),
-                                     array("ThermalConductivity", Reals(27, block == 0 ? 45 : 1)),
+                                     array("MassFractionIron", Reals(27, block == 0 ? 45 : 1)),
                                      array("VelocityX", Reals(27)),
                                      array("VelocityY", block == 2 ? Reals(27, *speedOfGas) : y),
                                      array("VelocityZ", block == 2 ? Reals(27) : z)};
@@ -730,7 +730,7 @@ TEST_F(CgnsBlocks, KeepTheirMaterialsWhereADrumTurns) {
                 }
         writeFile(folder + "drum.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + "drum.cgns\n");
-        EXPECT_EQ(findValuesAt(3, "ThermalConductivity"), areApart ? std::set<float>({1, 45}) : std::set<float>{23});
+        EXPECT_EQ(findValuesAt(3, "MassFractionIron"), areApart ? std::set<float>({1, 45}) : std::set<float>{23});
         EXPECT_EQ(store.getPhases(7, domains()[0]), Names{"Fluid"}); // it may be one at rest in a rotor
         EXPECT_GT(calculate("maxVal", "CASE:drum.", "Velocity"), 3);
     }
