@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cfloat>
 
 namespace yol {
 
@@ -262,9 +263,17 @@ std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsC
     return variables;
 }
 
+// What a flow must have at least, in base units. Slower ones come 3 cm farther in a year; solvers leave such speeds and
+// differences of pressure over where they compute no flow.
+double findLeast(const Known* known) {
+    const std::string_view name = known ? known->name : "";
+    return name == "Velocity" ? 1e-9 : name == "Momentum" ? 1e-7 : name == "Pressure" ? 1e-4 : 0;
+}
+
 } // namespace
 
-CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents, bool translate, bool makeVectors) {
+CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents, const FileUnits& units, bool translate,
+                             bool makeVectors) {
     const std::vector<Field> fields = findFields(contents);
     const bool hasRotor = contents.hasRotor();
     for (const auto& [found, parts, isVector, standard, quantity, isInRotor, whole, known] :
@@ -297,6 +306,8 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         const bool hasUnits = !isDimensionless(file, field.place);
         if (hasUnits)
             entry.dimensions = readDimensions(file, field, known);
+        for (const std::string& part : parts)
+            least_[part] = float(findLeast(known) / units.toBase(entry.dimensions).scale);
 
         trovdi::DIVariableInfo& info = infos_[name];
         info.name = name;
@@ -379,9 +390,27 @@ bool CgnsVariables::isSolid(const CgnsZone& zone) const {
 
 namespace {
 
-bool isZero(const FieldValues& values) {
-    return std::ranges::all_of(values, [](float value) { return value == 0; });
+// Zeros, or no numbers: tools that merge the results of several solvers write these where one has no such field.
+bool isNothing(const FieldValues& values, float least = 0) {
+    return std::ranges::all_of(values, [&](float value) { return !(std::abs(value) > least); });
 }
+
+// How a zone's pressure varies, but for differences that drive nothing.
+struct PressureKind {
+    PressureKind(const FieldValues& values, float least) {
+        constexpr float ofBestVacuum = 1e-6f; // beside those differences
+        float lowest = FLT_MAX, highest = -FLT_MAX;
+        for (const float value : values)
+            if (!std::isnan(value)) {
+                lowest = std::min(lowest, value);
+                highest = std::max(highest, value);
+            }
+        const float difference = std::max(highest - lowest, 0.f), mean = lowest / 2 + highest / 2;
+        isEven = difference <= least;
+        isNone = isEven && std::abs(mean) <= std::max(difference, ofBestVacuum * least);
+    }
+    bool isEven, isNone;
+};
 
 // What may be left of a velocity of zero that comes from that in another frame.
 float findRounding(const CgnsFile& file, const CgnsZone& zone, size_t step) {
@@ -395,17 +424,17 @@ float findRounding(const CgnsFile& file, const CgnsZone& zone, size_t step) {
     return float(share * farthest * std::hypot(rate[0], rate[1], rate[2]));
 }
 
-bool isConstant(const FieldValues& values) {
+bool isConstant(const std::string&, const FieldValues& values) {
     return std::ranges::all_of(values, [&](float value) { return value == values[0]; });
 }
 
-// Whether test(values) holds for all that a zone has of some fields, at its vertices and in its cells.
+// Whether test(field, values) holds for all that a zone has of some fields, at its vertices and in its cells.
 template <class Test>
 bool fit(const std::set<std::string>& fields, const CgnsFile& file, const CgnsZone& zone, size_t step, Test test) {
     return std::ranges::all_of(fields, [&](const std::string& field) {
         return std::ranges::all_of(std::array{false, true}, [&](bool atCells) {
             const CgnsZone::Solution* solution = zone.findSolution(field, atCells, step);
-            return !solution || test(zone.readField(file, *solution, *solution->field(field)));
+            return !solution || test(field, zone.readField(file, *solution, *solution->field(field)));
         });
     });
 }
@@ -466,18 +495,24 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
     if (isFromRotor)
         velocities.swap(fromRotor);
     bool hasPressure = false;
-    const auto isOnePressure = [&](const FieldValues& values) {
-        hasPressure |= !values.empty() && values[0] != 0;
-        return isConstant(values);
+    const auto isOnePressure = [&](const std::string& field, const FieldValues& values) {
+        const PressureKind pressure(values, least_.at(field));
+        hasPressure |= !pressure.isNone;
+        return pressure.isEven;
     };
     if (std::ranges::none_of(temperatures_, isTold) || velocities.empty() ||
         !fit(pressures_, file, zone, step, isOnePressure))
         return Flow::Some;
     const Flow atRest = hasPressure ? Flow::Rest : Flow::None;
     const float rounding = zone.rotation && !pressures_.empty() ? findRounding(file, zone, step) : 0;
-    const bool isStill = fit(velocities, file, zone, step, [&](const FieldValues& values) {
-        return std::ranges::all_of(values, [&](float value) { return std::abs(value) <= rounding; });
+    const bool isStill = fit(velocities, file, zone, step, [&](const std::string& field, const FieldValues& values) {
+        return isNothing(values, std::max(rounding, least_.at(field)));
     });
+    const auto isNoNumber = [](const std::string&, const FieldValues& values) {
+        return std::ranges::none_of(values, [](float value) { return std::isfinite(value); });
+    };
+    if (isStill && fit(velocities, file, zone, step, isNoNumber) && fit(temperatures_, file, zone, step, isNoNumber))
+        return Flow::Some; // the run has blown up
     if (isStill && !(hasPressure && isFromRotor && zone.rotation))
         return atRest;
     const bool hasStream = std::ranges::any_of(
@@ -493,7 +528,13 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
 }
 
 bool CgnsVariables::isTurbulent(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    return !fit(turbulence_, file, zone, step, isZero);
+    return !fit(turbulence_, file, zone, step,
+                [](const auto&, const FieldValues& values) { return isNothing(values); });
+}
+
+bool CgnsVariables::tellsNothing(const std::string& field, const FieldValues& values) const {
+    return pressures_.contains(field) ? PressureKind(values, least_.at(field)).isNone
+                                      : isNothing(values, least_.at(field));
 }
 
 void CgnsVariables::updateUnits() {

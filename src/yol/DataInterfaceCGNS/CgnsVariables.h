@@ -25,7 +25,7 @@ class CgnsVariables {
 
     // translate: the engine's names instead of those of the standard. makeVectors: VelocityX, Y and Z as Velocity,
     // also velocity_x and the like.
-    CgnsVariables(const CgnsFile&, const CgnsContents&, bool translate, bool makeVectors);
+    CgnsVariables(const CgnsFile&, const CgnsContents&, const FileUnits&, bool translate, bool makeVectors);
 
     const Entry* find(const std::string& name) const; // null for an unknown name
     const std::map<std::string, Entry>& entries() const { return entries_; }
@@ -34,13 +34,14 @@ class CgnsVariables {
     const std::map<std::string, std::string>& renamed() const { return renamed_; }
     // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
     bool isSolid(const CgnsZone&) const;
-    // Some writers give all zones the same fields. None: a temperature, but zeros for pressure and velocity. Rest: the
-    // velocity is zero and the pressure the same all over, as in a solid that bears that of its surroundings, or it
-    // turns like a body in a file without pressures. Turns and Glides: these are bodies that move, if other zones have
-    // a flow, and for one that glides, turbulence.
+    // Some writers give all zones the same fields. None: a temperature, but neither pressure nor velocity: zeros, no
+    // numbers, or less than matters for anything. Rest: the velocity is zero and the pressure the same all over, as in
+    // a solid that bears that of its surroundings, or it turns like a body in a file without pressures. Turns and
+    // Glides: these are bodies that move, if other zones have a flow, and for one that glides, turbulence.
     enum class Flow : char { None, Rest, Turns, Glides, Some };
     Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
     bool isTurbulent(const CgnsFile&, const CgnsZone&, size_t step) const;
+    bool tellsNothing(const std::string& field, const FieldValues&) const; // as where nothing flows
     bool tellsFlow(const std::string& field) const { return ofFlows_.contains(field); }
     bool tellsVelocity(const std::string& field) const { return velocities_.contains(field); }
     void updateUnits();
@@ -55,6 +56,7 @@ class CgnsVariables {
     std::map<std::string, std::string> renamed_;
     // Fields, by their names in the file.
     std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_;
+    std::map<std::string, float> least_; // what a flow has at least, in the units of the file
 };
 
 } // namespace yol

@@ -110,7 +110,7 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
     : caseName_(options.caseName),
       source_(CgnsSource::open(options.file, {nullptr, options.lastConfigurationOnly, options.configuration})),
       file_(*source_->file), contents_(source_->contents), names_(std::move(options.generator)),
-      units_(unitsOf(contents_)), variables_(file_, contents_, options.translateNames,
+      units_(unitsOf(contents_)), variables_(file_, contents_, units_, options.translateNames,
                                              Preferences::instance()->getBoolValue("Define CGNS Vectors")),
       takesFromNearestFullStep_(options.takeVariablesFromNearestFullTimestep) {
     for (const CgnsStep& step : contents_.steps) {
@@ -859,14 +859,13 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
                 values[i * components + c] = component[i];
         });
     }
-    const auto isZero = [&] { return std::ranges::all_of(values, [](float value) { return value == 0; }); };
     // A body that rests in the end may have turned before, and turns as seen from a rotor.
     const auto movesAsBody = [&] {
         return flowIn(zone) == Flow::Turns ||
                (flowIn(zone) == Flow::None && variables_.findFlow(file_, zone, stepIndex(timestep)) != Flow::Some);
     };
-    if (variables_.tellsFlow(fields[0]) &&
-        ((isZero() && isSolid(zone)) || (variables_.tellsVelocity(fields[0]) && movesAsBody())))
+    if (variables_.tellsFlow(fields[0]) && ((variables_.tellsNothing(fields[0], values) && isSolid(zone)) ||
+                                            (variables_.tellsVelocity(fields[0]) && movesAsBody())))
         return {}; // they would count in means and ranges, and lines of the flow would go on there
     units_.toBase(entry.dimensions).apply(values);
     if (zone.isLayer() && !atCells) {

@@ -13,8 +13,10 @@ Conductivities::Conductivities(const std::vector<const DomainGeometry*>& meshes,
         return SharedNodes::find(meshes, results, variable, common, films.getPairs());
     };
     const auto withFluids = findNodes(SharedNodes::Common::heat);
-    if (!results.getVariableInfoMap().contains(conductivity) || withFluids == findNodes(SharedNodes::Common::slopes))
+    if (!SharedNodes::isTemperature(variable, results) || !results.getVariableInfoMap().contains(conductivity) ||
+        withFluids == findNodes(SharedNodes::Common::slopes))
         return;
+    passed_ = UnlikeFlows::find(meshes, results, variable).passed;
     for (const DomainGeometry* mesh : meshes) {
         const Variable* values = DataStorage::instance()->getVariable(conductivity, mesh->getName());
         atNodes_.push_back(values ? SetValues(*values, VarLocation::Vertex, "All") : SetValues());

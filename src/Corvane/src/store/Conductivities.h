@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/UnlikeFlows.h"
 #include "Corvane/src/store/WallFilms.h"
 
 namespace yol {
@@ -24,9 +25,11 @@ class Conductivities {
     // What the means at these places are to be weighted with: all alike where the results don't tell one of them.
     bool areKnown(std::span<const SharedVertices::Place> places) const;
     double operator[](const SharedVertices::Place& place) const { return atNodes_[place.mesh][place.vertex][0]; }
-    double findRatio(const SharedVertices::Place& one, const SharedVertices::Place& other) const { // other to one
+    // Of the other to the one; 1 also where a flow carries the heat from one to the other.
+    double findRatio(const SharedVertices::Place& one, const SharedVertices::Place& other) const {
         const std::array places{one, other};
-        return areKnown(places) ? (*this)[other] / (*this)[one] : 1;
+        const bool isPassed = std::ranges::binary_search(passed_, std::pair(one.mesh, other.mesh));
+        return !isPassed && areKnown(places) ? (*this)[other] / (*this)[one] : 1;
     }
 
   private:
@@ -34,6 +37,7 @@ class Conductivities {
 
     std::shared_ptr<const SharedNodes> nodes_;
     std::vector<SetValues> atNodes_; // of the meshes
+    UnlikeFlows::Pairs passed_;
 };
 
 } // namespace yol

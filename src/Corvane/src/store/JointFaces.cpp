@@ -276,6 +276,17 @@ std::shared_ptr<const JointFaces> JointFaces::find(const std::vector<const Domai
     return made;
 }
 
+std::vector<char> JointFaces::markNodes(const DomainGeometry& mesh, std::span<const Contact> contacts) {
+    std::vector<char> nodes(mesh.getVertices().size());
+    const NumberedElements elements(mesh);
+    for (const Contact& contact : contacts) {
+        const Shape element = elements[contact.element];
+        for (const LocalNode node : element.getFace(contact.side))
+            nodes[size_t(element.getVertex(node))] = 1;
+    }
+    return nodes;
+}
+
 std::span<const Contact> JointFaces::getContacts(size_t mesh, uint32_t element, int side) const {
     const auto found = std::ranges::equal_range(ofMeshes_[mesh], std::pair(element, side), {}, faceOf);
     return {found.begin(), found.end()};

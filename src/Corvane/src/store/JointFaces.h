@@ -27,6 +27,7 @@ class JointFaces {
     static std::shared_ptr<const JointFaces> find(const std::vector<const DomainGeometry*>& meshes,
                                                   const std::shared_ptr<const SharedNodes>& shared,
                                                   const TROVDIImp& results);
+    static std::vector<char> markNodes(const DomainGeometry& mesh, std::span<const Contact> contacts); // of its faces
     const JointPassages& getPassages() const { return *passages_; }
     std::span<const Contact> getContacts(size_t mesh) const { return ofMeshes_[mesh]; }
     std::span<const Contact> getContacts(size_t mesh, uint32_t element, int side) const; // none of other faces

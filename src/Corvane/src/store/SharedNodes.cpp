@@ -6,7 +6,7 @@
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SelfTouching.h"
 #include "Corvane/src/store/StationaryFrame.h"
-#include "Corvane/src/store/UnlikeFluids.h"
+#include "Corvane/src/store/UnlikeFlows.h"
 #include "yol/DataHandling/FaceKey.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -94,8 +94,8 @@ class Walls {
 class Materials {
   public:
     Materials(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-              const SharedNodes::Apart& apart)
-        : apart_(apart) {
+              const SharedNodes::Apart& apart, const SharedNodes::Apart& unlikeFlows)
+        : apart_(apart), unlikeFlows_(unlikeFlows) {
         for (const auto& [domain, material] : joints.solids)
             if (const auto number = numbers.find(domain); number != numbers.end())
                 solids_.emplace(number->second, material);
@@ -105,7 +105,7 @@ class Materials {
         if (std::ranges::binary_search(apart_, std::pair(a, b)))
             return Common::places;
         if (first == solids_.end() && second == solids_.end())
-            return Common::slopes;
+            return std::ranges::binary_search(unlikeFlows_, std::pair(a, b)) ? Common::flow : Common::slopes;
         if (a == b)
             return Common::slopes;
         if (first == solids_.end() || second == solids_.end())
@@ -114,7 +114,7 @@ class Materials {
     }
 
   private:
-    const SharedNodes::Apart& apart_;
+    const SharedNodes::Apart &apart_, &unlikeFlows_;
     std::map<uint32_t, std::string> solids_;
 };
 
@@ -405,13 +405,14 @@ std::vector<Pair> findWithinRows(const trovdi::DIJoints& joints, const std::map<
 
 using Kinds = std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>>; // the second: in one frame
 
-Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const SharedNodes::Apart& apart) {
+Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const SharedNodes::Apart& apart,
+                const SharedNodes::Apart& unlikeFlows) {
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
     const trovdi::DIJoints joints = results.getJoints();
     const Walls walls(joints, numbers, meshes);
-    const Materials materials(joints, numbers, apart);
+    const Materials materials(joints, numbers, apart, unlikeFlows);
     Touching touching;
     std::vector<Pair>& pairs = touching.pairs;
     addTable(results, numbers, meshes, pairs);
@@ -425,7 +426,7 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     };
     std::ranges::sort(touching.behindWalls);
     const auto isApartWithinRow = [&](const Pair& pair) {
-        return materials.findCommon(pair.first.mesh, pair.second.mesh) < Common::slopes || isStretched(pair) ||
+        return materials.findCommon(pair.first.mesh, pair.second.mesh) < Common::flow || isStretched(pair) ||
                std::ranges::binary_search(touching.behindWalls, pair);
     };
     std::shared_ptr<const SharedVertices> blocks;
@@ -452,7 +453,7 @@ Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& res
     Kinds kinds;
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
-    for (const Common kind : {Common::places, Common::heat, Common::values, Common::slopes}) {
+    for (const Common kind : {Common::places, Common::heat, Common::values, Common::flow, Common::slopes}) {
         const auto isApart = [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) < kind; };
         const auto areMeshesApart = [&](const auto& pair) { return isApart(pair.first, pair.second); };
         const auto isPairApart = [&](const Pair& pair) {
@@ -490,12 +491,13 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     if (common == Common::heat && variable.find("Total") != std::string::npos)
         common = Common::values; // of a flow, which may be seen from another frame
     if ((common == Common::heat || common == Common::values) && !isTemperature(variable, results))
-        common = Common::slopes; // a conductivity jumps where the material does
-    const Apart allApart = common == Common::places || !apart.empty() ? apart // the temperatures of fluids don't jump
-                                                                      : UnlikeFluids::find(meshes, results, variable);
-    auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, Apart>, Kinds, 3>>(meshes);
-    const Kinds& kinds =
-        known.get({getRevisions(meshes), allApart}, [&] { return findKinds(meshes, results, allApart); });
+        common = Common::flow; // a conductivity jumps where the material does
+    const UnlikeFlows unlike = common == Common::places ? UnlikeFlows() : UnlikeFlows::find(meshes, results, variable);
+    using Key = std::tuple<std::vector<uint64_t>, Apart, Apart>;
+    auto& known = getKept<LastUsed<Key, Kinds, 4>>(meshes);
+    const Apart& allApart = apart.empty() ? unlike.withJump : apart; // the temperatures of flows don't jump
+    const Kinds& kinds = known.get({getRevisions(meshes), allApart, unlike.touching},
+                                   [&] { return findKinds(meshes, results, allApart, unlike.touching); });
     const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});
     return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable) ? inOneFrame : inAll;
 }

@@ -17,10 +17,41 @@ namespace yol {
 
 namespace {
 
-enum Content : char { nothing, zero, something };
+enum Content : char { nothing, none, something };
+
+// What solvers write where a wall's quantity has no value: 0, what rounding leaves of it, or -1.
+class NoValue {
+  public:
+    NoValue(const DomainGeometry& mesh, const ElementValues& values) {
+        constexpr float rounding = 1e-9f;
+        std::vector<char> areOutside(mesh.getElementVolumes().size());
+        const NumberedElements numbered(mesh);
+        for (int set = 1; set <= int(mesh.getDIFaceSetVec().size()); ++set)
+            forFaces(mesh, {set}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+                areOutside[numbered.numberOf(face.element)] = 1;
+            });
+        float largest = 0;
+        auto isOutside = areOutside.begin();
+        for (const ShapeSet* set : mesh.getElementSets())
+            for (size_t i = 0; i < set->size(); ++i, ++isOutside)
+                if (const Shape element = (*set)[i]; values.has(element)) {
+                    largest = std::max(largest, values[element].length());
+                    isMarked_ |= !*isOutside && isMark(values[element]);
+                }
+        least_ = rounding * largest;
+    }
+    bool is(const Triplet& value) const { return value.length() <= least_ || (isMarked_ && isMark(value)); }
+
+  private:
+    static bool isMark(const Triplet& value) { return value == Triplet(-1, 0, 0) || value == Triplet(-1, -1, -1); }
+
+    float least_ = 0;
+    bool isMarked_ = false; // in a cell that lies at no boundary
+};
 
 // Of each element.
 std::vector<Content> findContents(const DomainGeometry& mesh, const ElementValues& values) {
+    const NoValue noValue(mesh, values);
     std::vector<Content> contents;
     for (const ShapeSet* set : mesh.getElementSets()) {
         const size_t first = contents.size();
@@ -28,7 +59,7 @@ std::vector<Content> findContents(const DomainGeometry& mesh, const ElementValue
         parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 if (const Shape element = (*set)[i]; values.has(element))
-                    contents[first + i] = values[element] == Triplet() ? zero : something;
+                    contents[first + i] = noValue.is(values[element]) ? none : something;
         });
     }
     return contents;
@@ -84,7 +115,7 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
     const NumberedElements numbered(mesh);
     // 0 K tells that the solver had no temperature for a wall.
     const bool isTemperature = variable.getName().find("emperature") != std::string::npos;
-    const auto hasOwn = [&](Content content) { return content == something || (content == zero && !isTemperature); };
+    const auto hasOwn = [&](Content content) { return content == something || (content == none && !isTemperature); };
     std::vector<char> areAtWalls(contents.size());
     WallCells cells;
     const auto add = [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes, bool isBare) {
@@ -93,11 +124,11 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
         areAtWalls[element] = 1;
         if (!hasOwn(contents[element]) || !(area.length() > 0) || !(volumes[element] > 0))
             return;
+        const Triplet value = contents[element] == something ? values[face.element] : Triplet();
         cells.isOnWall_.resize(mesh.getVertices().size());
         for (const int node : nodes) {
             cells.isOnWall_[size_t(node)] = true;
-            cells.corners_.push_back(
-                {uint32_t(node), element, values[face.element], area, 1 / volumes[element], isBare});
+            cells.corners_.push_back({uint32_t(node), element, value, area, 1 / volumes[element], isBare});
         }
     };
     const Walls walls = findWalls(mesh, results, contents);

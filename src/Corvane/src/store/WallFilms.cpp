@@ -17,21 +17,10 @@ namespace {
 using Contact = JointFaces::Contact;
 using Meshes = std::vector<const DomainGeometry*>;
 
-std::vector<char> markNodes(const DomainGeometry& mesh, const std::vector<Contact>& contacts) {
-    std::vector<char> nodes(mesh.getVertices().size());
-    const NumberedElements elements(mesh);
-    for (const Contact& contact : contacts) {
-        const Shape element = elements[contact.element];
-        for (const LocalNode node : element.getFace(contact.side))
-            nodes[size_t(element.getVertex(node))] = 1;
-    }
-    return nodes;
-}
-
 // The faces on which a metal touches fluids without a wall's condition, or a fluid metals.
 struct Touching {
     Touching(const DomainGeometry& mesh, std::vector<Contact> faces)
-        : contacts(std::move(faces)), beside(mesh, markNodes(mesh, contacts)), haveSlopes(contacts.size()) {
+        : contacts(std::move(faces)), beside(mesh, JointFaces::markNodes(mesh, contacts)), haveSlopes(contacts.size()) {
         parallelFor(contacts.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 haveSlopes[i] = beside.hasOthersBehind(contacts[i].element, contacts[i].side);

@@ -397,6 +397,7 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
                          }};
     for (const auto& [name, areSolid, families, hasWall, haveOneTemperature, haveOneSlope, areConductorsKnown] :
          {Way{"a fluid", {false, false}, {"Stator", "Rotor"}, false, true, true},
+          {"fluids that conduct differently", {false, false}, {"", ""}, false, true, false},
           {"fluids with a wall between them", {false, false}, {"", ""}, true, false, false},
           {"a fluid and a solid", {false, true}, {"", ""}, false, true, false},
           {"the same where nothing tells how the fluid conducts", {false, true}, {"", ""}, false, false, false, false},
@@ -414,8 +415,11 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
                     if (part.label == "FlowSolution_t") {
                         for (Node& field : part.children)
                             field.name = field.name == "Pressure" ? "Temperature" : field.name;
+                        const bool isOneFluid = haveOneSlope && !areSolid[side];
                         if (areConductorsKnown || areSolid[side])
-                            part.children.push_back(array("ThermalConductivity", Reals(27, side == 0 ? 1 : 10)));
+                            part.children.push_back(array("ThermalConductivity", Reals(27, isOneFluid  ? 5.5
+                                                                                           : side == 0 ? 1
+                                                                                                       : 10)));
                         if (!areSolid[side])
                             part.children.push_back(array("Pressure", Reals(27, 5)));
                     }
@@ -509,12 +513,15 @@ TEST_F(CgnsBlocks, PassOnTheirFlowWhereTheDensityJumps) {
     struct Way {
         const char* name;
         Fluid first, second;
-        bool isOneFluid = true;
+        bool isOneFluid = true, isOneSpeed = true;
     };
-    for (const auto& [name, first, second, isOneFluid] : {Way{"a flame", {4, 15}, {1, 60}},
-                                                          {"a liquid that boils", {1000, 1}, {20, 50}},
-                                                          {"water pushes air", {1000, 5}, {1, 5}, false},
-                                                          {"wind over a pond", {1000, 0}, {1, 0}, false}}) {
+    for (const auto& [name, first, second, isOneFluid, isOneSpeed] :
+         {Way{"a flame", {4, 15}, {1, 60}},
+          {"a liquid that boils", {1000, 1}, {20, 50}},
+          {"water pushes air", {1000, 5}, {1, 5}, false},
+          {"wind over a pond", {1000, 0}, {1, 0}, false},
+          {"oil over water", {1000, 0}, {850, 0}, false},
+          {"air between the grains of a bed", {1, 10}, {1, 25}, true, false}}) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones(); // which share 4 m^2 at x = 2
         for (const size_t side : {0u, 1u})
@@ -538,8 +545,8 @@ TEST_F(CgnsBlocks, PassOnTheirFlowWhereTheDensityJumps) {
         EXPECT_NEAR(calculate("massFlow", "Block 1 to Block 2"), -flow, 1e-5 * flow);
         EXPECT_NEAR(calculate("massFlow", "Block 2 to Block 1"), otherFlow, 1e-5 * flow);
         EXPECT_NEAR(calculate("massFlow", "Half"), -flow / 2, 1e-5 * flow);
-        EXPECT_NEAR(calculate("force_x", "Block 1 to Block 2"), 400 + flow * (first.speed + second.speed) / 2,
-                    1e-5 * (400 + flow * second.speed));
+        const double speed = isOneSpeed ? (first.speed + second.speed) / 2 : first.speed;
+        EXPECT_NEAR(calculate("force_x", "Block 1 to Block 2"), 400 + flow * speed, 1e-5 * (400 + flow * second.speed));
         EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Density"), isOneFluid ? mean : first.density, 1e-3);
         EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Density"), isOneFluid ? mean : second.density, 1e-3);
     }
@@ -553,12 +560,28 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
         Fields others;
         bool isSolid, isApart;
         Fields first = {{"Pressure", 5}, {"VelocityX", 1}};
+        double noise = 0; // in the second pressure
     };
+    constexpr double noNumber = std::numeric_limits<double>::quiet_NaN();
     const Fields rest{{"Pressure", 5}, {"VelocityX", 0}};
-    for (const auto& [name, others, isSolid, isApart, first] :
+    for (const auto& [name, others, isSolid, isApart, first, noise] :
          {Way{"a temperature alone", {}, true, true},
           {"a pressure without a velocity", {{"Pressure", 5}}, true, true},
           {"zeros", {{"Pressure", 0}, {"VelocityX", 0}}, true, true},
+          {"no numbers", {{"Pressure", noNumber}, {"VelocityX", noNumber}}, true, true},
+          {"what a solver leaves over",
+           {{"Pressure", 0}, {"VelocityX", 1e-12}},
+           true,
+           true,
+           {{"Pressure", 5}, {"VelocityX", 1}},
+           1e-6},
+          {"convection that begins", {{"Pressure", 0}, {"VelocityX", 1e-7}}, false, false},
+          {"a light gas at rest",
+           {{"Pressure", 0}, {"VelocityX", 0}},
+           false,
+           false,
+           {{"Pressure", 5}, {"VelocityX", 1}},
+           0.01},
           {"one pressure and no flow", rest, false, true},
           {"the same beside a fluid at rest", rest, false, false, rest},
           {"a flow into a vacuum", {{"Pressure", 0}, {"VelocityX", 1}}, false, false}}) {
@@ -568,14 +591,19 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
             for (Node& part : zones[side].children)
                 if (part.label == "FlowSolution_t") {
                     part.children = {location("CellCenter"), array("Temperature", Reals(27, side == 0 ? 300 : 400))};
-                    for (const auto& [field, value] : side == 0 ? first : others)
-                        part.children.push_back(array(field, Reals(27, value)));
+                    for (const auto& [field, value] : side == 0 ? first : others) {
+                        Reals values(27, value);
+                        for (size_t cell = 0; side == 1 && field == std::string_view("Pressure") && cell < 27;
+                             cell += 2)
+                            values[cell] += noise;
+                        part.children.push_back(array(field, values));
+                    }
                 }
         const std::string path = folder + "flows.cgns";
         writeFile(path, {base("Base", 3, zones)});
         run("> load filename=" + path + "\n");
         EXPECT_EQ(findValuesAt(3, "Temperature"), isApart ? std::set<float>({300, 400}) : std::set<float>{350});
-        EXPECT_EQ(calculate("minVal", "CASE:flows.", "Pressure"), isSolid || others[0].second == 5 ? 5 : 0);
+        EXPECT_NEAR(calculate("minVal", "CASE:flows.", "Pressure"), isSolid || others[0].second == 5 ? 5 : 0, 0.01);
         EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isSolid ? "Solid" : "Fluid"});
     }
 }
@@ -693,7 +721,7 @@ TEST_F(CgnsBlocks, KeepTheirMaterialsWhereADrumTurns) {
                 if (part.label == "FlowSolution_t") {
                     part.children = {location("CellCenter"),
                                      array("Temperature", Reals(27, 300)),
-                                     array("ThermalConductivity", Reals(27, block == 0 ? 45 : 1)),
+                                     array("MassFractionIron", Reals(27, block == 0 ? 45 : 1)),
                                      array("VelocityX", Reals(27)),
                                      array("VelocityY", block == 2 ? Reals(27, *speedOfGas) : y),
                                      array("VelocityZ", block == 2 ? Reals(27) : z)};
@@ -702,7 +730,7 @@ TEST_F(CgnsBlocks, KeepTheirMaterialsWhereADrumTurns) {
                 }
         writeFile(folder + "drum.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + "drum.cgns\n");
-        EXPECT_EQ(findValuesAt(3, "ThermalConductivity"), areApart ? std::set<float>({1, 45}) : std::set<float>{23});
+        EXPECT_EQ(findValuesAt(3, "MassFractionIron"), areApart ? std::set<float>({1, 45}) : std::set<float>{23});
         EXPECT_EQ(store.getPhases(7, domains()[0]), Names{"Fluid"}); // it may be one at rest in a rotor
         EXPECT_GT(calculate("maxVal", "CASE:drum.", "Velocity"), 3);
     }

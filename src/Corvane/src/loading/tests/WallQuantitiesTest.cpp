@@ -190,6 +190,10 @@ TEST_F(WallQuantities, AreWholeAtAllNodesOfTheWall) {
     for (const bool isOfTetrahedra : {false, true})
         for (const bool isInTwoZones : {false, true}) {
             SCOPED_TRACE(testing::Message() << (isOfTetrahedra ? "tetrahedra" : "cubes") << isInTwoZones);
+            for (const double leftOver : {1e-30, isInTwoZones ? 0. : -1.}) {
+                open({base("Base", 3, Step{isOfTetrahedra, isInTwoZones, leftOver}.makeZones())});
+                EXPECT_EQ(findRangeOnWall("HeatFlux"), std::pair(5.f, 5.f)) << leftOver;
+            }
             open({base("Base", 3, Step{isOfTetrahedra, isInTwoZones}.makeZones())});
             EXPECT_EQ(findRangeOnWall("HeatFlux"), std::pair(5.f, 5.f));
             EXPECT_EQ(findRangeOnWall("WallAdjacentTemperature", 2), std::pair(1500.f, 1500.f)) << "also at the edge";

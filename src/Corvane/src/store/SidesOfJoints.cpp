@@ -1,0 +1,265 @@
+#include "Corvane/src/store/SidesOfJoints.h"
+
+#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <cfloat>
+#include <set>
+
+namespace yol {
+
+namespace {
+
+using Contact = JointFaces::Contact;
+using Sample = SidesOfJoints::Sample;
+
+const std::string density = "Density", velocity = "Velocity";
+
+// Means of what a mesh has at the vertices of each element.
+trovdi::DISetValues findMeans(const trovdi::DIFieldData& atVertices, const DomainGeometry& mesh) {
+    const auto components = size_t(atVertices.components);
+    trovdi::DISetValues means{{}, atVertices.components};
+    if (atVertices.undefined || atVertices.values.size() != mesh.getVertices().size() * components)
+        return means;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        FieldValues values(set->size() * components, 0.f);
+        parallelFor(set->size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                for (const int vertex : set->getVertices(i))
+                    for (size_t c = 0; c < components; ++c)
+                        values[i * components + c] +=
+                            atVertices.values[size_t(vertex) * components + c] / float(set->getVertices(i).size());
+        });
+        means.sets[Geometry::getElementSetName(set->getSetNumber())] = std::move(values);
+    }
+    return means;
+}
+
+// Null where the results have none.
+std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results) {
+    if (!results.hasVariable(name, mesh.getName()))
+        return nullptr;
+    try {
+        const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(name));
+        trovdi::DISetValues read = includes(locations, VarLocation::Element)
+                                       ? results.readElementVariable(name, mesh.getName())
+                                       : findMeans(results.readVertexVariable(name, mesh.getName()), mesh);
+        std::unique_ptr<Variable> variable;
+        if (read.components == 3)
+            variable = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::Element);
+        else
+            variable = std::make_unique<ScalarVariable>(VarType::Conservative, VarLocation::Element);
+        for (const ShapeSet* set : mesh.getElementSets()) {
+            const std::string name = Geometry::getElementSetName(set->getSetNumber());
+            const auto values = read.sets.find(name);
+            if (values == read.sets.end() || values->second.size() != set->size() * size_t(read.components))
+                return nullptr;
+            const Variable::Description where{VarType::Conservative, VarLocation::Element, name};
+            if (auto* vector = dynamic_cast<VectorVariable*>(variable.get())) {
+                TripletYOLVector vectors;
+                vectors.redefine(std::move(values->second));
+                vector->setTripletValues(std::move(vectors), where);
+            } else {
+                static_cast<ScalarVariable&>(*variable).setFloatValues(
+                    FloatYOLVectorConcrete(std::move(values->second)), where);
+            }
+        }
+        return variable;
+    } catch (const trovdi::DIFailure&) { // who asks for these values themselves is told
+        return nullptr;
+    }
+}
+
+// How far something jumps in the joint, beside how much there is of it.
+struct Jump {
+    double jump = 0, size = 0, change = 0;
+
+    void add(double own, double other, double changeToJoint, double weight) {
+        jump += (other - own) * weight;
+        size += (std::abs(own) + std::abs(other)) / 2 * weight;
+        change += changeToJoint * weight;
+    }
+    // The rest is what the elements can't resolve.
+    bool isConsiderable(double least) const {
+        constexpr double ofChange = 2;
+        return std::abs(jump) > std::max(least * size, ofChange * change);
+    }
+};
+
+bool scalarJumps(const std::vector<Sample>& samples) {
+    constexpr double least = 0.02;
+    Jump sum;
+    for (const Sample& sample : samples)
+        sum.add(sample.own.x(), sample.other.x(), sample.change, sample.area.length());
+    return sum.isConsiderable(least);
+}
+
+// Whether a vector doesn't only run along the joint.
+bool passes(const std::vector<Sample>& samples) {
+    constexpr double least = 0.05;
+    double through = 0, all = 0;
+    for (const Sample& sample : samples)
+        for (const TripletD& value : {sample.own, sample.other}) {
+            through += std::abs(value.dot(sample.area));
+            all += value.length() * sample.area.length();
+        }
+    return through > least * all;
+}
+
+bool vectorJumps(const std::vector<Sample>& samples) {
+    constexpr double least = 0.05, even = 0.2; // what one factor for all leaves of the differences
+    Jump sum;
+    double ownSquares = 0, otherSquares = 0, products = 0;
+    for (const Sample& sample : samples) {
+        const double own = sample.own.dot(sample.area), other = sample.other.dot(sample.area),
+                     forward = own + other < 0 ? -1 : 1;
+        sum.add(forward * own, forward * other, sample.change, 1);
+        ownSquares += own * own;
+        otherSquares += other * other;
+        products += own * other;
+    }
+    const double left = otherSquares - products * products / std::max(ownSquares, DBL_MIN);
+    return passes(samples) && sum.isConsiderable(least) &&
+           left <= even * even * (ownSquares + otherSquares - 2 * products);
+}
+
+} // namespace
+
+SidesOfJoints::SidesOfJoints(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results)
+    : meshes_(meshes), results_(results),
+      faces_(
+          JointFaces::find(meshes, SharedNodes::find(meshes, results, density, SharedNodes::Common::places), results)) {
+    for (const DomainGeometry* mesh : meshes)
+        elements_.emplace_back(*mesh);
+}
+
+std::vector<std::pair<uint32_t, uint32_t>> SidesOfJoints::listTouching() const {
+    std::set<std::pair<uint32_t, uint32_t>> touching;
+    for (uint32_t mesh = 0; mesh < meshes_.size(); ++mesh)
+        for (const Contact& contact : faces_->getContacts(mesh))
+            if (contact.otherMesh < mesh)
+                touching.emplace(mesh, contact.otherMesh);
+    return {touching.begin(), touching.end()};
+}
+
+SidesOfJoints::Values& SidesOfJoints::read(const std::string& variable, uint32_t mesh) {
+    const auto [values, isNew] = values_.try_emplace({variable, mesh});
+    if (isNew) {
+        const std::string other = // in any frame: a row doesn't turn through its joint
+            variable == velocity ? StationaryFrame::findOtherVelocity(variable, meshes_[mesh]->getName()) : "";
+        values->second.variable = readInElements(other.empty() ? variable : other, *meshes_[mesh], results_);
+    }
+    return values->second;
+}
+
+const SlopesBesideNodes& SidesOfJoints::findBeside(uint32_t mesh) {
+    if (const auto known = beside_.find(mesh); known != beside_.end())
+        return known->second;
+    const std::vector<char> nodes = JointFaces::markNodes(*meshes_[mesh], faces_->getContacts(mesh));
+    return beside_.try_emplace(mesh, *meshes_[mesh], nodes).first->second;
+}
+
+TripletD SidesOfJoints::findChange(Values& values, uint32_t mesh, const Shape& element, uint32_t number,
+                                   const Triplet& place) {
+    const SlopesBesideNodes& beside = findBeside(mesh);
+    if (values.slopes.empty()) {
+        if (const auto* vector = dynamic_cast<const VectorVariable*>(values.variable.get()))
+            for (int c = 0; c < 3; ++c)
+                values.slopes.push_back(beside.find(ScalarVariable(*vector, c)));
+        else
+            values.slopes.push_back(beside.find(*values.variable));
+    }
+    const TripletD way = wayToCentre(element, meshes_[mesh]->getVertices(), TripletD(place)) * -1;
+    TripletD change;
+    for (size_t c = 0; c < values.slopes.size(); ++c)
+        change[c] = TripletD(values.slopes[c][beside.findPosition(number)]).dot(way);
+    return change;
+}
+
+template <class F>
+std::vector<SidesOfJoints::Sample> SidesOfJoints::find(const std::string& variable, uint32_t mesh, uint32_t otherMesh,
+                                                       F goOn) {
+    Values &own = read(variable, mesh), &other = read(variable, otherMesh);
+    std::vector<Sample> samples;
+    if (!own.variable || !other.variable)
+        return samples;
+    const ElementValues ownValues(*own.variable, *meshes_[mesh]), otherValues(*other.variable, *meshes_[otherMesh]);
+    for (const Contact& contact : faces_->getContacts(mesh)) {
+        const Shape element = elements_[mesh][contact.element];
+        if (contact.otherMesh != otherMesh || !ownValues.has(element))
+            continue;
+        const Shape otherElement = elements_[otherMesh][contact.otherElement];
+        if (!otherValues.has(otherElement))
+            continue;
+        const FacePolygon face(element.getFace(contact.side), element.getVertices(),
+                               meshes_[mesh]->getVertices().data());
+        Sample sample{face.areaVector() * double(contact.part), TripletD(ownValues[element]),
+                      TripletD(otherValues[otherElement])};
+        if (contact.moved != 0 && other.variable->isVector())
+            sample.other = TripletD(
+                faces_->getPassages().getMove(otherMesh, contact.moved).transformDirection(otherValues[otherElement]));
+        if (goOn(sample, contact, element, otherElement))
+            samples.push_back(sample);
+    }
+    return samples;
+}
+
+std::vector<SidesOfJoints::Sample> SidesOfJoints::findInMiddles(const std::string& variable, uint32_t mesh,
+                                                                uint32_t otherMesh) {
+    return find(variable, mesh, otherMesh, [](const auto&...) { return true; });
+}
+
+// As far as one side tells how fast it changes: a single layer of elements doesn't.
+std::vector<SidesOfJoints::Sample> SidesOfJoints::findAtJoint(const std::string& variable, uint32_t mesh,
+                                                              uint32_t otherMesh) {
+    Values &own = read(variable, mesh), &other = read(variable, otherMesh);
+    const auto isKnown = [&](const Contact& contact) {
+        return contact.moved == 0 && (findBeside(mesh).hasOthersBehind(contact.element, contact.side) ||
+                                      findBeside(otherMesh).hasOthersBehind(contact.otherElement, contact.otherSide));
+    };
+    const auto goOn = [&](Sample& sample, const Contact& contact, const Shape& element, const Shape& otherElement) {
+        if (!isKnown(contact))
+            return false;
+        const TripletD change = findChange(own, mesh, element, contact.element, contact.place),
+                       otherChange = findChange(other, otherMesh, otherElement, contact.otherElement, contact.place);
+        const auto measure = [&](const TripletD& each) {
+            return own.variable->isVector() ? std::abs(each.dot(sample.area)) : std::abs(each.x());
+        };
+        sample.own += change;
+        sample.other += otherChange;
+        sample.change = 2 * std::max(measure(change), measure(otherChange));
+        return true;
+    };
+    return find(variable, mesh, otherMesh, goOn);
+}
+
+bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    const Values& values = read(variable, mesh);
+    const auto isJump = values.variable && values.variable->isVector() ? vectorJumps : scalarJumps;
+    return isJump(findInMiddles(variable, mesh, otherMesh)) && isJump(findAtJoint(variable, mesh, otherMesh));
+}
+
+std::optional<bool> SidesOfJoints::isPassed(uint32_t mesh, uint32_t otherMesh) {
+    const std::vector<Sample> samples = findInMiddles(velocity, mesh, otherMesh);
+    return samples.empty() ? std::nullopt : std::optional(passes(samples));
+}
+
+bool SidesOfJoints::isOneFlow(uint32_t mesh, uint32_t otherMesh) {
+    const std::vector<Sample> densities = findInMiddles(density, mesh, otherMesh),
+                              velocities = findInMiddles(velocity, mesh, otherMesh);
+    double ofVelocity = 0, ofFlow = 0; // how far they jump, in kg/s
+    for (size_t i = 0; i < densities.size() && densities.size() == velocities.size(); ++i) {
+        const double own = densities[i].own.x(), other = densities[i].other.x(),
+                     ownSpeed = velocities[i].own.dot(velocities[i].area),
+                     otherSpeed = velocities[i].other.dot(velocities[i].area);
+        ofVelocity += std::min(own, other) * std::abs(ownSpeed - otherSpeed);
+        ofFlow += std::abs(own * ownSpeed - other * otherSpeed);
+    }
+    return ofFlow < ofVelocity / 2;
+}
+
+} // namespace yol

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "Corvane/src/store/JointFaces.h"
+#include "Corvane/src/store/SlopesBesideNodes.h"
+
+#include <map>
+#include <optional>
+
+namespace yol {
+
+class TROVDIImp;
+
+// What the elements on both sides of the joints between domains have there: whether a variable jumps from one to the
+// other, or changes no faster than within them. Reads the results, as the values at nodes depend on the answer.
+class SidesOfJoints {
+  public:
+    struct Sample { // of a part of a face
+        TripletD area, own, other;
+        double change = 0; // from the middles of the elements to the joint
+    };
+
+    SidesOfJoints(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results); // both outlive it
+
+    std::vector<std::pair<uint32_t, uint32_t>> listTouching() const; // meshes, the first one the larger number
+    // A vector does where what passes the joint changes by one factor all over it, as does the velocity between the
+    // grains of a packed bed.
+    bool jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // By a flow that doesn't only run along the joint; nothing where the results have no velocity.
+    std::optional<bool> isPassed(uint32_t mesh, uint32_t otherMesh);
+    // Whether the mass flow goes on between two meshes rather than the velocity. At a surface that rests neither does.
+    bool isOneFlow(uint32_t mesh, uint32_t otherMesh);
+
+  private:
+    struct Values {
+        std::unique_ptr<Variable> variable;       // null for none
+        std::vector<std::vector<Triplet>> slopes; // of each component, in the elements beside joints
+    };
+
+    // In their middles, or as they go on to the joint.
+    std::vector<Sample> findInMiddles(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    std::vector<Sample> findAtJoint(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    template <class F>
+    std::vector<Sample> find(const std::string& variable, uint32_t mesh, uint32_t otherMesh, F goOn);
+    Values& read(const std::string& variable, uint32_t mesh);
+    const SlopesBesideNodes& findBeside(uint32_t mesh);
+    TripletD findChange(Values& values, uint32_t mesh, const Shape& element, uint32_t number, const Triplet& place);
+
+    const std::vector<const DomainGeometry*>& meshes_;
+    TROVDIImp& results_;
+    std::shared_ptr<const JointFaces> faces_;
+    std::vector<NumberedElements> elements_;
+    std::map<uint32_t, SlopesBesideNodes> beside_;
+    std::map<std::pair<std::string, uint32_t>, Values> values_;
+};
+
+} // namespace yol

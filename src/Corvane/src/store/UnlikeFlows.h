@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace yol {
+
+class DomainGeometry;
+class TROVDIImp;
+
+// Flows that touch without a wall, each in domains of its own, and aren't of one kind: a liquid under a gas or under
+// another liquid, or a gas over a packed bed, which conducts better. Velocity, pressure and temperature go on there,
+// but have another slope on each side; a density jumps, and so does all else that differs. Between the grains of a bed
+// the velocity may jump, too: some solvers tell the true one there.
+//
+// Within one flow nothing jumps, neither in shocks and flames that stand in a joint nor where a liquid boils there: the
+// velocity does, but the mass flow goes on.
+struct UnlikeFlows {
+    using Pairs = std::vector<std::pair<uint32_t, uint32_t>>; // positions among the meshes, in both orders, ascending
+    Pairs withJump;                                           // between which the variable jumps
+    Pairs touching;                                           // all
+    Pairs passed; // of these, by a flow that carries more heat than they conduct
+
+    // By the values at the current timestep.
+    static UnlikeFlows find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
+                            const std::string& variable);
+};
+
+} // namespace yol
