@@ -88,23 +88,30 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
     }
 }
 
-// The wall has 318 K. Metal gets 10 K warmer on each metre from there, and the first cells of the water reach 1 m.
+// The wall has 318 K. Metal gets 10 K warmer on the first metre from there, and the first cells of the water reach 1 m.
 TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
     struct Way {
         const char* name;
         double conductivity; // of the water; that of the metal is 10
         double besideWall;   // at the water's own nodes there
         int layers = 3;      // on each side
+        double made = 0;     // heat: how much less the metal warms up on each further metre
+        double lean = 0;     // of its cells
     };
     for (const Way& way : {Way{"wall functions", 0.6, 300},
                            {"the same where nothing tells how the water conducts", 0, 300},
                            {"the same beside a thin plate", 0.6, 300, 1},
+                           {"the same beside a winding that makes heat", 0.6, 300, 4, 2.5},
+                           {"the same where its cells lean", 0.6, 300, 4, 2.5, 0.6},
                            {"cells through which the water conducts all the heat", 10 * 10 * 0.5 / 18, 318}}) {
         SCOPED_TRACE(way.name);
-        const auto temperature = [&](double x, double y, double) {
-            return 2 * y + (x < way.layers ? 300 : 318 + 10 * (x - way.layers));
+        const auto temperature = [&](double x, double y, double) { // as finite volumes have it
+            const double depth = x - way.layers;
+            return 2 * y + (depth < 0 ? 300 : 318 + 10 * depth - way.made * (depth * depth - 0.25) / 2);
         };
-        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {way.layers, 4, 2}, .pressure = temperature}.makeZones();
+        const auto lift = [&](double x, double) { return std::max(x - way.layers, 0.) * way.lean; };
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {way.layers, 4, 2}, .pressure = temperature, .lift = lift}
+                          .makeZones();
         for (const size_t side : {0u, 1u})
             for (Node& part : zones[side].children)
                 if (part.label == "FlowSolution_t") {
