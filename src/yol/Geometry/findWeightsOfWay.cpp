@@ -31,4 +31,46 @@ std::vector<float> findWeightsOfWay(const TripletD& way, std::span<const Triplet
     return weights.allFinite() ? std::vector<float>(weights.begin(), weights.end()) : std::vector<float>();
 }
 
+namespace {
+
+using Parabola = Eigen::Matrix<double, 9, 1>; // how much each of its terms counts
+
+Parabola bendsOf(const Eigen::Vector3d& way) {
+    Parabola terms;
+    terms << 0, 0, 0, way.cwiseAbs2() / 2, way[0] * way[1], way[1] * way[2], way[2] * way[0];
+    return terms;
+}
+
+Parabola termsOf(const Eigen::Vector3d& way) {
+    Parabola terms = bendsOf(way);
+    terms.head<3>() = way;
+    return terms;
+}
+
+} // namespace
+
+std::vector<float> findWeightsOfParabola(const TripletD& way, const TripletD& bendOnly,
+                                         std::span<const TripletD> places, std::span<const TripletD> corners) {
+    constexpr double nearest = 0.2;   // nearer places count no more than this
+    constexpr double rounding = 0.01; // of the terms: two places in a line tell no bend
+    Eigen::Matrix3Xd own = toMatrix(corners);
+    const Eigen::LLT<Eigen::Matrix3d> size(toSpread(own));
+    const auto inSize = [&](const TripletD& of) -> Eigen::Vector3d {
+        return size.matrixL().solve(Eigen::Vector3d(of[0], of[1], of[2]));
+    };
+    using Terms = Eigen::Matrix<double, 9, Eigen::Dynamic>;
+    Terms terms(9, places.size());
+    Eigen::VectorXd counts(places.size());
+    for (Eigen::Index i = 0; i < counts.size(); ++i) {
+        const Eigen::Vector3d place = inSize(places[size_t(i)]);
+        counts[i] = 1 / std::max(place.norm(), nearest);
+        terms.col(i) = termsOf(place) * counts[i];
+    }
+    const Parabola change = termsOf(inSize(way)) + bendsOf(inSize(bendOnly));
+    Eigen::CompleteOrthogonalDecomposition<Terms> parts;
+    parts.setThreshold(rounding);
+    const Eigen::VectorXf weights = parts.compute(terms).solve(change).cwiseProduct(counts).cast<float>();
+    return weights.allFinite() ? std::vector<float>(weights.begin(), weights.end()) : std::vector<float>();
+}
+
 } // namespace yol

@@ -1,12 +1,14 @@
 #include "Corvane/src/store/BoundaryValues.h"
 
 #include "Corvane/src/store/BoundaryRims.h"
+#include "Corvane/src/store/ConductionToWall.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementsBesideJoint.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/SlopesBesideNodes.h"
 #include "Corvane/src/store/WallFilms.h"
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
@@ -120,16 +122,50 @@ bool takeWallTemperatures(const Geometry& boundary, Variable& atVertices) {
     return !walls.empty();
 }
 
-std::vector<float> extendToWall(const Geometry& boundary, const std::string& variable) {
+// At the nodes of a wall, from the faces around each of them.
+static std::unordered_map<int, WeightedSumD> findBends(const DomainGeometry& mesh, const std::vector<char>& isOnWall,
+                                                       const SlopesBesideNodes& beside, const Variable& temperature) {
+    std::vector<DomainGeometry::ElementFace> onWall = mesh.findOuterFaces();
+    std::erase_if(onWall, [&](const DomainGeometry::ElementFace& face) {
+        return !std::ranges::all_of(face.element.getFace(face.side), [&](LocalNode node) {
+            return isOnWall[size_t(face.element.getVertex(node))] != 0;
+        });
+    });
+    const NumberedElements elements(mesh);
+    std::vector<ConductionToWall::Face> faces;
+    for (const auto& [element, side] : onWall)
+        faces.push_back({elements.numberOf(element), side});
+    const ConductionToWall conduction(mesh, faces);
+    const std::vector<Triplet> slopes = beside.find(temperature);
+    const ElementValues temperatures(temperature, mesh);
+    const Variable* known = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
+    const auto conductivities = known ? std::optional(ElementValues(*known, mesh)) : std::nullopt;
+    std::unordered_map<int, WeightedSumD> atNodes;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const double bend = conduction.findBend(i, temperatures, conductivities ? &*conductivities : nullptr,
+                                                slopes[beside.findPosition(faces[i].element)]);
+        for (const LocalNode node : onWall[i].element.getFace(faces[i].side))
+            atNodes[onWall[i].element.getVertex(node)] += {TripletD(bend, 0, 0), 1};
+    }
+    return atNodes;
+}
+
+std::vector<float> extendToWall(const Geometry& boundary, const std::string& temperature) {
     const auto* const toNodes = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant());
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(boundary.getDomain());
-    const Variable* values = mesh ? DataStorage::instance()->getVariable(variable, mesh->getName()) : nullptr;
+    const Variable* values = mesh ? DataStorage::instance()->getVariable(temperature, mesh->getName()) : nullptr;
     if (!toNodes || !values || values->getElementSetNames().empty())
         return {};
     std::vector<char> isOnWall(mesh->getVertices().size());
     for (const int node : toNodes->getNodes())
         isOnWall[size_t(node)] = 1;
-    return SlopesBesideNodes(*mesh, isOnWall).extendTo(toNodes->getNodes(), *values);
+    const SlopesBesideNodes beside(*mesh, isOnWall);
+    std::vector<float> extended = beside.extendTo(toNodes->getNodes(), *values);
+    const std::unordered_map<int, WeightedSumD> bends = findBends(*mesh, isOnWall, beside, *values);
+    for (size_t i = 0; i < extended.size(); ++i)
+        if (const auto bend = bends.find(toNodes->getNodes()[i]); bend != bends.end() && isDefined(extended[i]))
+            extended[i] += float(bend->second.mean()[0]);
+    return extended;
 }
 
 } // namespace yol

@@ -18,8 +18,8 @@ Variable* takeOwnFaceValues(Geometry& boundary, Variable& atVertices);
 bool takeWallTemperatures(const Geometry& boundary, Variable& atVertices);
 bool mayShowWall(const Geometry& boundary);
 
-// What a variable that lies in the elements of a domain comes to at the vertices of its boundary, by the slopes in
-// those behind it; UNDEFINED where these don't tell. Empty for other variables.
-std::vector<float> extendToWall(const Geometry& boundary, const std::string& variable);
+// What the temperature that lies in the elements of a solid comes to at the vertices of its boundary, by conduction
+// from those behind it; UNDEFINED where these don't tell. Empty when it has none there.
+std::vector<float> extendToWall(const Geometry& boundary, const std::string& temperature);
 
 } // namespace yol

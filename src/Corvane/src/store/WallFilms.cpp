@@ -1,5 +1,6 @@
 #include "Corvane/src/store/WallFilms.h"
 
+#include "Corvane/src/store/ConductionToWall.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/JointFaces.h"
@@ -19,17 +20,24 @@ using Meshes = std::vector<const DomainGeometry*>;
 
 // The faces on which a metal touches fluids without a wall's condition, or a fluid metals.
 struct Touching {
-    Touching(const DomainGeometry& mesh, std::vector<Contact> faces)
+    Touching(const DomainGeometry& mesh, std::vector<Contact> faces, bool isMetal)
         : contacts(std::move(faces)), beside(mesh, JointFaces::markNodes(mesh, contacts)), haveSlopes(contacts.size()) {
         parallelFor(contacts.size(), 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 haveSlopes[i] = beside.hasOthersBehind(contacts[i].element, contacts[i].side);
         });
+        if (!isMetal)
+            return;
+        std::vector<ConductionToWall::Face> ofMetal;
+        for (const Contact& contact : contacts)
+            ofMetal.push_back({contact.element, contact.side});
+        conduction.emplace(mesh, ofMetal);
     }
 
     std::vector<Contact> contacts; // in the order of their elements and sides
     SlopesBesideNodes beside;
-    std::vector<char> haveSlopes; // not through a single layer
+    std::vector<char> haveSlopes;               // not through a single layer
+    std::optional<ConductionToWall> conduction; // of a metal
 };
 using AllTouching = std::vector<std::shared_ptr<const Touching>>; // of the meshes; null for none
 
@@ -53,7 +61,7 @@ AllTouching findTouching(const Meshes& meshes, const std::shared_ptr<const Share
         std::ranges::copy_if(all->getContacts(mesh), std::back_inserter(contacts),
                              [&](const Contact& contact) { return isMetal(mesh) != isMetal(contact.otherMesh); });
         if (!contacts.empty())
-            touching[mesh] = std::make_shared<const Touching>(*meshes[mesh], std::move(contacts));
+            touching[mesh] = std::make_shared<const Touching>(*meshes[mesh], std::move(contacts), isMetal(mesh));
     }
     return touching;
 }
@@ -86,12 +94,19 @@ struct Side {
                     continue;
                 const FacePolygon face(element.getFace(contact.side), element.getVertices(), mesh.getVertices().data());
                 const TripletD normal = face.normal().value_or(TripletD()), middle = face.centreOfArea(),
-                               slope(slopes[touching.beside.findPosition(contact.element)]);
+                               slope(slopes[touching.beside.findPosition(contact.element)]),
+                               way = wayToCentre(element, mesh.getVertices(), middle);
                 Behind& known = behind[i];
                 known.temperature = temperatures[element].x();
-                known.atFace = known.temperature - slope.dot(wayToCentre(element, mesh.getVertices(), middle));
+                known.atFace = known.temperature - slope.dot(way);
                 if (touching.haveSlopes[i])
                     known.slope = slope.dot(normal);
+                if (known.slope && touching.conduction) {
+                    const double bend = touching.conduction->findBend(
+                        i, temperatures, conductivities ? &*conductivities : nullptr, Triplet(slope));
+                    known.atFace += bend;
+                    *known.slope -= bend / way.dot(normal);
+                }
                 if (conductivities && conductivities->has(element))
                     known.conductivity = (*conductivities)[element].x();
                 known.area = face.areaVector().length() * double(contact.part);
@@ -177,7 +192,7 @@ struct Differences {
                                                           fluid.conductivity;
     }
     bool lieInFilm() const {
-        constexpr double steep = 3, alike = 1.3, rounding = 1e-6;
+        constexpr double steep = 3, alike = 1.1, rounding = 1e-6;
         const bool isResolved = inFluid && all < steep * *inFluid,
                    isConducted = byConduction && all < alike * *byConduction && *byConduction < alike * all;
         return (inFluid || byConduction) && !isResolved && !isConducted && all > rounding * size;

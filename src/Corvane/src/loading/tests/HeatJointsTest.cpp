@@ -88,23 +88,34 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
     }
 }
 
-// The wall has 318 K. Metal gets 10 K warmer on each metre from there, and the first cells of the water reach 1 m.
+// The wall has 318 K. Metal gets 10 K warmer on the first metre from there, and the first cells of the water reach 1 m.
 TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
     struct Way {
         const char* name;
-        double conductivity; // of the water; that of the metal is 10
-        double besideWall;   // at the water's own nodes there
-        int layers = 3;      // on each side
+        double conductivity;   // of the water; that of the metal is 10
+        double besideWall;     // at the water's own nodes there
+        int layers = 3;        // on each side
+        double made = 0;       // heat: how much less the metal warms up on each further metre
+        double lean = 0;       // of its cells
+        bool isCoated = false; // by a layer of cells that makes none, and conducts a tenth
     };
     for (const Way& way : {Way{"wall functions", 0.6, 300},
                            {"the same where nothing tells how the water conducts", 0, 300},
                            {"the same beside a thin plate", 0.6, 300, 1},
+                           {"the same beside a winding that makes heat", 0.6, 300, 4, 2.5},
+                           {"the same where its cells lean", 0.6, 300, 4, 2.5, 0.6},
+                           {"the same with a coat", 0.6, 300, 5, 2.5, 0, true},
                            {"cells through which the water conducts all the heat", 10 * 10 * 0.5 / 18, 318}}) {
         SCOPED_TRACE(way.name);
-        const auto temperature = [&](double x, double y, double) {
-            return 2 * y + (x < way.layers ? 300 : 318 + 10 * (x - way.layers));
+        const auto temperature = [&](double x, double y, double) { // as finite volumes have it
+            const double depth = x - way.layers, inMetal = depth - way.isCoated;
+            if (inMetal < 0)
+                return 2 * y + (depth < 0 ? 300 : 318 + 100 * depth);
+            return 2 * y + 318 + 100 * way.isCoated + 10 * inMetal - way.made * (inMetal * inMetal - 0.25) / 2;
         };
-        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {way.layers, 4, 2}, .pressure = temperature}.makeZones();
+        const auto lift = [&](double x, double) { return std::max(x - way.layers, 0.) * way.lean; };
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {way.layers, 4, 2}, .pressure = temperature, .lift = lift}
+                          .makeZones();
         for (const size_t side : {0u, 1u})
             for (Node& part : zones[side].children)
                 if (part.label == "FlowSolution_t") {
@@ -118,6 +129,10 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
                     }
                     if (side == 1 || way.conductivity > 0)
                         add("ThermalConductivity", side == 0 ? way.conductivity : 10);
+                    if (side == 1 && way.isCoated)
+                        for (auto& values = std::get<Reals>(part.children.back().data); double& value : values)
+                            if ((&value - values.data()) % way.layers == 0)
+                                value = 1;
                 }
         open({base("Base", 3, zones)});
         const std::vector<std::string> domains = TROVDI::instance()->getImp("", "")->getDomainNames();
