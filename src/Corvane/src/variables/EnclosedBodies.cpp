@@ -8,7 +8,9 @@
 #include <map>
 #include <numbers>
 #include <numeric>
+#include <ranges>
 #include <set>
+#include <span>
 
 namespace yol {
 
@@ -40,6 +42,7 @@ std::vector<int> numberPlaces(const std::vector<const Geometry*>& surfaces) {
 struct Side {
     int low, high; // numbers of places
     TripletD from, to;
+    int face;
     auto operator<=>(const Side& o) const { return std::pair(low, high) <=> std::pair(o.low, o.high); }
     bool operator==(const Side& o) const { return low == o.low && high == o.high; }
 
@@ -51,40 +54,51 @@ struct Side {
     }
 };
 
-// Those of a single face.
-std::vector<Side> findFreeSides(std::vector<Side> sides) {
-    std::ranges::sort(sides);
-    std::vector<Side> free;
-    for (size_t i = 0; i < sides.size();) {
-        size_t end = i + 1;
-        while (end < sides.size() && sides[end] == sides[i])
-            ++end;
-        if (end - i == 1 && sides[i].length() > 0)
-            free.push_back(sides[i]);
-        i = end;
-    }
-    return free;
-}
-
-// Which places hang together.
-class Bodies {
+// Which faces hang together.
+class Shells {
   public:
-    explicit Bodies(size_t places) : next_(places) { std::iota(next_.begin(), next_.end(), 0); }
+    explicit Shells(size_t faces) : next_(faces) { std::iota(next_.begin(), next_.end(), 0); }
     void unite(int one, int other) { next_[size_t(find(one))] = find(other); }
-    int find(int place) { // the same for all of a body
-        while (next_[size_t(place)] != place)
-            place = next_[size_t(place)] = next_[size_t(next_[size_t(place)])];
-        return place;
+    int find(int face) { // the same for all of a shell
+        while (next_[size_t(face)] != face)
+            face = next_[size_t(face)] = next_[size_t(next_[size_t(face)])];
+        return face;
     }
 
   private:
     std::vector<int> next_;
 };
 
+// At which a shell ends. A tower may stand on the sides of the ground's faces: that goes on below it.
+std::vector<Side> findFreeSides(std::vector<Side> sides, Shells& shells) {
+    std::ranges::sort(sides);
+    const auto forEachPlace = [&](auto visit) {
+        for (auto first = sides.begin(); first != sides.end();) {
+            const auto end = std::find_if(first, sides.end(), [&](const Side& side) { return side != *first; });
+            visit(std::span(first, end));
+            first = end;
+        }
+    };
+    forEachPlace([&](std::span<const Side> here) {
+        if (here.size() == 2)
+            shells.unite(here[0].face, here[1].face);
+    });
+    std::vector<Side> free;
+    forEachPlace([&](std::span<const Side> here) {
+        for (const Side& side : here) {
+            const auto isOfShell = [&](const Side& other) { return shells.find(other.face) == shells.find(side.face); };
+            if (side.length() > 0 && std::ranges::count_if(here, isOfShell) % 2 == 1 &&
+                &*std::ranges::find_if(here, isOfShell) == &side)
+                free.push_back(side);
+        }
+    });
+    return free;
+}
+
 constexpr double gap = 0.05; // of a side's length, between meshes that don't fit
 
-// Where another surface goes on, its sides may have other ends: both are of one body.
-std::vector<Side> findRims(const std::vector<Side>& free, Bodies& bodies) {
+// Where another surface goes on, its sides may have other ends: both are of one shell.
+std::vector<Side> findRims(const std::vector<Side>& free, Shells& shells) {
     std::vector<size_t> beyond(free.size());
     parallelFor(free.size(), 64, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -100,18 +114,17 @@ std::vector<Side> findRims(const std::vector<Side>& free, Bodies& bodies) {
         if (beyond[i] == free.size())
             rims.push_back(free[i]);
         else
-            bodies.unite(free[i].low, free[beyond[i]].low);
+            shells.unite(free[i].face, free[beyond[i]].face);
     return rims;
 }
 
-// By body.
-std::map<int, int> countOpenings(const std::vector<Side>& rims, Bodies& bodies) {
-    std::map<int, int> openings;
+int countOpenings(const std::vector<Side>& rims) {
+    int openings = 0;
     std::vector<char> isReached(rims.size());
     for (size_t start = 0; start < rims.size(); ++start) {
         if (isReached[start])
             continue;
-        ++openings[bodies.find(rims[start].low)];
+        ++openings;
         isReached[start] = true;
         for (std::vector<size_t> next{start}; !next.empty();) {
             const Side side = rims[next.back()];
@@ -129,7 +142,8 @@ std::map<int, int> countOpenings(const std::vector<Side>& rims, Bodies& bodies) 
 
 // Calls visit(face, numbers of its corners). A family has the faces of its surfaces again: they count once.
 template <class Visit>
-void forDistinctFaces(const std::vector<const Geometry*>& surfaces, const std::vector<int>& places, Visit visit) {
+void forDistinctFaces(const std::vector<const Geometry*>& surfaces, Visit visit) {
+    const std::vector<int> places = numberPlaces(surfaces);
     std::set<std::vector<int>> known;
     size_t first = 0;
     for (const Geometry* surface : surfaces) {
@@ -148,32 +162,69 @@ void forDistinctFaces(const std::vector<const Geometry*>& surfaces, const std::v
     }
 }
 
+using Face = EnclosedBodies::Face;
+
+double getArea(const std::vector<Face>& faces) {
+    double area = 0;
+    for (const Face& face : faces)
+        area += face.areaVector.length();
+    return area;
+}
+
+// What closes an opening: a fan, in rings that are small enough to be seen from near by.
+std::vector<Face> makeFloor(const std::vector<Side>& rim) {
+    constexpr int rings = 8;
+    TripletD sum;
+    double whole = 0;
+    for (const Side& side : rim) {
+        sum += (side.from + side.to) * (0.5 * side.length());
+        whole += side.length();
+    }
+    std::vector<Face> floor;
+    for (const Side& side : rim) {
+        const TripletD centre = sum / whole, way = (side.from + side.to) * 0.5 - centre;
+        const TripletD area = (side.from - centre).cross(side.to - centre) * 0.5;
+        for (int ring = 0; ring < rings; ++ring) {
+            const double inner = double(ring) / rings, outer = double(ring + 1) / rings;
+            floor.push_back({centre + way * ((inner + outer) / 2), area * (outer * outer - inner * inner)});
+        }
+    }
+    return floor;
+}
+
 } // namespace
 
 EnclosedBodies::EnclosedBodies(const std::vector<const Geometry*>& surfaces) {
     constexpr size_t mostFree = 20000; // these are compared with each other
-    const std::vector<int> places = numberPlaces(surfaces);
-    Bodies bodies(places.size());
-    std::vector<int> corner; // one of each face
+    constexpr double widest = 0.8;     // opening, by the area around: a sail or a canopy has nothing inside
+    std::vector<Face> faces;
     std::vector<Side> sides;
-    forDistinctFaces(surfaces, places, [&](const FacePolygon& face, const std::vector<int>& corners) {
-        faces_.push_back({face.mean(), face.areaVector()});
-        corner.push_back(corners[0]);
+    forDistinctFaces(surfaces, [&](const FacePolygon& face, const std::vector<int>& corners) {
         for (size_t k = 0; k < corners.size(); ++k) {
             const size_t end = (k + 1) % corners.size();
-            const int low = std::min(corners[k], corners[end]), high = std::max(corners[k], corners[end]);
-            sides.push_back({low, high, face[k], face[end]});
-            bodies.unite(low, high);
+            const auto [low, high] = std::minmax({corners[k], corners[end]});
+            sides.push_back({low, high, face[k], face[end], int(faces.size())});
         }
+        faces.push_back({face.mean(), face.areaVector()});
     });
-    const std::vector<Side> free = findFreeSides(std::move(sides));
-    const std::map<int, int> openings =
-        free.size() > mostFree ? std::map<int, int>() : countOpenings(findRims(free, bodies), bodies);
-    size_t count = 0;
-    for (size_t i = 0; i < corner.size() && free.size() <= mostFree; ++i)
-        if (const auto found = openings.find(bodies.find(corner[i])); found == openings.end() || found->second < 2)
-            faces_[count++] = faces_[i];
-    faces_.resize(count);
+    Shells shells(faces.size());
+    const std::vector<Side> free = findFreeSides(std::move(sides), shells);
+    if (free.size() > mostFree)
+        return;
+    std::map<int, std::pair<std::vector<Face>, std::vector<Side>>> all; // of each shell, with its rims
+    for (const Side& side : findRims(free, shells))
+        all[shells.find(side.face)].second.push_back(side);
+    for (size_t i = 0; i < faces.size(); ++i)
+        all[shells.find(int(i))].first.push_back(faces[i]);
+    for (const auto& [own, rims] : std::views::values(all)) {
+        if (countOpenings(rims) > 1)
+            continue;
+        const std::vector<Face> floor = makeFloor(rims);
+        if (getArea(floor) > widest * getArea(own))
+            continue;
+        faces_.insert(faces_.end(), own.begin(), own.end());
+        faces_.insert(faces_.end(), floor.begin(), floor.end());
+    }
 }
 
 // How much of the view to both sides the other faces take. What stands around the body takes as much of both.

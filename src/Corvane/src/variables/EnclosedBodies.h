@@ -18,11 +18,12 @@ class EnclosedBodies {
     // that bounds hardly anything.
     double findShareBefore(const Geometry& surface) const;
 
-  private:
     struct Face {
         TripletD middle, areaVector;
     };
-    std::vector<Face> faces_; // none without bodies
+
+  private:
+    std::vector<Face> faces_; // of all bodies, closed
 };
 
 } // namespace yol
