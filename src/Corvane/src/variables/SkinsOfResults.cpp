@@ -3,6 +3,7 @@
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/EnclosedBodies.h"
+#include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/Error/UserMsg.h"
@@ -14,6 +15,7 @@
 #include "yol/ZAQCore/ObjectNames.h"
 
 #include <array>
+#include <map>
 
 namespace yol {
 
@@ -56,71 +58,85 @@ bool isRubbed(ResultsSurfaceGeometry& surface) {
            });
 }
 
-// What lies below places on a surface, by the area of their faces.
+// Those of the flows in which a surface lies.
+class BoundariesAround {
+  public:
+    explicit BoundariesAround(const Geometry& surface) {
+        const auto* object = GeometricZAQObject::find(surface.getName());
+        for (const std::string& domain : object ? object->getDomainNameList() : std::vector<std::string>())
+            if (!PostGeometryVariableProvider::isSolid(domain))
+                for (Geometry* boundary : DataStorage::instance()->getDomainBoundaryGeometries(domain))
+                    if (boundary->getNumFaces() > 0 && overlap(boundary->getExtents(), surface.getExtents()))
+                        all_.push_back(boundary);
+    }
+    bool areNone() const { return all_.empty(); }
+
+    // A wall with friction.
+    bool isWall(Geometry& boundary) {
+        const auto [known, isNew] = areWalls_.try_emplace(&boundary);
+        if (isNew)
+            known->second = Geometry::getGeometryInfo()->isGeometryWallBoundary(&boundary) &&
+                            !GeometryInfo::isPlaneOfSymmetry(boundary);
+        return known->second;
+    }
+
+    // The nearest face that looks along a direction.
+    struct Nearest {
+        Geometry* boundary; // null for none within the reach
+        double distance;
+    };
+    Nearest find(const Triplet& place, const Triplet& direction, double reach) const {
+        Nearest nearest{nullptr, reach};
+        Triplet foot;
+        std::vector<float> weights;
+        for (Geometry* boundary : all_)
+            if (boundary->findNearestFaceAgainst(direction * -1, nearest.distance, place, foot, weights).isValid())
+                nearest = {boundary, (place - foot).length()};
+        return nearest;
+    }
+
+  private:
+    std::vector<Geometry*> all_;
+    std::map<const Geometry*, bool> areWalls_; // as far as somebody asked
+};
+
+// What lies below a surface, by the area of its faces.
 struct GroundBelow {
     double whole = 0, onWalls = 0;
     double outwards = 0; // where the normals lead out of the flow, less where they lead into it
-};
 
-// Those of the flows in which the surface lies.
-std::vector<Geometry*> getBoundariesAround(const Geometry& surface) {
-    std::vector<Geometry*> all;
-    const auto* object = GeometricZAQObject::find(surface.getName());
-    for (const std::string& domain : object ? object->getDomainNameList() : std::vector<std::string>())
-        if (!PostGeometryVariableProvider::isSolid(domain))
-            for (Geometry* boundary : DataStorage::instance()->getDomainBoundaryGeometries(domain))
-                if (boundary->getNumFaces() > 0 && overlap(boundary->getExtents(), surface.getExtents()))
-                    all.push_back(boundary);
-    return all;
-}
-
-// The nearest face that looks along a direction, and how far away it is.
-struct NearestFace {
-    Geometry* boundary = nullptr;
-    double distance;
-
-    NearestFace(const Triplet& place, const Triplet& direction, double reach, const std::vector<Geometry*>& boundaries)
-        : distance(reach) {
-        Triplet foot;
-        std::vector<float> weights;
-        for (Geometry* candidate : boundaries)
-            if (candidate->findNearestFaceAgainst(direction * -1, distance, place, foot, weights).isValid()) {
-                boundary = candidate;
-                distance = (place - foot).length();
-            }
+    // `reach`: how far away a boundary may be, by the size of the face. Meshes follow a curve in different steps.
+    void add(const FacePolygon& face, BoundariesAround& boundaries, double reach) {
+        constexpr double rounding = 0.01; // also by that size
+        const std::optional<TripletD> normal = face.normal();
+        if (!normal)
+            return;
+        const double area = face.areaVector().length(), size = std::sqrt(area);
+        const Triplet place(face.mean()), direction(*normal);
+        const auto same = boundaries.find(place, direction, reach * size),
+                   opposite = boundaries.find(place, direction * -1, reach * size);
+        whole += area;
+        if (!same.boundary && !opposite.boundary)
+            return;
+        const bool looksAlike = same.boundary && same.distance <= opposite.distance;
+        onWalls += boundaries.isWall(looksAlike ? *same.boundary : *opposite.boundary) ? area : 0;
+        const bool isSheet =
+            same.boundary && opposite.boundary && std::abs(same.distance - opposite.distance) <= rounding * size;
+        if (!isSheet)
+            outwards += looksAlike ? area : -area;
     }
 };
 
-// `reach`: how far away a boundary may be, by the size of a face. Meshes follow a curve in different steps.
 GroundBelow findGround(const Geometry& surface, double reach) {
-    constexpr size_t samples = 200;
-    constexpr double rounding = 0.01; // also by that size
-    const std::vector<Geometry*> boundaries = getBoundariesAround(surface);
+    constexpr int samples = 200;
     GroundBelow ground;
-    if (boundaries.empty())
-        return ground;
-    const size_t step = static_cast<size_t>(surface.getNumFaces()) / samples + 1;
-    size_t number = 0;
+    BoundariesAround boundaries(surface);
+    const int step = surface.getNumFaces() / samples + 1;
+    int number = 0;
     for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i) {
-            if (number++ % step != 0)
-                continue;
-            const FacePolygon face((*set)[i], surface.getVertices());
-            const std::optional<TripletD> normal = face.normal();
-            if (!normal)
-                continue;
-            const double area = face.areaVector().length(), size = std::sqrt(area);
-            const Triplet place(face.mean()), direction(*normal);
-            const NearestFace same(place, direction, reach * size, boundaries),
-                opposite(place, direction * -1, reach * size, boundaries);
-            ground.whole += area;
-            if (!same.boundary && !opposite.boundary)
-                continue;
-            const NearestFace& nearest = same.distance <= opposite.distance ? same : opposite;
-            ground.onWalls += Geometry::getGeometryInfo()->isGeometryWallBoundary(nearest.boundary) ? area : 0;
-            if (std::abs(same.distance - opposite.distance) > rounding * size) // else the two sides of a sheet
-                ground.outwards += &nearest == &same ? area : -area;
-        }
+        for (size_t i = 0; i < set->size() && !boundaries.areNone(); ++i)
+            if (number++ % step == 0)
+                ground.add(FacePolygon((*set)[i], surface.getVertices()), boundaries, reach);
     return ground;
 }
 
