@@ -340,8 +340,10 @@ bool isInCellsOfDomain(const Geometry& surface) {
 VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names& used, Result result) {
     const VarLocation location = PointsOfGeometry::findLocation(geometry, values);
     const Names variables = FunctionCalculator::findSources(used);
-    const auto isGivenOnFaces = [&](const std::string& name) { // a surface that has values of its own
-        const Variable* variable = WeightedPoints::isAreaVector(name) ? nullptr : geometry.getVariable(name);
+    const VarLocation ofOwn = geometry.getValueOwners() ? VarLocation::Face : VarLocation::Vertex;
+    const auto isGivenOnFaces = [&](const std::string& name) { // a surface that has values of its own, or a clip of it
+        const Variable* variable =
+            WeightedPoints::isAreaVector(name) ? nullptr : geometry.getVariable(name, false, ofOwn);
         return variable && variable->getGlobalType() == VarType::Local && geometry.hasVariable(name, VarLocation::Face);
     };
     const auto isInElements = [&](const std::string& name) {

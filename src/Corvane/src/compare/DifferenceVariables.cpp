@@ -613,7 +613,8 @@ const MovedBoundary* DifferenceVariables::findMoved(const Geometry& part) {
     if (!mesh || comparedCaseAliasOfPath(part.getName()).empty())
         return nullptr;
     Transfer& transfer = getTransfer(part.getDomain(), *mesh);
-    if (!transfer.isFirstTwin || transfer.isSameMesh)
+    const bool isOfMesh = dynamic_cast<const VertexInterpolant*>(part.getInterpolant()); // else it has one of its own
+    if (!transfer.isFirstTwin || (transfer.isSameMesh && isOfMesh))
         return nullptr;
     if (!findBoundary(part, transfer).way)
         return nullptr;

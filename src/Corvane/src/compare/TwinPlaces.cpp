@@ -31,13 +31,16 @@ std::vector<Geometry*> findPartsOfTwin(const Geometry& part) {
     return findParts(mapPathToOtherComparedCase(part.getName()));
 }
 
+// Surfaces that the solver wrote with values of their own have their own vertices, too.
 bool haveSameNodes(const Geometry& one, const Geometry& other) {
     const auto* const nodes = dynamic_cast<const VertexInterpolant*>(one.getInterpolant());
     const auto* const others = dynamic_cast<const VertexInterpolant*>(other.getInterpolant());
+    const bool areNumberedAlike = nodes && others ? std::ranges::equal(nodes->getNodes(), others->getNodes())
+                                                  : one.hasOwnValues() && other.hasOwnValues() &&
+                                                        one.getVertices().size() == other.getVertices().size();
     const std::string mode = findComparison()->getValue("Same Mesh Detection Mode");
-    return nodes && others && std::ranges::equal(nodes->getNodes(), others->getNodes()) &&
-           (mode == "Same Mesh" ||
-            (mode == "Auto Detect" && std::ranges::equal(one.getVertices(), other.getVertices())));
+    return areNumberedAlike && (mode == "Same Mesh" ||
+                                (mode == "Auto Detect" && std::ranges::equal(one.getVertices(), other.getVertices())));
 }
 
 bool haveSameFaces(const Geometry& one, const Geometry& other) {

@@ -2,6 +2,8 @@
 
 #include "yol/Geometry/Geometry.h"
 
+#include <optional>
+
 namespace yol {
 
 // The geometry of a surface of the results. Variables come from the surface itself; those that the solver didn't write
@@ -15,6 +17,9 @@ class ResultsSurfaceGeometry : public Geometry {
     bool buildInterpolants() override;
     // The file's number of each face, for results that lie on faces.
     void setFileOrder(std::vector<int> faces) { facesInFile_ = std::move(faces); }
+    // See EnclosedBodies::findShareBefore. None until somebody needs it.
+    void setShareInBody(double share) { shareInBody_ = share; }
+    std::optional<double> getShareInBody() const { return shareInBody_; }
 
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override;
@@ -27,6 +32,7 @@ class ResultsSurfaceGeometry : public Geometry {
     Variable* makeUndefinedVariable(const std::string& name);
 
     std::vector<int> facesInFile_;
+    std::optional<double> shareInBody_;
 };
 
 } // namespace yol

@@ -8,6 +8,7 @@
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "Corvane/src/variables/SkinsOfResults.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -134,6 +135,7 @@ const ElementCorners& VorynGeometry::getCorners() const {
     const std::vector<Geometry*> boundaries = getBoundaries();
     if (!corners_ || !corners_->follow(boundaries)) {
         corners_ = std::make_unique<ElementCorners>(*this, boundaries);
+        std::ranges::for_each(boundaries, [](Geometry* boundary) { warnOfUntoldFlowSide(*boundary); });
         if (corners_->getAreas().hasTwoSides() && !isOriented(*this))
             warn(UserMsg("Neighbouring elements of %1 look both ways, so they don't bear the loads of the same side of "
                          "'%2'. Turn them in the structural model.")

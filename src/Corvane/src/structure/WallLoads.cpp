@@ -596,6 +596,10 @@ TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
     }
     if (names.empty())
         throw data::invalid(UserMsg("No 'Force' variables can be found."));
+    const std::vector<float> ways = PostGeometryVariableProvider::findWaysOutOfFlow(part, VarLocation::Vertex);
+    for (size_t i = 0; i < ways.size(); ++i)
+        if (!sums[i].isUndefined())
+            sums[i] *= ways[i];
     return sums;
 }
 

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "Corvane/src/variables/SkinsOfResults.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
@@ -98,19 +99,24 @@ struct SurfacePoints {
     const TripletYOLVector& areaVectors;
     const FloatYOLVector& areas;
     const TripletYOLVector& normals;
+    bool haveOwnPressure; // that of the solver for this surface, not that of a domain
+};
+
+struct Friction {
+    std::vector<float> shares; // how much of it counts at each point, less than 0 to turn it; empty for all
+    bool isOfSurface = false;  // the solver wrote it there, so it counts whatever flows through
 };
 
 class SurfaceForce {
   public:
-    // `slips`: which part of each point has no friction, if there are some.
-    SurfaceForce(Geometry& geometry, const SurfacePoints& points, bool isWall, const std::vector<float>& slips)
+    SurfaceForce(Geometry& geometry, const SurfacePoints& points, bool isWall, const Friction& friction)
         : values_(geometry, points.location), isAtFaces_(points.location == VarLocation::Face),
           location_(points.location), areaVectors_(points.areaVectors), areas_(points.areas), normals_(points.normals),
-          forces_(areaVectors_.size(), Triplet::undefined()), slips_(slips), isOnWall_(isWall) {
+          forces_(areaVectors_.size(), Triplet::undefined()), friction_(friction), isOnWall_(isWall) {
         const Interpolant* const ways = PostGeometryVariableProvider::getFlowInterpolant(geometry);
         if (ways != geometry.getInterpolant())
             side_ = -1;
-        if (ways)
+        if (ways && !points.haveOwnPressure)
             domainNumbers_ = findDomainNumbers(geometry, *ways, location_);
     }
 
@@ -131,6 +137,7 @@ class SurfaceForce {
             addPhase(phase);
     }
 
+    bool isOfDomains() const { return !domainNumbers_.empty(); }
     TripletYOLVector take() { return std::move(forces_); }
 
   private:
@@ -217,7 +224,7 @@ class SurfaceForce {
         }
         const Field pressure = readField(find(pressureName), location_);
         const Field fraction = readField(find(fractionName), location_);
-        const Field shear = isWall_ ? readField(find(shearName.name), location_) : Field();
+        const Field shear = isWall_ || friction_.isOfSurface ? readField(find(shearName.name), location_) : Field();
         const bool needsVelocity = !isWall_ || shear.scalars;
         const Field velocity =
             needsVelocity ? readField(find(isWall_ ? velocityName.name : carriedName), location_) : Field();
@@ -239,9 +246,9 @@ class SurfaceForce {
             if (flow) // a phase's mass flow has its share already, except where all phases have one velocity at faces
                 force -= (*velocity.vectors)[i] *
                          ((*flow.scalars)[i] * (isAtFaces_ && velocityName.isOfMixture ? share : 1));
-            if (isWall_ && shear)
+            if (shear)
                 force += shearAt(i, shear, velocity) * (isAtFaces_ && !shearName.isOfMixture ? 1 : share) *
-                         (slips_.empty() ? 1 : 1 - slips_[i]);
+                         (friction_.shares.empty() ? 1 : friction_.shares[i]);
             if (isFlat)
                 force.setY(0);
             forces_[i] = forces_[i].isUndefined() ? force : forces_[i] + force;
@@ -268,7 +275,7 @@ class SurfaceForce {
     const TripletYOLVector& normals_;
     std::vector<int> domainNumbers_; // of the points; none without a way to domains
     TripletYOLVector forces_;
-    const std::vector<float>& slips_;
+    const Friction& friction_;
     const bool isOnWall_;
     double side_ = 1; // -1: the fluid is on the other side of an immersed body's faces
 
@@ -285,6 +292,9 @@ TripletYOLVector addUpDomains(SurfaceForce&& force, const Geometry& geometry, co
     std::vector<std::string> domains = source ? source->getDomains() : std::vector<std::string>();
     if (domains.empty())
         domains = {geometry.getDomain()};
+    if (!force.isOfDomains()) // one tells the fluid
+        domains = {
+            *std::ranges::find_if_not(domains.begin(), domains.end() - 1, PostGeometryVariableProvider::isSolid)};
     for (size_t i = 0; i < domains.size(); ++i)
         force.addDomain(domains[i], static_cast<int>(i), fluid);
     return force.take();
@@ -523,20 +533,34 @@ void takeFacesAtEdges(const Geometry& line, const TripletYOLVector& normals, Str
     }
 }
 
+// Pressure acts along the normals, on a surface of the results even where these lead into the flow. The force there is
+// what the surface does to the flow, so friction must turn, too.
+std::vector<float> findSharesOfFriction(Geometry& geometry, VarLocation location) {
+    const std::vector<float> slips = PostGeometryVariableProvider::findSharesOnSymmetry(geometry, location);
+    std::vector<float> shares = PostGeometryVariableProvider::findWaysOutOfFlow(geometry, location);
+    if (shares.empty())
+        shares.assign(slips.size(), 1);
+    for (size_t i = 0; i < slips.size(); ++i)
+        shares[i] *= 1 - slips[i];
+    return shares;
+}
+
 } // namespace
 
 TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometry& geometry, const std::string& fluid,
                                                                          VarLocation location) {
     const bool isAtFaces = location == VarLocation::Face;
-    const SurfacePoints points = isAtFaces ? SurfacePoints{location, geometry.getFaceAreaVectors(),
-                                                           geometry.getFaceAreas(), geometry.getFaceNormals()}
-                                           : SurfacePoints{VarLocation::Vertex, geometry.getVertexAreaVectors(),
-                                                           geometry.getVertexAreas(), geometry.getVertexNormals()};
-    const std::vector<float> slips = findSharesOnSymmetry(geometry, location);
+    const bool hasPressure = isMadeOf(geometry, hasOwnPressure);
+    const SurfacePoints points =
+        isAtFaces ? SurfacePoints{location, geometry.getFaceAreaVectors(), geometry.getFaceAreas(),
+                                  geometry.getFaceNormals(), hasPressure}
+                  : SurfacePoints{VarLocation::Vertex, geometry.getVertexAreaVectors(), geometry.getVertexAreas(),
+                                  geometry.getVertexNormals(), hasPressure};
+    const Friction friction{findSharesOfFriction(geometry, location), isMadeOf(geometry, hasOwnFriction)};
     TripletYOLVector forces =
-        addUpDomains(SurfaceForce(geometry, points, isWallSurface(geometry), slips), geometry, fluid);
+        addUpDomains(SurfaceForce(geometry, points, isWallSurface(geometry), friction), geometry, fluid);
     if (const std::vector<char> areOnWalls = findPointsOnWalls(geometry, location); !areOnWalls.empty()) {
-        const TripletYOLVector ofWalls = addUpDomains(SurfaceForce(geometry, points, true, slips), geometry, fluid);
+        const TripletYOLVector ofWalls = addUpDomains(SurfaceForce(geometry, points, true, friction), geometry, fluid);
         for (size_t i = 0; i < forces.size(); ++i)
             if (areOnWalls[i])
                 forces[i] = ofWalls[i];
@@ -546,9 +570,10 @@ TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometr
 
 TripletYOLVector PostGeometryVariableProvider::calculateSurfaceStress(Geometry& line, const std::string& fluid) {
     const SurfaceUnderLine surface(line);
-    const SurfacePoints points{VarLocation::Vertex, surface.areaVectors, surface.areas, surface.normals};
-    const std::vector<float> slips = findSharesOnSymmetry(line, VarLocation::Vertex);
-    TripletYOLVector stresses = addUpDomains(SurfaceForce(line, points, true, slips), line, fluid);
+    const SurfacePoints points{VarLocation::Vertex, surface.areaVectors, surface.areas, surface.normals,
+                               isMadeOf(line, hasOwnPressure)};
+    const Friction friction{findSharesOfFriction(line, VarLocation::Vertex)};
+    TripletYOLVector stresses = addUpDomains(SurfaceForce(line, points, true, friction), line, fluid);
     if (const std::vector<Geometry*> walls = findWallsPressedByCells(line); !walls.empty()) {
         StressOnFaces faces(walls,
                             [&](Geometry& wall) { return calculateApproximateForce(wall, fluid, VarLocation::Face); });

@@ -57,7 +57,7 @@ std::vector<Geometry*> findPartsOfGroup(const Geometry& geometry) {
 }
 
 Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, const std::string& name,
-                        VarLocation location) {
+                        VarLocation location, VarType type) {
     std::vector<const Variable*> variables;
     const Variable* any = nullptr;
     for (Geometry* part : parts) {
@@ -78,14 +78,14 @@ Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, co
                                             [&](const Variable& v) -> auto& {
                                                 return dynamic_cast<const VectorVariable&>(v).getTripletValues(which);
                                             }),
-                                        location);
+                                        location, type);
     }
     return group.makeSystemVariable(
         name,
         join(
             runs, variables, FloatYOLVectorConcrete(size, UNDEFINED),
             [&](const Variable& v) -> auto& { return dynamic_cast<const ScalarVariable&>(v).getFloatValues(which); }),
-        location);
+        location, type);
 }
 
 const char* findParameterOfClipped(const ZAQObject& object) {
@@ -161,7 +161,7 @@ std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Ge
 }
 
 Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces, const std::string& name,
-                          VarLocation location) {
+                          VarLocation location, VarType type) {
     std::vector<const Variable*> variables;
     for (Geometry* surface : surfaces)
         variables.push_back(surface->getVariable(name, false, location));
@@ -204,12 +204,12 @@ Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces
             FloatYOLVectorConcrete(take(
                 1, [&](const Variable& values, size_t number,
                        size_t) { return static_cast<const ScalarVariable&>(values).getFloatValues(which)[number]; })),
-            location);
+            location, type);
     TripletYOLVector vectors;
     vectors.redefine(take(3, [&](const Variable& values, size_t number, size_t c) {
         return static_cast<const VectorVariable&>(values).getTripletValues(which)[number][c];
     }));
-    return clip.makeSystemVariable(name, std::move(vectors), location);
+    return clip.makeSystemVariable(name, std::move(vectors), location, type);
 }
 
 namespace {

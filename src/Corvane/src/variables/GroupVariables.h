@@ -17,7 +17,7 @@ std::vector<Geometry*> findPartsOfGroup(const Geometry& group);
 
 // Gives a group the values that its surfaces have, which may be the solver's own. Null when none of them has any.
 Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, const std::string& name,
-                        VarLocation location);
+                        VarLocation location, VarType type = VarType::System);
 
 // The parameter with the surfaces of which an object shows parts, as an iso clip does, or lines; null for other
 // objects.
@@ -30,7 +30,7 @@ std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Ge
 
 // Gives a clip the values that these surfaces have where it lies. Null when none of them has any.
 Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces, const std::string& name,
-                          VarLocation location);
+                          VarLocation location, VarType type = VarType::System);
 
 // The boundaries that a group of surfaces or a region, such as a family, consists of in its domain. For other surfaces
 // only themselves.

@@ -9,6 +9,7 @@
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
+#include "Corvane/src/variables/SkinsOfResults.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -303,9 +304,10 @@ Variable* PostGeometryVariableProvider::getHeatFlux(Geometry& geometry, const Va
 
 namespace {
 
-// Of a file of surfaces.
+// Of a surface that the solver wrote, or of a clip of it.
 bool hasPressureOfItsOwnFaces(Geometry& geometry) {
-    const Variable* pressure = geometry.getVariable("Pressure");
+    const VarLocation ofOwn = geometry.getValueOwners() ? VarLocation::Face : VarLocation::Vertex;
+    const Variable* pressure = geometry.getVariable("Pressure", false, ofOwn);
     return pressure && pressure->getGlobalType() == VarType::Local &&
            geometry.hasVariable("Pressure", VarLocation::Face);
 }
@@ -404,22 +406,25 @@ std::vector<Geometry*> findSurfacesBelow(Geometry& geometry) {
     return all;
 }
 
-// Which part of each point of a surface or line lies on those of a kind, from 0 to 1: edges lie on several. Empty where
-// all is alike.
-std::vector<float> findSharesOn(const Geometry& geometry, VarLocation location, const std::vector<Geometry*>& surfaces,
-                                const std::vector<char>& areOfKind) {
-    if (std::ranges::count(areOfKind, true) == 0 || std::ranges::count(areOfKind, false) == 0)
+// What these surfaces are worth at each point of a surface or line on them: edges lie on several, and get the mean.
+// Empty where all are worth `usual`.
+std::vector<float> spread(const std::vector<float>& values, float usual, const Geometry& geometry, VarLocation location,
+                          const std::vector<Geometry*>& surfaces) {
+    const TripletYOLVector& vertices = geometry.getVertices();
+    const auto isWorth = [&](float value) { return std::ranges::count(values, value) == ptrdiff_t(values.size()); };
+    if (isWorth(usual))
         return {};
+    if (isWorth(values[0]))
+        return std::vector(location == VarLocation::Face ? size_t(geometry.getNumFaces()) : vertices.size(), values[0]);
     std::vector<float> ofPieces;
     for (const size_t surface : findSurfacesUnder(geometry, surfaces))
-        ofPieces.push_back(areOfKind[surface]);
+        ofPieces.push_back(values[surface]);
     if (location == VarLocation::Face)
         return ofPieces;
-    const TripletYOLVector& vertices = geometry.getVertices();
-    std::vector<double> ofKind(vertices.size()), whole(vertices.size());
+    std::vector<double> sums(vertices.size()), whole(vertices.size());
     size_t piece = 0;
     const auto add = [&](int vertex, double size) {
-        ofKind[static_cast<size_t>(vertex)] += ofPieces[piece] * size;
+        sums[static_cast<size_t>(vertex)] += ofPieces[piece] * size;
         whole[static_cast<size_t>(vertex)] += size;
     };
     for (const ShapeSet* set : geometry.getFaceSets())
@@ -432,10 +437,10 @@ std::vector<float> findSharesOn(const Geometry& geometry, VarLocation location, 
     for (size_t i = 0; geometry.getNumFaces() == 0 && i + 1 < lines.size(); i += 2, ++piece)
         for (const int end : {lines[i], lines[i + 1]})
             add(end, (vertices[static_cast<size_t>(lines[i])] - vertices[static_cast<size_t>(lines[i + 1])]).length());
-    std::vector<float> shares;
+    std::vector<float> means;
     for (size_t i = 0; i < whole.size(); ++i)
-        shares.push_back(whole[i] > 0 ? static_cast<float>(ofKind[i] / whole[i]) : 0);
-    return shares;
+        means.push_back(whole[i] > 0 ? static_cast<float>(sums[i] / whole[i]) : usual);
+    return means;
 }
 
 } // namespace
@@ -453,7 +458,7 @@ const Interpolant* PostGeometryVariableProvider::getFlowInterpolant(const Geomet
 }
 
 bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {
-    if (isWall(geometry))
+    if (isWall(geometry) || isSkin(geometry))
         return true;
     const auto* object =
         dynamic_cast<const GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(geometry.getName()));
@@ -491,10 +496,13 @@ std::vector<char> PostGeometryVariableProvider::findPointsOnWalls(Geometry& geom
     const std::vector<Geometry*> surfaces = findSurfacesBelow(geometry);
     if (surfaces.size() < 2)
         return {};
-    std::vector<char> areWalls, areOnWalls;
+    std::vector<float> areWalls;
     for (Geometry* surface : surfaces)
         areWalls.push_back(isWallSurface(*surface));
-    for (const float share : findSharesOn(geometry, location, surfaces, areWalls))
+    if (std::ranges::count(areWalls, areWalls[0]) == ptrdiff_t(areWalls.size()))
+        return {};
+    std::vector<char> areOnWalls;
+    for (const float share : spread(areWalls, 0, geometry, location, surfaces))
         areOnWalls.push_back(share > 0.5f);
     return areOnWalls;
 }
@@ -509,13 +517,23 @@ std::vector<Geometry*> PostGeometryVariableProvider::findWallsPressedByCells(Geo
 
 std::vector<float> PostGeometryVariableProvider::findSharesOnSymmetry(Geometry& geometry, VarLocation location) {
     const std::vector<Geometry*> surfaces = findSurfacesBelow(geometry);
-    std::vector<char> areSymmetric;
+    std::vector<float> areSymmetric;
     for (Geometry* surface : surfaces)
         areSymmetric.push_back(GeometryInfo::isPlaneOfSymmetry(*surface));
-    const int count = location == VarLocation::Face ? geometry.getNumFaces() : geometry.getNumVertices();
-    return !surfaces.empty() && std::ranges::count(areSymmetric, false) == 0
-               ? std::vector<float>(static_cast<size_t>(count), 1)
-               : findSharesOn(geometry, location, surfaces, areSymmetric);
+    return spread(areSymmetric, 0, geometry, location, surfaces);
+}
+
+std::vector<float> PostGeometryVariableProvider::findWaysOutOfFlow(Geometry& geometry, VarLocation location) {
+    const std::vector<Geometry*> surfaces = findSurfacesBelow(geometry);
+    std::vector<float> ways;
+    for (Geometry* surface : surfaces)
+        ways.push_back(findFlowSide(*surface) == FlowSide::front ? -1.f : 1.f);
+    return spread(ways, 1, geometry, location, surfaces);
+}
+
+bool PostGeometryVariableProvider::isMadeOf(Geometry& geometry, bool (*isWanted)(Geometry& surface)) {
+    const std::vector<Geometry*> surfaces = findSurfacesBelow(geometry);
+    return !surfaces.empty() && std::ranges::all_of(surfaces, [=](Geometry* surface) { return isWanted(*surface); });
 }
 
 } // namespace yol

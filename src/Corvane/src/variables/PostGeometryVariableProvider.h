@@ -25,6 +25,9 @@ class PostGeometryVariableProvider : public GeometryVariableProviderIF {
     // Which part of each point of a surface, or of a line on boundaries, lies on planes of symmetry, from 0 to 1.
     // Nothing rubs there, whatever the cells behind them have. Empty for none.
     static std::vector<float> findSharesOnSymmetry(Geometry& geometry, VarLocation location);
+    // Surfaces of the results may look out of the flow or into it. For each point -1 where the normals are known to
+    // lead into it, else 1. Empty for 1 everywhere.
+    static std::vector<float> findWaysOutOfFlow(Geometry& geometry, VarLocation location);
     static bool isSolid(const std::string& domain); // nothing flows there; of no domain: nowhere
     // Where the values of the flow come from: on the skin of an immersed body, the domains around it. May be null.
     static const Interpolant* getFlowInterpolant(const Geometry& geometry);
@@ -50,6 +53,8 @@ class PostGeometryVariableProvider : public GeometryVariableProviderIF {
                                                       VarLocation location);
     // Of a line on boundaries: pressure and shear, the force on the surface under it for each length and width.
     static TripletYOLVector calculateSurfaceStress(Geometry& line, const std::string& fluid);
+    // Whether it lies on such surfaces, or consists of them.
+    static bool isMadeOf(Geometry& geometry, bool (*isWanted)(Geometry& surface));
     static std::vector<Geometry*> findWallsPressedByCells(Geometry& line); // of those under it
 };
 

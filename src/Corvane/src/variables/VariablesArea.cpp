@@ -17,6 +17,7 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/PostVariableLocationProvider.h"
+#include "Corvane/src/variables/SkinsOfResults.h"
 #include "Corvane/src/variables/SurfaceNormals.h"
 #include "Corvane/src/variables/SymbolSizes.h"
 #include "Corvane/src/variables/VariableDefStore.h"
@@ -48,6 +49,7 @@ static void registerServices() {
     Geometry::setGeometryInfo(&geometry);
     GeometryInfo::addLocalVariableMaker(makeSurfaceNormals);
     GeometryInfo::addLocalVariableMaker(makeFrozenOn);
+    GeometryInfo::addLocalVariableMaker(takeFacesOfResults);
     VariableDefStore::instance();
     static PostGeometryVariableProvider geometryVariables;
     static PostVariableLocationProvider variableLocations;

@@ -519,6 +519,27 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
     EXPECT_NEAR(evaluate("areaAve(Velocity.Difference X)@CASE:1.Cut"), -0.5, 1e-3);
 }
 
+// Beside the same air, in faces of the same kind or another.
+TEST_F(Comparison, TakesSurfacesByTheirOwnValues) {
+    using namespace cgnsNodes;
+    const auto write = [&](const std::string& name, const Longs& corners, int64_t count, double pressure) {
+        const Node skin =
+            with(zone("Skin", {4, count, 0}, lattice(2, 2, 1)),
+                 {section("Faces", count == 1 ? quad4 : tri3, {1, count}, {connectivity(corners)}),
+                  solution("Values", {location("CellCenter"), array("Pressure", Reals(size_t(count), pressure))})});
+        const Node air = base("Base", 3, BlockGrid{.blocks = {1, 1, 1}}.makeZones());
+        writeFile(folder + name + ".cgns", {air, base("Walls", 2, {skin})});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    write("old", {1, 3, 4, 2}, 1, 100);
+    write("alike", {1, 3, 4, 2}, 1, 130);
+    write("finer", {1, 3, 4, 1, 4, 2}, 2, 130);
+    for (const std::string other : {"Case alike", "Case finer"}) {
+        compare("Case old", other);
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@CASE:Difference.Skin"), -30, 1e-4) << other;
+    }
+}
+
 // Large meshes take their time, and a plane needs few of their nodes.
 TEST_F(Comparison, PairsCellsOnlyWhereBothFilesListThemAlike) {
     CellRow{}.write(folder + "old.cgns");

@@ -1057,3 +1057,26 @@ TEST_F(LoadsOnOwnSides, AModelFindsItsWallOnTheMeshOfEachTimestep) {
     run("> load timestep=1\n");
     EXPECT_EQ(writeLoads("Element Pressure\nTROV Timestep List = 2"), shown);
 }
+
+// The roof of a tower that stands on the ground, in a file of surfaces alone. Wind presses it down.
+TEST_F(LoadsOnOwnSides, AFacadeIsPressedFromOutsideWhicheverWayItsFacesLook) {
+    using namespace cgnsNodes;
+    for (const bool looksOut : {true, false}) {
+        const auto makeSkin = [&](const char* name, Longs corners) {
+            if (!looksOut)
+                std::ranges::reverse(corners);
+            const auto count = int64_t(corners.size() / 4);
+            return with(zone(name, {8, count, 0}, lattice(2, 2, 2)),
+                        {section("Faces", 7, {1, count}, {array("ElementConnectivity", corners)}),
+                         solution("Values", {location("CellCenter"), array("Pressure", Reals(size_t(count), 100))})});
+        };
+        writeFile(folder + "tower.cgns", {base("Skin", 2,
+                                               {makeSkin("Sides", {1, 2, 6, 5, 2, 4, 8, 6, 4, 3, 7, 8, 3, 1, 5, 7}),
+                                                makeSkin("Roof", {5, 6, 8, 7})})});
+        run("> load filename=" + folder + "tower.cgns\n");
+        warnings.clear();
+        importModel("Roof", 2, 2, [](int i, int j) { return Place{i / 2.0, j / 2.0, 1}; });
+        EXPECT_NEAR(evaluate("force_z()@Model"), -100, 0.01) << looksOut;
+        EXPECT_EQ(wasWarned("no volume beside 'Roof'"), looksOut);
+    }
+}

@@ -1044,7 +1044,74 @@ TEST_F(CgnsWriters, GiveForcesOnSurfacesAndTheirParts) {
     EXPECT_NEAR(calculate("force_z", "Tower"), 2, 1e-5);
     run("ISO CLIP:Half\n  Location List = Tower\n  ISO CLIP LIMITER:Height\n    Variable = Y\n    Value = 0.5 [m]\n"
         "  END\nEND\n");
-    EXPECT_NEAR(calculate("force_x", "Half"), 4, 1) << "by the values at the vertices";
+    EXPECT_NEAR(calculate("force_x", "Half"), 4, 1e-5);
+    EXPECT_NEAR(evaluate("areaInt_x(Pressure)@Half"), 4, 1e-5);
+}
+
+// The floor under a flow, once more as a surface with its own values in a base of its own.
+TEST_F(CgnsWriters, GiveSurfacesBesideAVolumeTheirOwnFriction) {
+    const Node faces = section("Faces", quad4, {2, 2}, {connectivity({1, 3, 4, 2})});
+    const Node floor = conditions({condition("Floor", "FaceCenter", {2, 2})});
+    const auto field = [](const char* name, double value) { return array(name, Reals{value}); };
+    const Node air = cube({hexahedron(), faces, floor,
+                           solution("Values", {location("CellCenter"), field("Pressure", 7), field("Density", 2),
+                                               field("VelocityX", 3), field("VelocityY", 0), field("VelocityZ", 1)})});
+    const auto rubbed = [&](Nodes more) {
+        for (const char* zero : {"SkinFrictionY", "SkinFrictionZ"})
+            more.push_back(field(zero, 0));
+        more.push_back(field("SkinFrictionX", 5));
+        return more;
+    };
+    const auto moving = [&](double along, double up) {
+        return Nodes{field("VelocityX", along), field("VelocityY", 0), field("VelocityZ", up)};
+    };
+    const struct {
+        const char* what;
+        Nodes values;
+        double along, up, flow;
+    } kinds[] = {
+        {"a wall of which the file has no velocity", rubbed({}), 5, -100, 0},
+        {"a wall at rest", rubbed(moving(0, 0)), 5, -100, 0},
+        {"a belt", rubbed(moving(30, 0)), 5, -100, 0},
+        {"a wall that blows", rubbed(moving(0, 3)), 5, -118, 6},
+        {"a wall without friction", {}, 0, -100, 0},
+    };
+    for (const auto& kind : kinds)
+        for (const bool looksIntoFlow : {false, true}) {
+            SCOPED_TRACE(std::string(kind.what) + (looksIntoFlow ? ", turned" : ""));
+            const Longs corners = looksIntoFlow ? Longs{1, 2, 4, 3} : Longs{1, 3, 4, 2};
+            Nodes values = kind.values;
+            values.insert(values.begin(), {location("CellCenter"), field("Pressure", 100)});
+            const Node skin =
+                with(zone("Skin", {4, 1, 0}, lattice(2, 2, 1)),
+                     {section("Faces", quad4, {1, 1}, {connectivity(corners)}), solution("Values", values)});
+            open({base("Base", 3, {units(si), air}), base("Walls", 2, {units(si), skin})});
+            const double way = looksIntoFlow ? -1 : 1;
+            EXPECT_NEAR(calculate("force_x", "Skin"), way * kind.along, 1e-4);
+            EXPECT_NEAR(calculate("force_z", "Skin"), way * kind.up, 1e-4);
+            EXPECT_NEAR(calculate("massFlow", "Skin"), way * kind.flow, 1e-4);
+        }
+}
+
+// Their normals point outwards. Around a tower that is into the flow, in a duct out of it.
+TEST_F(CgnsWriters, TellATowerFromADuct) {
+    const Longs sides = {1, 2, 6, 5, 2, 4, 8, 6, 4, 3, 7, 8, 3, 1, 5, 7}, roof = {5, 6, 8, 7};
+    const auto openWith = [&](Longs corners) {
+        const auto count = int64_t(corners.size() / 4);
+        const auto field = [&](const char* name, double value) { return array(name, Reals(size_t(count), value)); };
+        open({base("Walls", 2,
+                   {units(si),
+                    with(zone("Skin", {8, count, 0}, lattice(2, 2, 2)),
+                         {section("Faces", quad4, {1, int(count)}, {connectivity(corners)}),
+                          solution("Values", {location("CellCenter"), field("Pressure", 0), field("SkinFrictionX", 1),
+                                              field("SkinFrictionY", 0), field("SkinFrictionZ", 0)})})})});
+    };
+    openWith(sides);
+    EXPECT_NEAR(calculate("force_x", "Skin"), 4, 1e-5);
+    Longs tower = sides;
+    tower.insert(tower.end(), roof.begin(), roof.end());
+    openWith(tower);
+    EXPECT_NEAR(calculate("force_x", "Skin"), -5, 1e-5);
 }
 
 TEST_F(CgnsWriters, GiveForcesOnPartsWithMoreFacesThanVertices) {

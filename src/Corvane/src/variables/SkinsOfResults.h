@@ -1,0 +1,30 @@
+#pragma once
+
+#include "yol/Geometry/GeometryTypes.h"
+
+#include <string>
+
+namespace yol {
+
+class Geometry;
+
+// Solvers write surfaces with values of their own: the skin of a car or a tower, but also openings, porous baffles and
+// planes in the flow. Files don't tell which is what. Nor does anything tell triangles from a file, or a moved copy of
+// a surface, that they lie in a wall. For other geometries these are all false, or unknown.
+
+bool isSkin(Geometry& surface);         // nothing flows through it
+bool hasOwnPressure(Geometry& surface); // from the solver, also where the mesh of the volume doesn't reach
+bool hasOwnFriction(Geometry& surface);
+
+// Gives the faces of a group or a clip what the solver wrote on those of such surfaces. False for other locations.
+bool takeFacesOfResults(const std::string& name, Geometry& part, VarLocation location);
+
+// On which side of its faces the flow is. Their normals point to the front.
+enum class FlowSide { unknown, back, front };
+// By the walls of the volume on which it lies. In a file of surfaces alone, by the body that they enclose: a flow
+// through them would have two openings.
+FlowSide findFlowSide(Geometry& surface);
+// To be called before forces go to where nobody can turn them: says what they take for granted.
+void warnOfUntoldFlowSide(Geometry& surface);
+
+} // namespace yol
