@@ -458,7 +458,7 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
     std::vector<float> ofCells(sides_.balanced);
     const std::vector<Gain> gains = inside.findGains();
     std::vector<float> made = MadeHeat(sides_).findInside(gains);
-    MadeHeat(sides_).goOnToSides(made);
+    MadeHeat(sides_).goOnToSides(gains, made);
     for (size_t i = 0; i < sides_.balanced; ++i) {
         const SideCells::Cell& cell = sides_.cells[i];
         const float even = inside.made[cell.mesh], own = std::isnan(even) ? made[i] : even;
@@ -493,7 +493,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     };
     std::vector<float> made = MadeHeat(sides_).findInside(gains);
     takeEven(fields, gains, inside.made, made);
-    MadeHeat(sides_).goOnToSides(made);
+    MadeHeat(sides_).goOnToSides(gains, made);
     Told told;
     const auto findFlows = [&](float otherwise) { // made where nothing tells it
         std::vector<float> out(sides_.atSides, unknown);
@@ -510,7 +510,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     };
     while (std::ranges::any_of(sides_.opens, isOpenQuestion) &&
            learnFromFacing(findFlows(unknown), gains, fields, made))
-        MadeHeat(sides_).goOnToSides(made);
+        MadeHeat(sides_).goOnToSides(gains, made);
     told.slopes = findFlows(0);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         told.slopes[i] /= -inside.conductivities[sides_.opens[i].cell];

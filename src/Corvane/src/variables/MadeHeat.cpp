@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 
 namespace yol {
@@ -22,6 +23,22 @@ float goOn(float before, float last, float ratio) {
     const float growth = (1 - share) * ratio * std::min(share / steady, 1.f);
     return last * std::max(1 + growth, 0.f);
 }
+
+// Whether a cell makes as much as one of those that tell of it, or nothing.
+class Alike {
+  public:
+    Alike(float made, float rounding) : made_(made), nearest_(std::abs(made)), most_(rounding) {}
+    void compare(float other) {
+        nearest_ = std::min(nearest_, std::abs(made_ - other));
+        most_ = std::max(most_, exactly * std::abs(other));
+    }
+    explicit operator bool() const { return nearest_ < most_; }
+
+  private:
+    static constexpr float exactly = 0.02f;
+    const float made_;
+    float nearest_, most_; // difference
+};
 
 } // namespace
 
@@ -129,14 +146,24 @@ std::vector<double> MadeHeat::findErrors(const std::vector<Gain>& gains, const s
     return errors;
 }
 
+// Where hexahedra stand among other shapes. An error of the scheme is one amount in the ones and another in the others,
+// as if each shape had its heater.
+std::vector<char> MadeHeat::findMixed() const {
+    std::vector<char> haveWhole(sides_.domains.size()), haveSplit = haveWhole;
+    for (size_t i = 0; i < sides_.balanced; ++i)
+        (sides_.cells[i].isSplit ? haveSplit : haveWhole)[sides_.cells[i].mesh] = 1;
+    std::ranges::transform(haveWhole, haveSplit, haveWhole.begin(), std::bit_and<char>());
+    return haveWhole;
+}
+
 std::vector<double> MadeHeat::findErrorsBesideHeaters(const std::vector<Gain>& gains,
                                                       const std::vector<float>& made) const {
     constexpr double small = 0.05; // beside what is made
     std::vector<double> errors = findErrors(gains, made);
     const std::vector<double> all = findDifference(gains, made, std::vector<float>(errors.size()));
-    const std::vector<char> areHeated = findHeated(made);
+    const std::vector<char> areHeated = findHeated(made), areMixed = findMixed();
     for (size_t m = 0; m < errors.size(); ++m)
-        if (!areHeated[m] || errors[m] >= small * all[m])
+        if (!areHeated[m] || areMixed[m] || errors[m] >= small * all[m])
             errors[m] = double(unknown);
     return errors;
 }
@@ -186,29 +213,47 @@ std::vector<float> MadeHeat::findEven(const std::vector<Gain>& gains) const {
     return usual;
 }
 
-// What is made goes on from cells that stand alike.
-void MadeHeat::goOnToSides(std::vector<float>& made) const {
-    constexpr int steps = 3; // to corners
+// What is made goes on from cells that stand alike. A heater may also end beside the last cell: where its inner faces
+// tell that it makes nothing, or as much as one of the next cells, its outer face is insulated, if the side is around
+// it, too. Else that face would have to pass just the difference.
+void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const {
+    constexpr int steps = 3;          // to corners
+    constexpr float rounding = 1e-3f; // of all that flows
+    const auto insulated = [&](size_t cell) { return -gains[cell].net / sides_.cells[cell].volume; };
+    std::vector<float> found(sides_.atSides);
+    std::vector<char> areAlike(sides_.atSides);
     for (int step = 0; step < steps; ++step) {
-        std::vector<float> found(sides_.atSides, unknown);
+        std::ranges::fill(found, unknown);
         parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 if (!std::isnan(made[i]))
                     continue;
                 float sum = 0, count = 0;
+                Alike alike(insulated(i), rounding * gains[i].all / sides_.cells[i].volume);
                 for (const auto& [cell, before, ratio] : sides_.tellersOf(i)) {
                     if (std::isnan(made[cell]))
                         continue;
                     sum += std::isnan(made[before]) ? made[cell] : goOn(made[before], made[cell], ratio);
                     ++count;
+                    alike.compare(made[cell]);
                 }
+                const SideCells::Cell& own = sides_.cells[i];
+                areAlike[i] =
+                    sides_.domains[own.mesh].isSolid && !own.isSplit && alike; // prisms have errors of their own
                 if (count > 0)
                     found[i] = sum / count;
             }
         });
+        const auto isInsulated = [&](size_t cell) {
+            int around = 0;
+            for (const SideCells::Link& link : sides_.linksOf(cell))
+                if (link.cell < sides_.atSides && link.cell != cell && !std::isnan(found[link.cell]))
+                    around += areAlike[link.cell] ? 1 : -1;
+            return areAlike[cell] && around >= 0;
+        };
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (!std::isnan(found[i]))
-                made[i] = found[i];
+                made[i] = isInsulated(i) ? insulated(i) : found[i];
     }
 }
 

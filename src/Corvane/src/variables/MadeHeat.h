@@ -13,8 +13,8 @@ class MadeHeat {
     explicit MadeHeat(const SideCells& sides) : sides_(sides) {}
 
     std::vector<float> findInside(const std::vector<Gain>& gains) const; // unknown in the cells with open faces
-    void goOnToSides(std::vector<float>& made) const;                    // to those that are still unknown
-    std::vector<float> findUsual(const std::vector<float>& made) const;  // in each solid
+    void goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const; // to those still unknown
+    std::vector<float> findUsual(const std::vector<float>& made) const;               // in each solid
     // How much what cells inside make differs from the usual in each domain, beside all that flows.
     std::vector<double> findDifference(const std::vector<Gain>& gains, const std::vector<float>& made,
                                        const std::vector<float>& usual) const;
@@ -28,6 +28,7 @@ class MadeHeat {
 
   private:
     std::vector<char> findHeated(const std::vector<float>& made) const; // by domain
+    std::vector<char> findMixed() const;
     // What a scheme gets wrong in each domain, beside all that flows.
     std::vector<double> findErrors(const std::vector<Gain>& gains, const std::vector<float>& made) const;
     // Unknown where nothing tells heaters from errors.

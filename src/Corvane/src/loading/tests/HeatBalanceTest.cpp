@@ -468,7 +468,8 @@ TEST_F(HeatBalances, TellWhatLeavesSolidsThatAreHeatedInAPart) {
         double lean = 0;      // of the cells, upwards
     } cases[] = {{{300.5, 301.5, 302.5, 302.5, 301.5, 300.5}, 1, -1},
                  {{301.125, 302.375, 302.625, 301.875, 301.125, 300.375}, 2.25, -0.75},
-                 {{300.5, 301.5, 302.5, 303.5, 303.5, 302.5, 301.5, 300.5}, 1, -1, 0.3}};
+                 {{300.5, 301.5, 302.5, 303.5, 303.5, 302.5, 301.5, 300.5}, 1, -1, 0.3},
+                 {{301, 303, 305, 307, 308, 308}, 2, 0}}; // one cell before the end
     for (const auto& [inCells, atLow, atHigh, lean] : cases) {
         const int count = int(inCells.size());
         Nodes zones = BlockGrid{.blocks = {1, 1, 1},
