@@ -481,7 +481,11 @@ std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vec
         return nullptr;
     const auto& [unmoved, moved] = findBoundaries(domain, transfer);
     std::vector<PointsOnBoundary> onBoundaries;
-    moved.bringBack({}, places, *way, onBoundaries);
+    if (!moved.isEmpty()) {
+        const PlacesInside& inside = PlacesInside::of(domain); // before many threads ask
+        const auto findInside = [&](size_t i) { return inside.get(nodes.empty() ? int(i) : nodes[i]); };
+        moved.bringBack({}, {places, findInside}, *way, onBoundaries);
+    }
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
     HybridInterpolantData node{{0}, {1}};
     for (size_t i = 0; i < places.size(); ++i) {
@@ -593,8 +597,17 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
         all.fillIn(missing, *between);
     for (size_t i = 0; i < groups.size(); ++i)
         if (!groups[i].numbers.empty())
-            findBoundaries(toPart.getDomains()[i], *transfers[i])
-                .moved.bringBack(groups[i].numbers, points, all, onBoundaries);
+            if (const MovedWalls& moved = findBoundaries(toPart.getDomains()[i], *transfers[i]).moved;
+                !moved.isEmpty()) {
+                const PlacesInside& inside = PlacesInside::of(toPart.getDomains()[i]); // before many threads ask
+                const auto findInside = [&](size_t point) {
+                    HybridInterpolantData nodes;
+                    std::string path;
+                    toPart.getInternalData(point, nodes, path);
+                    return inside.get(nodes);
+                };
+                moved.bringBack(groups[i].numbers, {points, findInside}, all, onBoundaries);
+            }
     auto curved = std::make_unique<CurvedInterpolant>(std::move(all), points);
     curved->setOnBoundaries(std::move(onBoundaries));
     return curved;
@@ -621,7 +634,7 @@ const MovedBoundary* DifferenceVariables::findMoved(const Geometry& part) {
     BoundaryThere& known = transfer.ofBoundaries[part.getName()];
     if (!std::exchange(known.isBeforeWalls, true)) {
         TripletYOLVector points = part.getVertices();
-        if (findBoundaries(part.getDomain(), transfer).moved.bringBack(known.there.places, points))
+        if (findBoundaries(part.getDomain(), transfer).moved.bringBack(part, known.there.places, points))
             if (MovedBoundary before = findOnMovedBoundary(part, transfer.sources, points); before.way)
                 known.there = std::move(before);
     }

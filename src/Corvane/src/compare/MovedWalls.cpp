@@ -1,7 +1,6 @@
 #include "Corvane/src/compare/MovedWalls.h"
 
 #include "Corvane/src/compare/BoundaryInterpolant.h"
-#include "Corvane/src/compare/PlacesInOthers.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -31,17 +30,22 @@ void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Nam
     walls_.push_back({&wall, there.way, std::move(places), std::move(depths), greatest});
 }
 
-// The wall that stands there between a point and the place that was found for it.
-MovedWalls::PlaceOnWall MovedWalls::findWallBefore(const Triplet& point, const TripletD& place) const {
-    constexpr double rounding = 0.01; // of the way that the wall has moved
+// The wall that stands there between a point and the place that was found for it. `leastBehind`: how far the place lies
+// behind it, by the way that the wall has moved. Both sides of a sheet without thickness are equally near: the one that
+// the point's own flow lies at counts.
+MovedWalls::PlaceOnWall MovedWalls::findWallBefore(const Triplet& point, const FindInside& findInside,
+                                                   const TripletD& place, double leastBehind) const {
     PlaceOnWall on;
     Triplet beside, outwards;
     for (const Wall& wall : walls_) {
         const Geometry& surface = *wall.surface;
         if (!overlap(surface.getExtents(), {point - Triplet(wall.greatest), point + Triplet(wall.greatest)}))
             continue;
-        on.face = surface.findNearestFaceAgainst({}, wall.greatest, point, beside, on.weights).shape;
-        if (!on.face || !on.face.getNormal(surface.getVertices(), outwards))
+        const auto findFace = [&](const Triplet& against) {
+            on.face = surface.findNearestFaceAgainst(against, wall.greatest, point, beside, on.weights).shape;
+            return on.face && on.face.getNormal(surface.getVertices(), outwards);
+        };
+        if (!findFace({}) || ((beside - findInside()).dot(outwards) < 0 && !findFace(Triplet(outwards))))
             continue;
         TripletD there;
         double depth = 0;
@@ -52,7 +56,7 @@ MovedWalls::PlaceOnWall MovedWalls::findWallBefore(const Triplet& point, const T
             depth += on.weights[k] * wall.depths[vertex];
             there += TripletD(wall.places[vertex]) * on.weights[k];
         }
-        if (isThere && depth > 0 && (place - there).dot(TripletD(outwards)) > rounding * depth) {
+        if (isThere && depth > 0 && (place - there).dot(TripletD(outwards)) > leastBehind * depth) {
             on.wall = &wall;
             on.place = Triplet(there);
             return on;
@@ -61,16 +65,18 @@ MovedWalls::PlaceOnWall MovedWalls::findWallBefore(const Triplet& point, const T
     return {};
 }
 
-void MovedWalls::bringBack(const std::vector<size_t>& some, const TripletYOLVector& points,
-                           const HybridInterpolant& way, std::vector<PointsOnBoundary>& found) const {
+void MovedWalls::bringBack(const std::vector<size_t>& some, const PointsOfDomain& points, const HybridInterpolant& way,
+                           std::vector<PointsOnBoundary>& found) const {
+    constexpr double onWall = -0.01; // a search there may have found the far side of a sheet
     if (walls_.empty())
         return;
     const auto numberOf = [&](size_t k) { return some.empty() ? k : some[k]; };
-    std::vector<PlaceOnWall> places(some.empty() ? points.size() : some.size());
+    std::vector<PlaceOnWall> places(some.empty() ? points.places.size() : some.size());
     parallelFor(places.size(), 512, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (const size_t point = numberOf(i); isFound(&way, point))
-                places[i] = findWallBefore(points[point], findPlace(way, point));
+                places[i] = findWallBefore(
+                    points.places[point], [&] { return points.findInside(point); }, findPlace(way, point), onWall);
     });
     for (size_t i = 0; i < places.size(); ++i) {
         if (!places[i].wall)
@@ -87,15 +93,22 @@ void MovedWalls::bringBack(const std::vector<size_t>& some, const TripletYOLVect
     }
 }
 
-bool MovedWalls::bringBack(const TripletYOLVector& places, TripletYOLVector& points) const {
+bool MovedWalls::bringBack(const Geometry& boundary, const TripletYOLVector& places, TripletYOLVector& points) const {
+    constexpr double behindWall = 0.01; // a wall's own places lie on it
+    if (walls_.empty())
+        return false;
+    const TripletYOLVector inside = findPointsInside(boundary);
     bool isAny = false;
-    for (size_t i = 0; i < points.size() && !walls_.empty(); ++i)
-        if (const PlaceOnWall on =
-                places[i].isUndefined() ? PlaceOnWall() : findWallBefore(points[i], TripletD(places[i]));
-            on.wall) {
+    for (size_t i = 0; i < points.size(); ++i) {
+        if (places[i].isUndefined())
+            continue;
+        const PlaceOnWall on = findWallBefore(
+            points[i], [&] { return inside[i]; }, TripletD(places[i]), behindWall);
+        if (on.wall) {
             points[i] = on.place;
             isAny = true;
         }
+    }
     return isAny;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/compare/CurvedInterpolant.h"
+#include "Corvane/src/compare/PlacesInOthers.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 
 namespace yol {
@@ -14,11 +15,12 @@ class MovedWalls {
 
     // Adds the points that `way` leads to a place behind such a wall. They have their twins on the wall itself. `some`:
     // the numbers of those of this domain; none means all.
-    void bringBack(const std::vector<size_t>& some, const TripletYOLVector& points, const HybridInterpolant& way,
+    void bringBack(const std::vector<size_t>& some, const PointsOfDomain& points, const HybridInterpolant& way,
                    std::vector<PointsOnBoundary>& found) const;
-    // The same for the vertices of a boundary, and `places` on the other one: moves those points to the wall there.
+    // The same for the vertices of a boundary, and `places` on the other one: moves those `points` to the wall there.
     // False when there are none.
-    bool bringBack(const TripletYOLVector& places, TripletYOLVector& points) const;
+    bool bringBack(const Geometry& boundary, const TripletYOLVector& places, TripletYOLVector& points) const;
+    bool isEmpty() const { return walls_.empty(); }
 
   private:
     struct Wall {
@@ -34,7 +36,9 @@ class MovedWalls {
         std::vector<float> weights{};
         Triplet place{}; // in the other case
     };
-    PlaceOnWall findWallBefore(const Triplet& point, const TripletD& place) const;
+    using FindInside = std::function<Triplet()>; // a place on the point's own side of the walls
+    PlaceOnWall findWallBefore(const Triplet& point, const FindInside& findInside, const TripletD& place,
+                               double leastBehind) const;
 
     std::vector<Wall> walls_;
 };
