@@ -151,7 +151,7 @@ TripletYOLVector getMiddles(const Geometry& surface) {
 std::vector<size_t> findSurfacesUnder(const Geometry& clip, const std::vector<Geometry*>& surfaces) {
     const TripletYOLVector middles = clip.getNumFaces() > 0 ? getMiddles(clip) : getMiddlesOfLines(clip);
     for (const Geometry* surface : surfaces)
-        surface->prepareSearch();
+        surface->getFaceTree(); // before many threads search it
     std::vector<size_t> found(middles.size());
     parallelFor(middles.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
@@ -172,7 +172,7 @@ Variable* takeFromClipped(Geometry& clip, const std::vector<Geometry*>& surfaces
     const Variable::Description which{VarType::Current, location};
     const TripletYOLVector points = isOnFaces ? getMiddles(clip) : clip.getVertices();
     for (const Geometry* surface : surfaces)
-        surface->prepareSearch();
+        surface->getFaceTree(); // before many threads search it
     // A value is `width` numbers.
     const auto take = [&](size_t width, auto getNumber) {
         FieldValues numbers(width * points.size());
