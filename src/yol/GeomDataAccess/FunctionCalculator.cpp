@@ -24,6 +24,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/DerivedDimensions.h"
 #include "yol/VariableData/PlaceQuantities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -32,6 +33,7 @@
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 #include <cfloat>
+#include <cmath>
 #include <set>
 
 namespace yol {
@@ -523,6 +525,15 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
     return evaluate(call);
 }
 
+// It stands for its length. That of a difference isn't the difference of both lengths.
+static bool isVectorAlone(const std::string& argument, const FunctionCalculator::StandIns& differences) {
+    const std::string variable(StringUtilities::trimmed(argument));
+    VariableDescription found;
+    ExpressionVariablesInterface* const variables = expressions::environment().variables;
+    return differences.contains(variable) && variables && variables->getVariable(variable, found) &&
+           found.components > 1;
+}
+
 // A group may name a boundary that only another case has. Where it also names what this case alone has, that stands in
 // its place.
 static void warnOfMissingParts(const LocatorCall& call, const GeometricZAQObject& group, const Names& cases) {
@@ -568,7 +579,9 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
         if (place->getType() == "SURFACE GROUP" && domainLimiter_)
             warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
     if (ofDifference)
-        if (const std::optional<Quantity> difference = compareMeans(inCase, differences, geometries))
+        if (const std::optional<Quantity> difference = isVectorAlone(inCase.variable, differences)
+                                                           ? compareVectors(inCase, differences, geometries)
+                                                           : compareMeans(inCase, differences, geometries))
             return *difference;
     return evaluateOn(geometries, inCase, differences, geometries.empty() && isKnownToBeEmpty(call));
 }
@@ -618,13 +631,6 @@ Quantity FunctionCalculator::subtract(const Quantity& first, const Quantity& sec
         .setMayBeTemperatureDifference(true);
 }
 
-// It stands for its length. That of a difference isn't the difference of both lengths.
-static bool isVector(const std::string& variable) {
-    VariableDescription found;
-    ExpressionVariablesInterface* const variables = expressions::environment().variables;
-    return variables && variables->getVariable(variable, found) && found.components > 1;
-}
-
 // Whether a difference takes what elements of the other mesh have.
 static bool isLookedUp(const FunctionCalculator::StandIns& differences, Geometry& part, const std::string& variable,
                        Result result) {
@@ -649,8 +655,7 @@ std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call
     const bool isIntegral = result == Result::weightedSum;
     const auto difference = differences.find(argument);
     const bool isOfCases = difference != differences.end() && difference->second != argument; // no difference itself
-    if (!isOfCases || isVector(argument) || domainLimiter_->areDifferencesAbsolute() ||
-        !(isIntegral || result == Result::weightedMean))
+    if (!isOfCases || domainLimiter_->areDifferencesAbsolute() || !(isIntegral || result == Result::weightedMean))
         return std::nullopt;
     const std::vector<Geometry*> others = findInSecondCase(call);
     if (findLocatorFunction(call.function)->location == LocatorFunction::Location::volume)
@@ -1009,6 +1014,11 @@ class Evaluation {
         if (result_ == Result::weightedMean && totals_.weightSize > 0 && doWeightsCancel(totals_, flowAlong_))
             warnOfCancellation(call_, !isRoundingOfFlow(totals_.weightSize, flowAlong_));
         gaps_.tell(call_);
+        return getResult(isNothing);
+    }
+
+    // Without a word about what is missing.
+    Quantity getResult(bool isNothing = false) const {
         const UnitDimensions dimensions =
             dimensions_ ? *dimensions_ : findDimensions(call_, ExpressionEvaluator::getDimensions(value_, ""));
         return Quantity(isNothing ? 0 : resultOf(result_, totals_, flowAlong_),
@@ -1119,6 +1129,40 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     for (Geometry* geometry : dependsOnPoints(findResult(call.function)) ? withoutTouched(geometries) : geometries)
         evaluation.add(*geometry);
     return evaluation.finish(isKnownToBeEmpty);
+}
+
+// 0 where the cases share no point.
+static double subtractAtPoints(const LocatorCall& call, const FunctionCalculator::StandIns& differences,
+                               const std::vector<Geometry*>& geometries) {
+    Evaluation evaluation(call, differences);
+    for (Geometry* geometry : geometries)
+        evaluation.add(*geometry);
+    const double difference = evaluation.getResult().getVal();
+    return difference == UNDEFINED ? 0 : difference;
+}
+
+// The means of both cases tell how far the vectors lie apart on the whole. What the points add to that, each in its own
+// direction, is told by the differences there: flows that swirl against each other have the same mean. And vectors lie
+// at least as far apart as their lengths.
+std::optional<Quantity> FunctionCalculator::compareVectors(const LocatorCall& call, const StandIns& differences,
+                                                           const std::vector<Geometry*>& geometries) {
+    const std::optional<Quantity> ofLengths = compareMeans(call, differences, geometries);
+    if (!ofLengths || ofLengths->getVal() == UNDEFINED)
+        return std::nullopt;
+    const std::string vector(StringUtilities::trimmed(call.variable));
+    const double atPoints = subtractAtPoints(call, differences, geometries);
+    double square = atPoints * atPoints;
+    for (int i = 0; i < 3; ++i) {
+        LocatorCall ofComponent = call;
+        ofComponent.variable = VariableDefStoreBase::instance()->getVarComponentName(vector, i);
+        const StandIns inComponent = findDifferences(ofComponent);
+        const std::optional<Quantity> ofMeans = compareMeans(ofComponent, inComponent, geometries);
+        if (!ofMeans || ofMeans->getVal() == UNDEFINED)
+            return std::nullopt;
+        square += std::pow(ofMeans->getVal(), 2) - std::pow(subtractAtPoints(ofComponent, inComponent, geometries), 2);
+    }
+    const double length = std::max(std::sqrt(std::max(square, 0.)), std::abs(ofLengths->getVal()));
+    return Quantity(atPoints < 0 ? -length : length, ofLengths->getUnits()); // the place may face back along an axis
 }
 
 } // namespace yol

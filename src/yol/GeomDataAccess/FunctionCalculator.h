@@ -101,6 +101,8 @@ class FunctionCalculator : public LocatorFunctionsIF {
     Quantity subtractCases(LocatorCall call);
     std::optional<Quantity> compareMeans(const LocatorCall& call, const StandIns& differences,
                                          const std::vector<Geometry*>& geometries);
+    std::optional<Quantity> compareVectors(const LocatorCall& call, const StandIns& differences,
+                                           const std::vector<Geometry*>& geometries);
     std::vector<Geometry*> findInSecondCase(LocatorCall call) const; // none: that has no such place
     std::optional<Quantity> compareVolumes(const LocatorCall& call, const std::string& variable,
                                            const std::vector<Geometry*>& geometries,

@@ -402,6 +402,17 @@ TEST_F(Comparison, OfAVectorIsTheLengthOfItsDifference) {
             EXPECT_NEAR(evaluate(StringUtilities::replaceSubstring(call, "%", "Speed")), 0, 1e-3) << call << other;
         }
     }
+    // A longer floor, and a profile that bends between the cells: each case knows its own means and integrals.
+    CellBlocks{{{"Flow", 0, 1.5, 5}},
+               [](double, double y) {
+                   const double speed = 3 + 12 * y * (1 - y);
+                   return CellBlocks::Values{300, speed, speed * 4 / 3};
+               }}
+        .write(folder + "longer.cgns");
+    run("> load filename=" + folder + "longer.cgns, multifile=append\n");
+    compare("Case there", "Case longer");
+    EXPECT_NEAR(evaluate("areaAve(Velocity)@CASE:Difference.Cut"), 3.4, 1e-3);
+    EXPECT_NEAR(evaluate("areaInt(Velocity)@CASE:Difference.Floor"), 5.2, 1e-3);
 }
 
 // How much warmer it has become is no temperature.
