@@ -178,8 +178,15 @@ void TROVDIImpCgns::describeDomains() {
         zoneNumbers_[{zone.base, zone.node->name}] = domainPaths_.size() - 1;
         domains_[path].timesteps = timestepsOf(zone);
     }
-    if (contents_.zones.empty())
-        add(contents_.surfaces[0].base->name);
+    if (!contents_.zones.empty())
+        return;
+    // These have their names first: nobody asks for a domain without a mesh.
+    for (const CgnsZone& surface : contents_.surfaces) {
+        names_.path(surface.name, resultsSurfaceName);
+        for (const std::string& family : surface.families)
+            names_.path(family, resultsSurfaceName);
+    }
+    add(contents_.surfaces[0].base->name);
 }
 
 std::string TROVDIImpCgns::addPrimitive(size_t zone, const std::string& name) {

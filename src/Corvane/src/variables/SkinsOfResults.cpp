@@ -2,6 +2,7 @@
 
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/variables/BodyMotion.h"
 #include "Corvane/src/variables/EnclosedBodies.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GroupVariables.h"
@@ -25,37 +26,114 @@ ResultsSurfaceGeometry* asResults(Geometry& geometry) {
     return dynamic_cast<ResultsSurfaceGeometry*>(&geometry);
 }
 
-// That of the solver, at the vertices. Null when it wrote none here.
-const TripletYOLVector* getOwnVectors(ResultsSurfaceGeometry& surface, const char* name) {
+// That of the solver. Null when it wrote none here.
+const Variable* findOwn(ResultsSurfaceGeometry& surface, const char* name) {
     const bool exists = Geometry::getGeometryInfo()->variableExists(name, surface.getDomain());
-    const auto* own = exists ? dynamic_cast<const VectorVariable*>(surface.getOwnVariable(name)) : nullptr;
-    const TripletYOLVector* const values = own ? &own->getTripletValues() : nullptr;
-    return values && !std::ranges::all_of(*values, &Triplet::isUndefined) ? values : nullptr;
+    const Variable* const own = exists ? surface.getOwnVariable(name) : nullptr;
+    return own && isDefined(own->getMin()) ? own : nullptr;
 }
 
-const TripletYOLVector* getOwnFriction(ResultsSurfaceGeometry& surface) {
-    const TripletYOLVector* const friction = getOwnVectors(surface, "Wall Shear");
-    return friction ? friction : getOwnVectors(surface, "SkinFriction");
+const Variable* findOwnPressure(ResultsSurfaceGeometry& surface) {
+    const Variable* const pressure = findOwn(surface, "Absolute Pressure");
+    return pressure ? pressure : findOwn(surface, "Pressure");
 }
 
-// A wall may glide along itself.
-bool isCrossed(const Geometry& surface, const TripletYOLVector& velocity) {
-    constexpr double rounding = 1e-4;
-    const TripletYOLVector& areas = surface.getVertexAreaVectors();
-    double through = 0, whole = 0;
-    for (size_t i = 0; i < velocity.size(); ++i)
-        if (!velocity[i].isUndefined() && !areas[i].isUndefined()) {
-            through += std::abs(velocity[i].dot(areas[i]));
-            whole += double(velocity[i].length()) * areas[i].length();
-        }
-    return through > rounding * whole;
+const Variable* findOwnFriction(ResultsSurfaceGeometry& surface) {
+    for (const char* name : {"Wall Shear", "SkinFriction"})
+        if (const Variable* const friction = findOwn(surface, name); friction && friction->isVector())
+            return friction;
+    return nullptr;
 }
 
 bool isRubbed(ResultsSurfaceGeometry& surface) {
-    const TripletYOLVector* const friction = getOwnFriction(surface);
-    return friction && std::ranges::any_of(*friction, [](const Triplet& stress) {
-               return !stress.isUndefined() && stress.length() > 0;
-           });
+    const Variable* const friction = findOwnFriction(surface);
+    return friction && friction->getMax() > 0;
+}
+
+// On its faces, where the solver wrote the velocity for these: vertices at an edge have a mean of both sides.
+std::vector<MovingPoint> getMovingPoints(ResultsSurfaceGeometry& surface) {
+    const auto* const velocity = dynamic_cast<const VectorVariable*>(findOwn(surface, "Velocity"));
+    if (!velocity)
+        return {};
+    const auto* const onFaces =
+        dynamic_cast<const VectorVariable*>(surface.findVariable("Velocity", VarLocation::Face));
+    const TripletYOLVector& places = onFaces ? surface.getFaceCenters() : surface.getVertices();
+    const TripletYOLVector& areas = onFaces ? surface.getFaceAreaVectors() : surface.getVertexAreaVectors();
+    const TripletYOLVector& velocities =
+        onFaces ? onFaces->getTripletValues({VarType::Current, VarLocation::Face}) : velocity->getTripletValues();
+    constexpr size_t enough = 100'000; // of a large one
+    std::vector<MovingPoint> points;
+    for (size_t i = 0; i < velocities.size(); i += velocities.size() / enough + 1)
+        if (!velocities[i].isUndefined() && !areas[i].isUndefined())
+            points.push_back({TripletD(places[i]), TripletD(areas[i]), TripletD(velocities[i])});
+    return points;
+}
+
+// That of a flow which could press and rub as much as the one here does.
+double findUsualSpeed(ResultsSurfaceGeometry& surface) {
+    const Variable *const pressure = findOwnPressure(surface), *const friction = findOwnFriction(surface),
+                          *const density = findOwn(surface, "Density");
+    const double stress =
+        (pressure ? double(pressure->getMax()) - pressure->getMin() : 0) + (friction ? double(friction->getMax()) : 0);
+    return std::sqrt(stress / (density && density->getMin() > 0 ? double(density->getMin()) : 1));
+}
+
+std::vector<ResultsSurfaceGeometry*> getSurfacesOfCase(const Geometry& one) {
+    std::vector<ResultsSurfaceGeometry*> surfaces;
+    for (ZAQObject* object : ObjectDB::instance()->getObjectsByType(getPathOfCase(one.getName()), "RES SURFACE")) {
+        auto* const surface = dynamic_cast<GeometricZAQObject*>(object);
+        Geometry* const part = surface ? surface->getGeometry(one.getDomain()) : nullptr;
+        if (auto* const own = part ? asResults(*part) : nullptr)
+            surfaces.push_back(own);
+    }
+    return surfaces;
+}
+
+struct Crossing {
+    double through = 0, whole = 0, area = 0;
+    explicit Crossing(const std::vector<MovingPoint>& points) {
+        for (const MovingPoint& point : points) {
+            through += std::abs(point.velocity.dot(point.area));
+            whole += point.velocity.length() * point.area.length();
+            area += point.area.length();
+        }
+    }
+    // Some solvers write the velocity of the cells beside a wall, which follows it roughly.
+    bool isAlong(bool isWall) const { return through <= (isWall ? 0.02 : 1e-4) * whole; }
+};
+
+// As a train does past a camera. Its other surfaces may tell what a flat one can't. Openings have no friction, and may
+// have the speed of a belt beside them: what tells it of a part without friction can't be flat, nor glide along itself.
+bool movesWithBody(ResultsSurfaceGeometry& surface, const std::vector<MovingPoint>& points) {
+    if (!moveAsOne(points))
+        return false;
+    const bool isWall = isRubbed(surface);
+    if (isWall && !areFlat(points))
+        return true;
+    bool isTold = isWall;
+    std::vector<MovingPoint> body = points;
+    for (ResultsSurfaceGeometry* other : getSurfacesOfCase(surface)) {
+        if (other == &surface || !isRubbed(*other))
+            continue;
+        std::vector<MovingPoint> both = getMovingPoints(*other);
+        if (!isWall && (areFlat(both) || Crossing(both).isAlong(true)))
+            continue;
+        both.insert(both.end(), body.begin(), body.end());
+        if (!moveAsOne(both))
+            continue;
+        body = std::move(both);
+        isTold = true;
+    }
+    return isTold && !areFlat(body);
+}
+
+// A wall may glide along itself, and solvers leave over what is nearly nothing.
+bool isCrossed(ResultsSurfaceGeometry& surface) {
+    constexpr double leftOver = 1e-7;
+    const std::vector<MovingPoint> points = getMovingPoints(surface);
+    const Crossing crossing(points);
+    return !crossing.isAlong(isRubbed(surface)) &&
+           crossing.through > leftOver * findUsualSpeed(surface) * crossing.area && !movesWithBody(surface, points);
 }
 
 // Those of the flows in which a surface lies.
@@ -161,16 +239,9 @@ bool namesOpening(const Geometry& surface) {
 }
 
 // All of the case that may be parts of bodies.
-std::vector<Geometry*> getSkinsOfCase(const Geometry& one) {
-    std::vector<Geometry*> skins;
-    for (ZAQObject* object : ObjectDB::instance()->getObjectsByType(getPathOfCase(one.getName()), "RES SURFACE")) {
-        auto* const surface = dynamic_cast<GeometricZAQObject*>(object);
-        Geometry* const part = surface ? surface->getGeometry(one.getDomain()) : nullptr;
-        auto* const own = part ? asResults(*part) : nullptr;
-        const TripletYOLVector* const velocity = own ? getOwnVectors(*own, "Velocity") : nullptr;
-        if (own && !namesOpening(*own) && !(velocity && isCrossed(*own, *velocity)))
-            skins.push_back(own);
-    }
+std::vector<ResultsSurfaceGeometry*> getSkinsOfCase(const Geometry& one) {
+    std::vector<ResultsSurfaceGeometry*> skins = getSurfacesOfCase(one);
+    std::erase_if(skins, [](ResultsSurfaceGeometry* surface) { return namesOpening(*surface) || isCrossed(*surface); });
     return skins;
 }
 
@@ -195,17 +266,12 @@ FlowSide toSide(const GroundBelow& ground) {
 
 bool hasOwnPressure(Geometry& surface) {
     auto* const own = asResults(surface);
-    const auto isOwn = [&](const char* name) {
-        const Variable* const pressure =
-            Geometry::getGeometryInfo()->variableExists(name, own->getDomain()) ? own->getOwnVariable(name) : nullptr;
-        return pressure && isDefined(pressure->getMin());
-    };
-    return own && (isOwn("Absolute Pressure") || isOwn("Pressure"));
+    return own && findOwnPressure(*own);
 }
 
 bool hasOwnFriction(Geometry& surface) {
     auto* const own = asResults(surface);
-    return own && getOwnFriction(*own);
+    return own && findOwnFriction(*own);
 }
 
 // Vertices have means: at an edge, of what presses on both sides of it.
@@ -233,8 +299,8 @@ bool isSkin(Geometry& surface) {
     auto* const own = asResults(surface);
     if (!own)
         return false;
-    if (const TripletYOLVector* const velocity = getOwnVectors(*own, "Velocity"))
-        return !isCrossed(surface, *velocity);
+    if (findOwn(*own, "Velocity"))
+        return !isCrossed(*own);
     if (isRubbed(*own))
         return true;
     return liesInWall(findGround(surface, skinReach));
@@ -251,11 +317,11 @@ FlowSide findFlowSide(Geometry& surface) {
     if (liesBesideVolume(surface))
         return toSide(findGround(surface, skinReach));
     if (!own->getShareInBody()) {
-        const std::vector<Geometry*> skins = getSkinsOfCase(surface);
+        const std::vector<ResultsSurfaceGeometry*> skins = getSkinsOfCase(surface);
         const EnclosedBodies bodies({skins.begin(), skins.end()});
         own->setShareInBody(0); // of what is no skin
-        for (Geometry* skin : skins)
-            asResults(*skin)->setShareInBody(bodies.findShareBefore(*skin));
+        for (ResultsSurfaceGeometry* skin : skins)
+            skin->setShareInBody(bodies.findShareBefore(*skin));
     }
     return toSide(*own->getShareInBody());
 }

@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 #include "Corvane/src/store/NoNumbers.h"
 
+#include <functional>
 #include <numbers>
 #include <numeric>
 
@@ -1112,6 +1113,52 @@ TEST_F(CgnsWriters, TellATowerFromADuct) {
     tower.insert(tower.end(), roof.begin(), roof.end());
     openWith(tower);
     EXPECT_NEAR(calculate("force_x", "Skin"), -5, 1e-5);
+}
+
+// A body in two surfaces, one of them flat, whose normals point into the flow around it.
+TEST_F(CgnsWriters, TellBodiesThatMoveFromFlowsThroughThem) {
+    const std::vector<Triplet> middles = {{0, .5, .5}, {1, .5, .5}, {.5, 0, .5}, {.5, 1, .5}, {.5, .5, 0}, {.5, .5, 1}};
+    const Longs front = {3, 1, 5, 7}, rest = {2, 4, 8, 6, 1, 2, 6, 5, 4, 3, 7, 8, 1, 3, 4, 2, 5, 6, 8, 7};
+    const struct {
+        const char* what;
+        std::function<Triplet(const Triplet& place)> velocity;
+        double flow; // through the front
+    } kinds[] = {
+        {"at rest", [](const Triplet&) { return Triplet(); }, 0},
+        {"what a solver leaves over", [](const Triplet& at) { return Triplet(1e-12f * (1 + at.x()), 0, 0); }, 0},
+        {"gliding", [](const Triplet&) { return Triplet(-50, 0, 0); }, 0},
+        {"turning", [](const Triplet& at) { return Triplet(0, 0, 7).cross(at - Triplet(2, 1, 0)); }, 0},
+        {"a duct", [](const Triplet& at) { return Triplet(at.y() == .5f && at.z() == .5f ? 2 : 0, 0, 0); }, 2},
+    };
+    for (const auto& kind : kinds) {
+        SCOPED_TRACE(kind.what);
+        const auto skin = [&](const char* name, const Longs& corners, size_t first) {
+            const size_t count = corners.size() / 4;
+            Nodes values = {location("CellCenter")};
+            const auto add = [&](const std::string& field, auto getValue) {
+                Reals numbers;
+                for (size_t i = 0; i < count; ++i)
+                    numbers.push_back(getValue(middles[first + i]));
+                values.push_back(array(field, numbers));
+            };
+            add("Pressure", [](const Triplet&) { return 0; });
+            add("Density", [](const Triplet&) { return 1; });
+            for (size_t c = 0; c < 3; ++c) {
+                add(std::string("SkinFriction") + "XYZ"[c], [&](const Triplet&) { return c == 0 ? 1 : 0; });
+                add(std::string("Velocity") + "XYZ"[c], [&](const Triplet& at) { return kind.velocity(at)[c]; });
+            }
+            return with(
+                zone(name, {8, int64_t(count), 0}, lattice(2, 2, 2)),
+                {section("Faces", quad4, {1, int(count)}, {connectivity(corners)}), solution("Values", values)});
+        };
+        // The base may be called like one of them.
+        open({base("Rest", 2, {units(si), skin("Front", front, 0), skin("Rest", rest, 1)})});
+        EXPECT_NEAR(std::abs(calculate("massFlow", "Front")), kind.flow, 1e-5);
+        if (kind.flow == 0) {
+            EXPECT_NEAR(calculate("force_x", "Front"), -1, 1e-5);
+            EXPECT_NEAR(calculate("force_x", "Rest"), -5, 1e-5);
+        }
+    }
 }
 
 TEST_F(CgnsWriters, GiveForcesOnPartsWithMoreFacesThanVertices) {
