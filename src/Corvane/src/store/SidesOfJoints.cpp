@@ -17,7 +17,7 @@ namespace {
 using Contact = JointFaces::Contact;
 using Sample = SidesOfJoints::Sample;
 
-const std::string density = "Density", velocity = "Velocity";
+const std::string density = "Density", temperature = "Temperature", velocity = "Velocity";
 
 // Means of what a mesh has at the vertices of each element.
 trovdi::DISetValues findMeans(const trovdi::DIFieldData& atVertices, const DomainGeometry& mesh) {
@@ -97,6 +97,28 @@ bool scalarJumps(const std::vector<Sample>& samples) {
         sum.add(sample.own.x(), sample.other.x(), sample.change, sample.area.length());
     return sum.isConsiderable(least);
 }
+
+// How far a scalar rises from the middles of a mesh's elements to those of the other's, and how much of that it does
+// before it reaches the joint: as shares of its size.
+struct Rise {
+    double whole = 0, within = 0;
+
+    explicit Rise(const std::vector<Sample>& atJoint) {
+        double own = 0, other = 0, size = 0;
+        for (const Sample& sample : atJoint) {
+            const double area = sample.area.length(), start = sample.own.x() - sample.ownRise,
+                         end = sample.other.x() - sample.otherRise;
+            whole += (end - start) * area;
+            own += sample.ownRise * area;
+            other -= sample.otherRise * area;
+            size += (std::abs(start) + std::abs(end)) / 2 * area;
+        }
+        const double forward = whole < 0 ? -1 : 1; // what leads away from the other's value doesn't count
+        within = (std::max(forward * own, 0.) + std::max(forward * other, 0.)) / std::max(size, DBL_MIN);
+        whole /= std::max(size, DBL_MIN);
+    }
+    double findShareWithin() const { return whole == 0 ? 0 : within / std::abs(whole); }
+};
 
 // Whether a vector doesn't only run along the joint.
 bool passes(const std::vector<Sample>& samples) {
@@ -229,6 +251,8 @@ std::vector<SidesOfJoints::Sample> SidesOfJoints::findAtJoint(const std::string&
         const auto measure = [&](const TripletD& each) {
             return own.variable->isVector() ? std::abs(each.dot(sample.area)) : std::abs(each.x());
         };
+        sample.ownRise = change.x();
+        sample.otherRise = otherChange.x();
         sample.own += change;
         sample.other += otherChange;
         sample.change = 2 * std::max(measure(change), measure(otherChange));
@@ -241,6 +265,17 @@ bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t o
     const Values& values = read(variable, mesh);
     const auto isJump = values.variable && values.variable->isVector() ? vectorJumps : scalarJumps;
     return isJump(findInMiddles(variable, mesh, otherMesh)) && isJump(findAtJoint(variable, mesh, otherMesh));
+}
+
+bool SidesOfJoints::isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    constexpr double least = 0.005, ofTemperature = 1. / 3, leastWarmer = 0.02, gasFollows = 1.2;
+    const Rise rise(findAtJoint(variable, mesh, otherMesh)), warmer(findAtJoint(temperature, mesh, otherMesh));
+    const bool differsInHeat = std::abs(warmer.whole) > leastWarmer * std::abs(rise.whole);
+    const double share = rise.findShareWithin(), shareOfHeat = differsInHeat ? warmer.findShareWithin() : 0;
+    if (std::max(share, shareOfHeat) > least) // fluids expand by some per cent without a mixture
+        return share > ofTemperature * shareOfHeat;
+    const bool mayFollow = variable != density || rise.whole * warmer.whole < 0;
+    return mayFollow && std::abs(rise.whole) < gasFollows * std::abs(warmer.whole);
 }
 
 std::optional<bool> SidesOfJoints::isPassed(uint32_t mesh, uint32_t otherMesh) {

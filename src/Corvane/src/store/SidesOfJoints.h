@@ -16,7 +16,8 @@ class SidesOfJoints {
   public:
     struct Sample { // of a part of a face
         TripletD area, own, other;
-        double change = 0; // from the middles of the elements to the joint
+        double change = 0;                 // from the middles of the elements to the joint
+        double ownRise = 0, otherRise = 0; // of a scalar, on these ways
     };
 
     SidesOfJoints(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results); // both outlive it
@@ -25,6 +26,9 @@ class SidesOfJoints {
     // A vector does where what passes the joint changes by one factor all over it, as does the velocity between the
     // grains of a packed bed.
     bool jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // Whether a scalar that jumps does so within one flow: its sides mix along the joint, or streams have just met that
+    // differ by their temperature. In unlike flows it stays the same up to the joint, however the temperature changes.
+    bool isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // By a flow that doesn't only run along the joint; nothing where the results have no velocity.
     std::optional<bool> isPassed(uint32_t mesh, uint32_t otherMesh);
     // Whether the mass flow goes on between two meshes rather than the velocity. At a surface that rests neither does.

@@ -97,9 +97,10 @@ Pairs findTouching(const Meshes& meshes, TROVDIImp& results, const Pairs& farApa
     return pairs;
 }
 
-// Nothing jumps within one flow but in a shock, in a flame, and between hot and cold streams that have just met.
-bool isWithinFlow(SidesOfJoints& sides, uint32_t a, uint32_t b) {
-    return (sides.jumps(density, a, b) && sides.isOneFlow(a, b)) || sides.jumps("Temperature", a, b);
+// Nothing jumps within one flow but in a shock, in a flame, and between streams that mix or have just met.
+bool isWithinFlow(SidesOfJoints& sides, uint32_t a, uint32_t b, bool isHeavier, bool conducts) {
+    return (isHeavier && sides.isOneFlow(a, b)) ||
+           ((!isHeavier || sides.isMixed(density, a, b)) && (!conducts || sides.isMixed(conductivity, a, b)));
 }
 
 struct Compared {
@@ -119,7 +120,7 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
             add(a, b, compared->fluids);
     for (const auto& [a, b] : findTouching(meshes, results, farApart, sides)) {
         const bool isHeavier = sides.jumps(density, a, b), conducts = sides.jumps(conductivity, a, b);
-        if ((isHeavier || conducts) && isWithinFlow(sides, a, b))
+        if ((isHeavier || conducts) && isWithinFlow(sides, a, b, isHeavier, conducts))
             continue;
         if (isHeavier && sides.isPassed(a, b) == false)
             add(a, b, compared->fluids);

@@ -15,8 +15,8 @@ class TROVDIImp;
 // but have another slope on each side; a density jumps, and so does all else that differs. Between the grains of a bed
 // the velocity may jump, too: some solvers tell the true one there.
 //
-// Within one flow nothing jumps, neither in shocks and flames that stand in a joint nor where a liquid boils there: the
-// velocity does, but the mass flow goes on.
+// Within one flow nothing jumps, neither where its fluids mix along a joint, however thin that layer, nor in shocks and
+// flames that stand there, nor where a liquid boils: the velocity does, but the mass flow goes on.
 struct UnlikeFlows {
     using Pairs = std::vector<std::pair<uint32_t, uint32_t>>; // positions among the meshes, in both orders, ascending
     Pairs withJump;                                           // between which the variable jumps

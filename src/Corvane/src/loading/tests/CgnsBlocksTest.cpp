@@ -13,6 +13,7 @@
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
+#include <array>
 #include <numbers>
 #include <numeric>
 
@@ -549,6 +550,54 @@ TEST_F(CgnsBlocks, PassOnTheirFlowWhereTheDensityJumps) {
         EXPECT_NEAR(calculate("force_x", "Block 1 to Block 2"), 400 + flow * speed, 1e-5 * (400 + flow * second.speed));
         EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Density"), isOneFluid ? mean : first.density, 1e-3);
         EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Density"), isOneFluid ? mean : second.density, 1e-3);
+    }
+}
+
+TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
+    using Layers = std::array<double, 4>; // of cells across the joint, two on each side
+    struct Way {
+        const char* name;
+        Layers density, conductivity, temperature;
+        bool isOneFlow;
+    };
+    for (const auto& [name, density, conductivity, temperature, isOneFlow] :
+         {Way{"fuel gas beside air", {1.2, 1.17, 0.68, 0.65}, {26, 26.5, 33.5, 34}, {300, 300, 300, 300}, true},
+          {"hot and cold gas that have just met", {1.2, 1.2, 0.6, 0.6}, {26, 26, 50, 50}, {300, 300, 600, 600}, true},
+          {"hot and cold water", {998, 997, 966, 965}, {600, 602, 668, 670}, {300, 302, 358, 360}, true},
+          {"warm water under oil", {998, 998, 850, 850}, {600, 600, 130, 130}, {340, 337, 315, 310}, false},
+          {"warm oil over water, as they expand",
+           {995, 993, 853, 850},
+           {600, 602, 130, 130},
+           {310, 314, 335, 340},
+           false},
+          {"air over a hot wick", {1.2, 1.2, 1.2, 1.2}, {26, 26, 5000, 5000}, {300, 305, 339, 340}, false}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location("CellCenter"), array("Pressure", Reals(8, 100)),
+                                     array("VelocityX", Reals(8)), array("VelocityY", Reals(8, 5)),
+                                     array("VelocityZ", Reals(8))};
+                    for (const auto& [field, layers] : {std::pair("Density", density),
+                                                        {"ThermalConductivity", conductivity},
+                                                        {"Temperature", temperature}}) {
+                        Reals values;
+                        for (size_t cell = 0; cell < 8; ++cell)
+                            values.push_back(layers[2 * side + cell % 2]);
+                        part.children.push_back(array(field, values));
+                    }
+                }
+        const std::string path = folder + "mixed.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\n");
+        for (const auto& [field, layers] : {std::pair("Density", density), {"ThermalConductivity", conductivity}}) {
+            const double own = calculate("areaAve", "Block 1 to Block 2", field),
+                         other = calculate("areaAve", "Block 2 to Block 1", field);
+            EXPECT_NEAR(other - own, isOneFlow ? 0 : layers[2] - layers[1],
+                        0.1 * std::abs(layers[2] - layers[1]) + 1e-6)
+                << field;
+        }
     }
 }
 
