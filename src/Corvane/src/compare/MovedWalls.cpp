@@ -27,7 +27,8 @@ void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Nam
     if (greatest == 0)
         return;
     wall.getFaceTree(); // before many threads search
-    walls_.push_back({&wall, there.way, std::move(places), std::move(depths), greatest});
+    constexpr float rounding = 1.01f; // for points that lie on the wall there
+    walls_.push_back({&wall, there.way, std::move(places), std::move(depths), rounding * greatest});
 }
 
 // The wall that stands there between a point and the place that was found for it. `leastBehind`: how far the place lies

@@ -154,11 +154,12 @@ struct Duct {
     }
 };
 
-// Two flows of 1000 and 3000 Pa, each of 4 x 4 x 3 cells 1 m wide, with a plate 20 mm thick between them.
+// Two flows of 1000 and 3000 Pa, each of 4 x 4 x 3 cells 1 m wide, with a thin plate between them.
 struct FlowsAtPlate {
     bool areOneZone;
     double height; // of the plate
     double more;   // Pa in both
+    double thickness = 0.02;
 
     void write(const std::string& path) const {
         using namespace cgnsNodes;
@@ -170,7 +171,7 @@ struct FlowsAtPlate {
             Ints wall; // the nodes at the plate
             for (const int flow : flows) {
                 const auto first = int64_t(x.size());
-                const double low = flow == 0 ? 0 : height + 0.02, high = flow == 0 ? height : 6;
+                const double low = flow == 0 ? 0 : height + thickness, high = flow == 0 ? height : 6;
                 for (int v = 0; v < 100; ++v) {
                     x.push_back(v % 5);
                     y.push_back(v / 5 % 5);
@@ -1389,10 +1390,12 @@ TEST_F(Comparison, BesideAThinPlateIsThatOfTheFlowOnThisSide) {
     const struct {
         bool isFirstOneZone, isSecondOneZone;
         double height;
-    } cases[] = {{true, false, 3}, {false, true, 3.05}, {true, true, 3.05}, {true, false, 3.05}, {false, false, 3.05}};
-    for (const auto& [isFirstOneZone, isSecondOneZone, height] : cases) {
-        FlowsAtPlate{isFirstOneZone, 3, 0}.write(folder + "before.cgns");
-        FlowsAtPlate{isSecondOneZone, height, 100}.write(folder + "after.cgns");
+        double thickness = 0.02;
+    } cases[] = {{true, false, 3},     {false, true, 3.05},   {true, true, 3.05},   {true, false, 3.05},
+                 {false, false, 3.05}, {true, true, 3.05, 0}, {true, true, 2.95, 0}};
+    for (const auto& [isFirstOneZone, isSecondOneZone, height, thickness] : cases) {
+        FlowsAtPlate{isFirstOneZone, 3, 0, thickness}.write(folder + "before.cgns");
+        FlowsAtPlate{isSecondOneZone, height, 100, thickness}.write(folder + "after.cgns");
         run("> load filename=" + folder + "before.cgns\n> load filename=" + folder + "after.cgns, multifile=append\n");
         compare("Case before", "Case after");
         for (const std::string place : {"Low", "High", "Across", "Line", "Wall", "Flow 0"})
