@@ -26,8 +26,8 @@ void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Nam
     }
     if (greatest == 0)
         return;
-    wall.getFaceTree(); // before many threads search
     constexpr float rounding = 1.01f; // for points that lie on the wall there
+    wall.getFaceTree();               // before many threads search
     walls_.push_back({&wall, there.way, std::move(places), std::move(depths), rounding * greatest});
 }
 
