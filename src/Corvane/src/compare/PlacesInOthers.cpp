@@ -103,7 +103,7 @@ std::unique_ptr<HybridInterpolant> findBeyond(const PointsOfDomain& of, const st
     TripletYOLVector starts, further;
     for (const size_t i : beside)
         if (isInJoint[i]) {
-            const Triplet start(getPlace(atTwin.get(), i).position);
+            const Triplet start(findPlace(*atTwin, i));
             starts.push_back(start);
             further.push_back(points[i] + (points[i] - start));
         }

@@ -67,9 +67,9 @@ class DataReader : public OpenCases {
     // cleanReferences: objects that name the case's domain group lose it, or are deleted when they name nothing else.
     void unloadCase(const std::string& caseName, bool cleanReferences);
     void unloadFile(const std::string& fileName, bool cleanReferences);
-    void expectCase(const std::string& resultsFile,
-                    const ObjectBlock& savedCase); // its settings, for when it is loaded
-    void clearAndReset();                          // as after the start of the engine
+    // The settings of a case, for when it is loaded.
+    void expectCase(const std::string& resultsFile, const ObjectBlock& savedCase);
+    void clearAndReset(); // as after the start of the engine
 
     void announceState() const; // to the observers
 

@@ -152,9 +152,7 @@ void DataReader::unloadFile(const std::string& fileName, bool cleanReferences) {
 }
 
 void DataReader::expectCase(const std::string& resultsFile, const ObjectBlock& savedCase) {
-    CaseSettings settings;
-    settings.takeSaved(savedCase);
-    unloaded_[resultsFile] = settings;
+    (unloaded_[resultsFile] = CaseSettings()).takeSaved(savedCase);
 }
 
 void DataReader::clearAndReset() {

@@ -124,7 +124,9 @@ bool takeWallTemperatures(const Geometry& boundary, Variable& atVertices) {
 
 // At the nodes of a wall, from the faces around each of them.
 static std::unordered_map<int, WeightedSumD> findBends(const DomainGeometry& mesh, const std::vector<char>& isOnWall,
-                                                       const SlopesBesideNodes& beside, const Variable& temperature) {
+                                                       const SlopesBesideNodes& beside,
+                                                       const std::vector<Triplet>& slopes,
+                                                       const Variable& temperature) {
     std::vector<DomainGeometry::ElementFace> onWall = mesh.findOuterFaces();
     std::erase_if(onWall, [&](const DomainGeometry::ElementFace& face) {
         return !std::ranges::all_of(face.element.getFace(face.side), [&](LocalNode node) {
@@ -136,7 +138,6 @@ static std::unordered_map<int, WeightedSumD> findBends(const DomainGeometry& mes
     for (const auto& [element, side] : onWall)
         faces.push_back({elements.numberOf(element), side});
     const ConductionToWall conduction(mesh, faces);
-    const std::vector<Triplet> slopes = beside.find(temperature);
     const ElementValues temperatures(temperature, mesh);
     const Variable* known = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
     const auto conductivities = known ? std::optional(ElementValues(*known, mesh)) : std::nullopt;
@@ -160,8 +161,9 @@ std::vector<float> extendToWall(const Geometry& boundary, const std::string& tem
     for (const int node : toNodes->getNodes())
         isOnWall[size_t(node)] = 1;
     const SlopesBesideNodes beside(*mesh, isOnWall);
-    std::vector<float> extended = beside.extendTo(toNodes->getNodes(), *values);
-    const std::unordered_map<int, WeightedSumD> bends = findBends(*mesh, isOnWall, beside, *values);
+    const std::vector<Triplet> slopes = beside.find(*values);
+    std::vector<float> extended = beside.extendTo(toNodes->getNodes(), *values, slopes);
+    const std::unordered_map<int, WeightedSumD> bends = findBends(*mesh, isOnWall, beside, slopes, *values);
     for (size_t i = 0; i < extended.size(); ++i)
         if (const auto bend = bends.find(toNodes->getNodes()[i]); bend != bends.end() && isDefined(extended[i]))
             extended[i] += float(bend->second.mean()[0]);

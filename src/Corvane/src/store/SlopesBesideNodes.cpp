@@ -66,9 +66,9 @@ std::vector<Triplet> SlopesBesideNodes::find(const Variable& variable) const {
     return slopes;
 }
 
-std::vector<float> SlopesBesideNodes::extendTo(const IntYOLVector& nodes, const Variable& variable) const {
+std::vector<float> SlopesBesideNodes::extendTo(const IntYOLVector& nodes, const Variable& variable,
+                                               const std::vector<Triplet>& slopes) const {
     const ElementValues values(variable, mesh_);
-    const std::vector<Triplet> slopes = find(variable);
     const TripletYOLVector& vertices = mesh_.getVertices();
     const FloatYOLVector& volumes = mesh_.getElementVolumes();
     std::vector<float> extended(nodes.size(), UNDEFINED);

@@ -14,7 +14,8 @@ class SlopesBesideNodes {
     // One for each of the elements. 0 across a single layer, which tells none, and where there are no values.
     std::vector<Triplet> find(const Variable& variable) const;
     // What it comes to at some of the nodes; UNDEFINED where it has no values, and beside a single layer.
-    std::vector<float> extendTo(const IntYOLVector& nodes, const Variable& variable) const;
+    std::vector<float> extendTo(const IntYOLVector& nodes, const Variable& variable,
+                                const std::vector<Triplet>& slopes) const;
     size_t findPosition(uint32_t element) const; // among them, which it must be
     // Whether there are others farther from that face of it: else nothing tells how the variable goes on to that.
     bool hasOthersBehind(uint32_t element, int side) const;

@@ -237,9 +237,11 @@ double EnclosedBodies::findShareBefore(const Geometry& surface) const {
     double sum = 0, whole = 0;
     for (const ShapeSet* set : surface.getFaceSets())
         for (size_t i = 0; i < set->size(); ++i) {
+            if (number++ % step != 0)
+                continue;
             const FacePolygon face((*set)[i], vertices);
             const std::optional<TripletD> normal = face.normal();
-            if (number++ % step != 0 || !normal)
+            if (!normal)
                 continue;
             double angle = 0;
             for (const Face& other : faces_) {

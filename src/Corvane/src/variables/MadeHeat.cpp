@@ -159,9 +159,11 @@ std::vector<char> MadeHeat::findMixed() const {
 std::vector<double> MadeHeat::findErrorsBesideHeaters(const std::vector<Gain>& gains,
                                                       const std::vector<float>& made) const {
     constexpr double small = 0.05; // beside what is made
+    const std::vector<char> areHeated = findHeated(made), areMixed = findMixed();
+    if (std::ranges::count(areHeated, 0) == std::ssize(areHeated))
+        return std::vector<double>(areHeated.size(), double(unknown));
     std::vector<double> errors = findErrors(gains, made);
     const std::vector<double> all = findDifference(gains, made, std::vector<float>(errors.size()));
-    const std::vector<char> areHeated = findHeated(made), areMixed = findMixed();
     for (size_t m = 0; m < errors.size(); ++m)
         if (!areHeated[m] || areMixed[m] || errors[m] >= small * all[m])
             errors[m] = double(unknown);

@@ -25,7 +25,7 @@ struct Plates {
 Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<char>& mayBePlates,
                   const std::vector<JointSums>& joints, const SharedNodes& touching, TROVDIImp& results);
 
-// Whether hardly an element has a node that isn't one of these.
+// Whether most elements have all of their nodes among these.
 bool isSingleLayer(const DomainGeometry& mesh, const std::vector<int>& nodes);
 
 } // namespace yol
