@@ -1,13 +1,9 @@
 #pragma once
 
-#include "yol/Expressions/ExpressionInterfaces.h"
+#include "yol/GeomDataAccess/FunctionWeights.h"
 #include "yol/Geometry/GeometryTypes.h"
 
-#include <map>
 #include <memory>
-#include <optional>
-#include <string>
-#include <vector>
 
 namespace yol {
 
@@ -32,13 +28,6 @@ struct CalcDomainLimiterIF {
     virtual bool areDifferencesAbsolute() = 0;
 };
 
-// A geometry that also knows variables of other places, to compare them point by point with its own.
-struct BorrowerIF {
-    virtual ~BorrowerIF() = default;
-    // One of these variables that is borrowed, when none that it could be compared with is here; else "".
-    virtual std::string findBorrowedAlone(const std::vector<std::string>& variables) const = 0;
-};
-
 // Computes quantitative functions: areas, flows, forces, averages, integrals and extremes over a location. The
 // calculator, expressions, charts, turbo averages and exports all ask here and get equal numbers.
 //
@@ -61,7 +50,6 @@ class FunctionCalculator : public LocatorFunctionsIF {
     UnitDimensions getDimensions(const LocatorCall& call, const UnitDimensions& argument) override;
     bool isDifference(const LocatorCall& call) override;
     // Over these geometries, whatever location the call names.
-    using StandIns = std::map<std::string, std::string>; // variables that are read in the place of others
     // An area or a flow is 0 where the location is known to be empty; an average has no value there.
     static Quantity evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
                                const StandIns& standIns = {}, bool isKnownToBeEmpty = false);
@@ -69,19 +57,12 @@ class FunctionCalculator : public LocatorFunctionsIF {
     // Where its values are taken: in the elements or faces that results have them for, else at the vertices.
     static VarLocation findPlaceOfValues(Geometry& geometry, const std::string& expression);
 
-    // What variables are made of in the end: those that no formula makes, and differences.
-    static std::vector<std::string> findSources(const std::vector<std::string>& variables);
-
     // Knows the expressions that a case's results define.
     struct CaseExpressionProviderIF {
         virtual std::string getCaseExpression(const std::string& expression, const std::string& caseName) = 0;
     };
     void setCaseExpressionProvider(CaseExpressionProviderIF* provider) { caseExpressions_ = provider; } // not owned
     void setDomainLimiter(CalcDomainLimiterIF* limiter) { domainLimiter_ = limiter; }                   // not owned
-    // A surface may reach beyond what it takes its values from. Gives the part of it that has these variables: sums and
-    // means over areas belong there. Null when that is the whole surface, or for other kinds of surfaces.
-    using PartFinder = std::unique_ptr<Geometry> (*)(Geometry& surface, const std::vector<std::string>& variables);
-    static void addPartFinder(PartFinder finder);
     // From what a function over a location of two compared cases takes their difference: from the whole of it in each
     // case, from the part that both share, or from each point. A whole wall may have another shape there: then no pairs
     // of points stand for equal areas. Where one case has more of it than the other, the integrals are subtracted.

@@ -8,11 +8,11 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/FrameOfJoint.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
@@ -390,7 +390,7 @@ FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& na
 
 // Also a formula of such. One of places is known at the nodes.
 static bool isInElements(const std::string& variable, const Geometry& part) {
-    return std::ranges::any_of(FunctionCalculator::findSources({variable}), [&](const std::string& source) {
+    return std::ranges::any_of(findVariableSources({variable}), [&](const std::string& source) {
         std::vector<Variable*> found;
         Geometry::getGeometryInfo()->getDomainVariables(source, part.getParentDomains(), found);
         return std::ranges::any_of(found,

@@ -10,6 +10,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -107,7 +108,7 @@ class Extremes {
   public:
     Extremes(const std::string& variable, VarType type)
         : variable_(variable), type_(type), atVertices_(variable, type) {
-        const Names sources = FunctionCalculator::findSources({variable});
+        const Names sources = findVariableSources({variable});
         isPlace_ = std::ranges::all_of(sources, [](const std::string& name) { // it reaches to the outermost vertices
             return name == "X" || name == "Y" || name == "Z";
         });

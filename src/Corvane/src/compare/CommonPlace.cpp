@@ -10,6 +10,7 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
@@ -209,7 +210,7 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
 bool isFoundByValues(const GeometricZAQObject* place) {
     const auto isValue = [](const std::string& variable) { return !findAxis(variable); };
     const auto hasValue = [&](const ZAQObject* limiter) {
-        return std::ranges::any_of(FunctionCalculator::findSources({limiter->getValue("Variable")}), isValue);
+        return std::ranges::any_of(findVariableSources({limiter->getValue("Variable")}), isValue);
     };
     if (place->getType() == "ISOSURFACE" || place->getType() == "VOLUME" ||
         std::ranges::any_of(place->getChildObjectsByType("ISO CLIP LIMITER"), hasValue))

@@ -6,8 +6,8 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeomDataAccess/Reasons.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/CyclicVariable.h"
@@ -23,7 +23,7 @@ namespace {
 
 // The variable, and what it is a formula of: where a formula of one variable has one value, so has that.
 std::vector<std::string> findThoseOfOneValue(const std::string& variable) {
-    std::vector<std::string> found = FunctionCalculator::findSources({variable});
+    std::vector<std::string> found = findVariableSources({variable});
     if (found.size() > 1)
         found.clear();
     found.push_back(variable);

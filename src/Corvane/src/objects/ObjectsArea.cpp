@@ -10,7 +10,7 @@
 #include "Corvane/src/objects/WireframeCalcFunc.h"
 #include "yol/CalcFunctions/CalcRegister.h"
 #include "yol/DynamicLoader/Calculations.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeomDataAccess/FunctionTotals.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/GeometricZAQ/OverlayZAQObject.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
@@ -43,7 +43,7 @@ void registerObjects() {
     add("PointCloudCalcFunc", buildPointCloud);
     add("PolylineCalcFunc", buildPolyline);
     add("UserSurfaceCalcFunc", buildUserSurface);
-    FunctionCalculator::addPartFinder(makePartInMeshes);
+    FunctionTotals::addPartFinder(makePartInMeshes);
 }
 
 } // namespace yol

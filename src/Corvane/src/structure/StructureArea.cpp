@@ -13,7 +13,7 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeomDataAccess/FunctionTotals.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -124,7 +124,7 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
 
 void registerStructure() {
     addUserSurfaceOption("VORYN", buildStructuralSurface);
-    FunctionCalculator::addPartFinder(makePartWith);
+    FunctionTotals::addPartFinder(makePartWith);
 }
 
 } // namespace yol

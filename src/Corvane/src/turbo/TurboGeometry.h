@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Corvane/src/turbo/CircumferentialAverages.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeomDataAccess/FunctionTotals.h"
 #include "yol/Geometry/CutPart.h"
 
 namespace yol {

@@ -1,0 +1,247 @@
+#include "yol/GeomDataAccess/FunctionTotals.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
+#include "yol/GeomDataAccess/WeightedPoints.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/PlaceQuantities.h"
+#include "yol/VariableData/VariableNameUtils.h"
+#include "yol/ZAQCore/CaseLocator.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Scheduler.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+#include <cfloat>
+#include <cmath>
+
+namespace yol {
+
+namespace {
+
+std::vector<FunctionTotals::PartFinder> partFinders;
+
+bool takesAreas(const std::string& variable) {
+    return isShareOfPlace(variable) || PointsOfGeometry::isMadeOf(variable, isShareOfPlace);
+}
+
+std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, FunctionResult result) {
+    const bool isSum = result == FunctionResult::weightSum || result == FunctionResult::weightedSum ||
+                       result == FunctionResult::weightedMean || result == FunctionResult::sum;
+    if (!isSum || geometry.getNumFaces() == 0 || std::ranges::none_of(variables, takesAreas))
+        return nullptr;
+    for (const FunctionTotals::PartFinder find : partFinders)
+        if (std::unique_ptr<Geometry> part = find(geometry, variables))
+            return part;
+    return nullptr;
+}
+
+// What the user can do something about: where the file has no mass flow, it is worked out from other variables.
+UserMsg describeAbsent(const std::string& name, const LocatorCall& call) {
+    constexpr std::string_view flow = "Mass Flow";
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    std::vector<std::string> lacking;
+    if (const std::string fluid = name.substr(0, name.find(flow)); info && fluid != name)
+        for (const char* source : {"Density", "Velocity"})
+            if (!info->variableExists(fluid + source, "") && !info->variableExists(source, ""))
+                lacking.emplace_back(source);
+    if (!lacking.empty())
+        return UserMsg("'%1' needs variables that the results don't have: %2.")
+            .arg(call.function)
+            .arg(StringUtilities::vectorToString(lacking, ", "));
+    const std::string actions = VariableNameUtils::getActionsFor(name);
+    const UserMsg absent =
+        UserMsg("'%1' has no values on '%2', which '%3' needs.").arg(name).arg(call.location).arg(call.function);
+    return actions.empty() ? absent : UserMsg("%1 It is made by %2.").arg(absent).arg(actions);
+}
+
+// `absent`: a variable that no domain has; empty: there was no place to ask for one.
+void warnOfNothing(const LocatorCall& call, const std::string& absent) {
+    if (Scheduler::instance().isCalculating() && ObjectDB::instance()->getAllObjectsByType("DOMAIN").empty())
+        return; // what is made from results waits for them
+    warn(absent.empty() ? UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location)
+                        : describeAbsent(absent, call));
+}
+
+void warnOfCancellation(const LocatorCall& call, bool isAnyFlow) {
+    const bool isFlow = call.function.starts_with("massFlow");
+    warn((isFlow && !isAnyFlow ? UserMsg("'%1' has no result: next to nothing flows through '%2'.")
+          : isFlow
+              ? UserMsg("'%1' has no result: as much flows through '%2' one way as the other. 'massFlowAveAbs' counts "
+                        "both.")
+              : UserMsg("'%1' has no result: '%2' faces one way as much as the other. Without an axis there is one."))
+             .arg(call.function)
+             .arg(call.location));
+}
+
+// What rounding makes of a flow that only passes along the place. `along` is the size of that.
+bool isRoundingOfFlow(double through, double along) {
+    return std::abs(through) <= 2 * double(FLT_EPSILON) * along;
+}
+
+// What passes both ways leaves no more than the rounding of its numbers, and nothing can be divided by that.
+bool doWeightsCancel(const ExpressionTotals& totals, double along) {
+    constexpr double rounding = 1e-6;
+    return std::abs(totals.weightSum) <= rounding * totals.weightSize || isRoundingOfFlow(totals.weightSum, along);
+}
+
+double resultOf(FunctionResult result, const ExpressionTotals& totals, double along) {
+    if (result == FunctionResult::count)
+        return static_cast<double>(totals.count);
+    if (result == FunctionResult::countTrue)
+        return static_cast<double>(totals.nonZeroCount);
+    if (totals.count == 0)
+        return UNDEFINED;
+    switch (result) {
+    case FunctionResult::weightSum:
+        return totals.weightSum;
+    case FunctionResult::weightedSum:
+        return totals.weightedSum;
+    case FunctionResult::weightedMean:
+        return doWeightsCancel(totals, along) ? UNDEFINED : totals.weightedSum / totals.weightSum + 0.0; // no -0
+    case FunctionResult::sum:
+        return totals.sum;
+    case FunctionResult::mean:
+        return totals.sum / static_cast<double>(totals.count);
+    case FunctionResult::minimum:
+        return totals.minimum;
+    default:
+        return totals.maximum;
+    }
+}
+
+} // namespace
+
+void FunctionTotals::addPartFinder(PartFinder finder) {
+    partFinders.push_back(finder);
+}
+
+FunctionTotals::FunctionTotals(const LocatorCall& call, const StandIns& standIns)
+    : call_(call), standIns_(standIns), value_(takesValue(call) ? call.variable : "1"),
+      result_(findResult(call.function)), mayBeDifference_(!standIns.empty() || result_ == FunctionResult::sum) {
+    if (const std::string caseName = splitCaseLocator(call.location).first; !standIns.empty() && !caseName.empty())
+        ofDifference_.emplace(caseName);
+}
+
+void FunctionTotals::add(Geometry& whole) {
+    const ExpressionScope scope(standIns_.empty() ? PointsOfGeometry::findHomeDomain(whole) : "");
+    const ExpressionProgram program = compile(whole);
+    const Names variables = program.variables();
+    const auto* const borrower = dynamic_cast<const BorrowerIF*>(&whole);
+    if (const std::string alone = borrower ? borrower->findBorrowedAlone(variables) : ""; !alone.empty()) {
+        absent_ = alone;
+        return;
+    }
+    Geometry* const part = findPartThatCounts(whole, variables);
+    if (!part)
+        return;
+    const VarLocation location = findLocation(*part, variables);
+    const auto points = std::make_shared<WeightedPoints>(*part, location, standIns_);
+    // A solid has no velocity: such a domain has no part in the result.
+    const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points->fetch(name); });
+    if (missing != variables.end()) {
+        absent_ = *missing;
+        return;
+    }
+    if (addPoints(program, *points, *part) < points->size())
+        lookAtDifferences(*part, location, variables);
+    if (location == VarLocation::Vertex)
+        parts_.push_back({part, program, points});
+}
+
+Quantity FunctionTotals::finish(bool isKnownToBeEmpty) {
+    if (dependsOnPoints(result_))
+        countJoinedPointsOnce(parts_, value_, totals_);
+    const bool isNothing = !isAnywhere_ && absent_.empty() && isKnownToBeEmpty && isAmount(result_);
+    const bool isCount = result_ == FunctionResult::count || result_ == FunctionResult::countTrue;
+    if (!isAnywhere_ && !isNothing && !(isCount && absent_.empty()))
+        warnOfNothing(call_, absent_);
+    if (result_ == FunctionResult::weightedMean && totals_.weightSize > 0 && doWeightsCancel(totals_, flowAlong_))
+        warnOfCancellation(call_, !isRoundingOfFlow(totals_.weightSize, flowAlong_));
+    gaps_.tell(call_);
+    return getResult(isNothing);
+}
+
+Quantity FunctionTotals::getResult(bool isNothing) const {
+    const UnitDimensions dimensions =
+        dimensions_ ? *dimensions_ : findDimensions(call_, ExpressionEvaluator::getDimensions(value_, ""));
+    return Quantity(isNothing ? 0 : resultOf(result_, totals_, flowAlong_),
+                    UnitsConverter::instance().getBaseUnitName(dimensions))
+        .convertTo(unitsOf(call_, dimensions, isTorque_))
+        .setMayBeTemperatureDifference(mayBeDifference_);
+}
+
+ExpressionProgram FunctionTotals::compile(Geometry& geometry) {
+    if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(geometry)); path != caseOfWeights_) {
+        weights_ = {};
+        caseOfWeights_ = path;
+    }
+    ExpressionProgram program = compileFor(call_, value_, geometry, weights_);
+    const UnitDimensions own = dimensionsOf(result_, program.dimensions(0), program.dimensions(1));
+    if (dimensions_.value_or(own) != own)
+        throw expressions::error(UserMsg("'%1' has other units in another case: [%2] and [%3].")
+                                     .arg(call_.function)
+                                     .arg(unitsOf(call_, *dimensions_, isTorque_))
+                                     .arg(unitsOf(call_, own, program.isTorque())));
+    dimensions_ = own;
+    isTorque_ = program.isTorque();
+    mayBeDifference_ |= program.mayBeTemperatureDifference();
+    return program;
+}
+
+VarLocation FunctionTotals::findLocation(Geometry& part, const Names& variables) const {
+    if (!standIns_.empty() && !dependsOnPoints(result_))
+        return findLocationOfDifferences(standIns_, part, variables, result_);
+    const ExpressionScope scope(PointsOfGeometry::findHomeDomain(part));
+    return chooseLocation(part, {value_}, variables, result_);
+}
+
+Geometry* FunctionTotals::findPartThatCounts(Geometry& whole, Names variables) {
+    for (const auto& [name, difference] : standIns_)
+        std::ranges::replace(variables, name, difference);
+    std::unique_ptr<Geometry> part = makePartThatCounts(whole, variables, result_);
+    if (!part)
+        return &whole;
+    if (part->getVertices().empty()) {
+        absent_ = value_;
+        return nullptr;
+    }
+    return ownParts_.emplace_back(std::move(part)).get();
+}
+
+size_t FunctionTotals::addPoints(const ExpressionProgram& program, WeightedPoints& points, const Geometry& part) {
+    const ExpressionTotals ofPart = ExpressionEvaluator::total(program, points);
+    const bool isExtreme = result_ == FunctionResult::minimum || result_ == FunctionResult::maximum;
+    if (ofPart.count < points.size() && standIns_.empty() && !isExtreme)
+        gaps_.look(value_, points, part);
+    gaps_.addPoints(points.size());
+    totals_ += ofPart;
+    if (call_.function.starts_with("massFlowAve"))
+        flowAlong_ += measureFlowAlong(points);
+    isAnywhere_ |= points.size() > 0;
+    return ofPart.count;
+}
+
+double FunctionTotals::measureFlowAlong(WeightedPoints& points) {
+    const std::string fluid = call_.fluid.empty() ? "" : call_.fluid + ".";
+    const Names factors = {"Area", fluid + "Density", fluid + "Velocity"};
+    const auto isKnown = [&](const std::string& name) { return points.fetch(name); };
+    if (!std::ranges::all_of(factors, isKnown))
+        return 0;
+    const std::string flow = StringUtilities::vectorToString(factors, " * ");
+    return ExpressionEvaluator::total(ExpressionEvaluator::compile({flow}, "", weights_.getNames()), points).sum;
+}
+
+void FunctionTotals::lookAtDifferences(Geometry& part, VarLocation location, Names variables) {
+    for (const auto& [name, difference] : standIns_)
+        std::ranges::replace(variables, name, difference);
+    PointsOfGeometry points(part, location);
+    gaps_.lookAtDifferences(variables, points, PointsOfGeometry::findHomeDomain(part));
+}
+
+} // namespace yol

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "yol/Expressions/ExpressionScope.h"
+#include "yol/GeomDataAccess/GapsInValues.h"
+#include "yol/GeomDataAccess/JoinedPoints.h"
+#include "yol/GeomDataAccess/WeightedPoints.h"
+
+namespace yol {
+
+// A geometry that also knows variables of other places, to compare them point by point with its own.
+struct BorrowerIF {
+    virtual ~BorrowerIF() = default;
+    // One of these variables that is borrowed, when none that it could be compared with is here; else "".
+    virtual std::string findBorrowedAlone(const std::vector<std::string>& variables) const = 0;
+};
+
+// Adds up a function over the parts of its place.
+class FunctionTotals {
+  public:
+    FunctionTotals(const LocatorCall& call, const StandIns& standIns);
+    void add(Geometry& whole);
+    Quantity finish(bool isKnownToBeEmpty);
+    // Without a word about what is missing.
+    Quantity getResult(bool isNothing = false) const;
+
+    // A surface may reach beyond what it takes its values from. Gives the part of it that has these variables: sums and
+    // means over areas belong there. Null when that is the whole surface, or for other kinds of surfaces.
+    using PartFinder = std::unique_ptr<Geometry> (*)(Geometry& surface, const std::vector<std::string>& variables);
+    static void addPartFinder(PartFinder finder);
+
+  private:
+    // The value and its weight. All cases must have them in the same units.
+    ExpressionProgram compile(Geometry& geometry);
+    // Sums and means over points go over those of the first case, wherever its difference to the other one lies.
+    VarLocation findLocation(Geometry& part, const std::vector<std::string>& variables) const;
+    // Null when nothing of it does.
+    Geometry* findPartThatCounts(Geometry& whole, std::vector<std::string> variables);
+    // Returns how many of them have a value.
+    size_t addPoints(const ExpressionProgram& program, WeightedPoints& points, const Geometry& part);
+    // As if all of the flow there went through the place. 0 where the results don't tell it.
+    double measureFlowAlong(WeightedPoints& points);
+    void lookAtDifferences(Geometry& part, VarLocation location, std::vector<std::string> variables);
+
+    const LocatorCall& call_;
+    const StandIns& standIns_;
+    const std::string value_;
+    const FunctionResult result_;
+    std::optional<ExpressionCases> ofDifference_; // what stands inside is one too
+    WeightDimensions weights_;
+    std::string caseOfWeights_;
+
+    ExpressionTotals totals_;
+    double flowAlong_ = 0;
+    std::vector<std::unique_ptr<Geometry>> ownParts_;
+    std::vector<AddedPart> parts_;
+    std::optional<UnitDimensions> dimensions_;
+    bool isAnywhere_ = false, mayBeDifference_, isTorque_ = false;
+    std::string absent_; // a variable that a domain lacks
+    GapsInValues gaps_;
+};
+
+} // namespace yol
