@@ -763,6 +763,16 @@ bool DifferenceVariables::subtractFacesAtVertices(const std::string& name, const
     return true;
 }
 
+// What a part looks up in the other mesh is local there, and so it stays in the group.
+static bool joinDifferences(Geometry& group, const std::vector<Geometry*>& parts, const std::string& name,
+                            VarLocation location) {
+    const bool isAnyLookedUp = std::ranges::any_of(parts, [&](Geometry* part) {
+        const Variable* const difference = part->getVariable(name, false, location);
+        return difference && difference->getGlobalType() == VarType::Local;
+    });
+    return joinVariables(group, parts, name, location, isAnyLookedUp ? VarType::Local : VarType::System);
+}
+
 bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, VarLocation location) {
     if (part.hasVariable(name, location))
         return true;
@@ -774,7 +784,7 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, Var
     const bool isOfPlaces = isFormula(variable) || (source && source->getValue("Recipe") == "Frozen Copy");
     if (isOfPlaces || part.hasFaceData() || location == VarLocation::Vertex)
         if (const std::vector<Geometry*> parts = findPartsOfGroup(part); !parts.empty())
-            return joinVariables(part, parts, name, location);
+            return joinDifferences(part, parts, name, location);
     if (location == VarLocation::Vertex && subtractFacesAtVertices(name, variable, part))
         return true;
     if (subtractTwin(name, variable, part, location))

@@ -821,7 +821,8 @@ TEST_F(Comparison, OfAWallOfAnotherShapeIsThatOfItsMeans) {
             folder + name + ".cgns");
         run("> load filename=" + folder + name + ".cgns, multifile=append\n");
     };
-    run("SURFACE GROUP:Floor and Outlet\n Location List = Floor, Outlet\nEND\n");
+    run("SURFACE GROUP:Floor and Outlet\n Location List = Floor, Outlet\nEND\n"
+        "USER SCALAR VARIABLE:Excess\n Expression = Temperature - 300 [K]\nEND\n");
     const std::string mean = "areaAve(Temperature)@CASE:";
     for (const bool isInCells : {true, false}) {
         const std::string kind = isInCells ? " of cells" : " of nodes";
@@ -831,10 +832,12 @@ TEST_F(Comparison, OfAWallOfAnotherShapeIsThatOfItsMeans) {
             write(name, isInCells, 40, rise, 1, 50);
             for (const bool isBack : {false, true}) {
                 compare("Case " + (isBack ? "flat" + kind : name), "Case " + (isBack ? name : "flat" + kind));
-                for (const std::string place : {"Floor", "Floor and Outlet"})
-                    EXPECT_NEAR(evaluate(mean + "Difference." + place),
-                                evaluate(mean + "1." + place + " - " + mean + "2." + place), 1e-3)
+                for (const std::string place : {"Floor", "Floor and Outlet"}) {
+                    const double difference = evaluate(mean + "1." + place + " - " + mean + "2." + place);
+                    EXPECT_NEAR(evaluate(mean + "Difference." + place), difference, 1e-3) << name << ", " << place;
+                    EXPECT_NEAR(evaluate("areaAve(Excess)@CASE:Difference." + place), difference, 1e-3)
                         << name << ", " << place;
+                }
             }
         }
         write("long" + kind, isInCells, 40, 0, 1.2, 100);
