@@ -6,6 +6,7 @@
 #include "Corvane/src/compare/CurvedInterpolant.h"
 #include "Corvane/src/compare/MovedWalls.h"
 #include "Corvane/src/compare/PlacesInOthers.h"
+#include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinFaces.h"
@@ -467,6 +468,32 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findPlacesOfNodes(const 
                                   places.size());
 }
 
+// Where a wall has moved, the other case may have another flow in the place of some. These are as good as outside its
+// mesh.
+std::unique_ptr<HybridInterpolant> DifferenceVariables::leaveOtherFlows(std::unique_ptr<HybridInterpolant> way,
+                                                                        const std::vector<int>& nodes,
+                                                                        const std::string& domain,
+                                                                        const Transfer& transfer) {
+    const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
+    const std::vector<int> own = flows->listFlows(domain);
+    if (own.empty())
+        return way;
+    const std::vector<int> there = flows->listFlows(*way);
+    std::vector<size_t> points;
+    std::vector<int> strangers;
+    for (size_t i = 0; i < there.size(); ++i)
+        if (const int node = nodes.empty() ? int(i) : nodes[i]; areApart(own[size_t(node)], there[i])) {
+            points.push_back(i);
+            strangers.push_back(node);
+        }
+    if (points.empty())
+        return way;
+    const std::unique_ptr<HybridInterpolant> atEdge =
+        findCornersOfSharedCells(*DataStorage::instance()->getGeometry(domain), strangers,
+                                 findThoseBeside(transfer.sources, transfer.isFirstTwin), flows.get());
+    return exchange(*way, points, atEdge.get());
+}
+
 // The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
 // straight line between those of the other one. Where hundreds of domains lie in a single one there, that would take
 // too long.
@@ -486,6 +513,7 @@ std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vec
         const auto findInside = [&](size_t i) { return inside.get(nodes.empty() ? int(i) : nodes[i]); };
         moved.bringBack({}, {places, findInside}, *way, onBoundaries);
     }
+    way = leaveOtherFlows(std::move(way), nodes, domain, transfer);
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
     HybridInterpolantData node{{0}, {1}};
     for (size_t i = 0; i < places.size(); ++i) {
@@ -608,6 +636,15 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
                 };
                 moved.bringBack(groups[i].numbers, {points, findInside}, all, onBoundaries);
             }
+    if (const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find(); flows->isAny()) {
+        const std::vector<int> own = flows->listFlows(toPart), there = flows->listFlows(all);
+        std::vector<size_t> strangers;
+        for (size_t i = 0; i < own.size(); ++i)
+            if (areApart(own[i], there[i]))
+                strangers.push_back(i);
+        if (!strangers.empty())
+            all = std::move(*exchange(all, strangers, nullptr));
+    }
     auto curved = std::make_unique<CurvedInterpolant>(std::move(all), points);
     curved->setOnBoundaries(std::move(onBoundaries));
     return curved;
@@ -656,7 +693,7 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
     std::unique_ptr<Geometry> curved;
     if (made)
         turnNormals(part, *made, variable);
-    else if (!twin && isFormula(variable) && (made = makeTwin(part, location))) {
+    else if (!twin && (made = makeTwin(part, location))) {
         takeShape(part, *made, variable);
         if (const auto* ofTwin = dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
             curved = makeCurved(part, *ofTwin);

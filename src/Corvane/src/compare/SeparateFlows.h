@@ -1,0 +1,36 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class Interpolant;
+
+// The flows of the two compared cases that only walls and solids keep apart, as those of a heat exchanger or on both
+// sides of a sheet, whatever domains they are cut into. Each is compared with itself: where a wall between two has
+// moved, what the other case has in the same place may be the other flow.
+class SeparateFlows {
+  public:
+    static std::shared_ptr<const SeparateFlows> find(); // of both cases as they are now
+    bool isAny() const { return !numbers_.empty(); }
+
+    // The flow in which each point lies that takes its values from a domain of either case. It has one number in both;
+    // -1 where nothing tells which it is, and in solids.
+    std::vector<int> listFlows(const Interpolant& points) const;
+    std::vector<int> listFlows(const std::string& domain) const; // of its nodes
+
+  private:
+    std::span<const int> getNumbers(const std::string& domain) const; // by node
+
+    std::map<std::string, std::vector<int>> numbers_; // by domain
+};
+
+inline bool areApart(int flow, int other) {
+    return flow >= 0 && other >= 0 && flow != other;
+}
+
+} // namespace yol
