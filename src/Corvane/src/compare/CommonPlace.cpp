@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/CommonPlace.h"
 
 #include "Corvane/src/compare/OtherNames.h"
+#include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/ComparedCases.h"
@@ -189,6 +190,20 @@ bool haveSameFrames(const std::set<std::string>& domains, const std::set<std::st
            compare(getMeshes(turning), getMeshes(othersTurning), findMotion(turning)) == Relation::alike;
 }
 
+// A plane may lie on the other side of a wall that has moved across it.
+bool areInSameFlows(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
+    const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
+    const auto findFlows = [&](const std::vector<Geometry*>& parts) {
+        std::set<int> found;
+        for (const Geometry* part : parts)
+            if (part->getInterpolant())
+                for (const int flow : flows->listFlows(*part->getInterpolant()))
+                    found.insert(flow);
+        return found;
+    };
+    return !flows->isAny() || findFlows(inFirst) == findFlows(inSecond);
+}
+
 bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
                  const std::set<std::string>& domains, const std::set<std::string>& others) {
     if (areComparedCasesOfOneFile() || domains.empty() || others.empty())
@@ -196,6 +211,8 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
     const FrameMotion motion = findMotion(domains);
     const bool areDomains = findKind(inFirst) == areVolumes,
                areBoundaries = !areDomains && std::ranges::all_of(inFirst, isOfBoundaries);
+    if (!areDomains && !areBoundaries && !areInSameFlows(inFirst, inSecond))
+        return false;
     if (compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, motion,
                 areDomains || areBoundaries ? atFlatFaces : ofCuts) == Relation::alike)
         return true;

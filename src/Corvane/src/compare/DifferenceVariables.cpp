@@ -134,6 +134,17 @@ std::unique_ptr<Variable> import(const CurvedInterpolant* fromOthers, const std:
     return values;
 }
 
+// What the boundary of the same name has there. None where neither has values on its faces.
+std::vector<Geometry*> findBoundariesWithFaceData(const Geometry& part) {
+    GeometricZAQObject* const twin = comparedCaseAliasOfPath(part.getName()).empty()
+                                         ? nullptr
+                                         : GeometricZAQObject::find(mapPathToOtherComparedCase(part.getName()));
+    const std::vector<Geometry*> others =
+        twin && twin->getType() == "BOUNDARY" ? twin->getGeometry() : std::vector<Geometry*>();
+    return part.hasFaceData() || std::ranges::any_of(others, &Geometry::hasFaceData) ? others
+                                                                                     : std::vector<Geometry*>();
+}
+
 TripletYOLVector getPlaces(const std::vector<int>& nodes, const std::string& domain) {
     const TripletYOLVector& vertices = DataStorage::instance()->getGeometry(domain)->getVertices();
     TripletYOLVector places(nodes.size());
@@ -165,18 +176,8 @@ void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domain
     };
     if (takeAll(findShownTwins(part, domains)) || (isBoundary && takeAll(findBoundariesAt(part, domains))))
         return;
-    addValuesOfElements(twin);
-}
-
-// Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
-std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& nodes, size_t count) {
-    IntYOLVector places(count);
-    std::ranges::fill(places, -1);
-    for (size_t i = 0; i < nodes.size(); ++i)
-        places[size_t(nodes[i])] = int(i);
-    VertexInterpolant toAll("");
-    toAll.swapInternalData(places);
-    return toAll.interpolate({&some});
+    if (!SeparateFlows::find()->isAny()) // else an element in this place may belong to another one
+        addValuesOfElements(twin);
 }
 
 } // namespace
@@ -269,7 +270,7 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     progress.start("Meshes");
     Transfer& transfer = getTransfer(domain, *mesh);
     if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findNodes({}, mesh->getVertices(), domain, transfer);
+        transfer.interpolant = findAllNodes(domain, transfer);
     progress.start("Values");
     const std::unique_ptr<Variable> imported =
         transfer.interpolant && isFormula(variable)
@@ -304,40 +305,15 @@ const CurvedInterpolant* DifferenceVariables::findWayFromOthers(const std::strin
         return nullptr;
     Transfer& transfer = getTransfer(domain, *mesh);
     if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findNodes({}, mesh->getVertices(), domain, transfer);
+        transfer.interpolant = findAllNodes(domain, transfer);
     return transfer.isSameMesh ? nullptr : transfer.interpolant.get();
-}
-
-std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,
-                                                         const std::string& domain) {
-    constexpr size_t smallPart = 4; // of a mesh: for more, all of it is hardly more work, and serves others, too
-    const std::string alias = comparedCaseAliasOfPath(domain);
-    Geometry* const mesh = alias.empty() ? nullptr : DataStorage::instance()->getGeometry(domain);
-    if (!mesh || smallPart * nodes.size() > mesh->getVertices().size())
-        return nullptr;
-    Transfer& transfer = getTransfer(domain, *mesh);
-    if (transfer.isKnown)
-        return nullptr;
-    if (transfer.ofNodes.nodes != nodes)
-        transfer.ofNodes = {nodes, findNodes(nodes, getPlaces(nodes, domain), domain, transfer)};
-    const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
-    const std::unique_ptr<Variable> imported = import(transfer.ofNodes.way.get(), variable, transfer.getTwin());
-    const size_t count = mesh->getVertices().size();
-    const std::unique_ptr<Variable> other = imported ? spread(*imported, nodes, count) : nullptr;
-    const Variable* const own = mesh->getVariable(variable);
-    return own ? subtractInDomain(*own, other.get(), alias == "Case:1", count) : nullptr;
 }
 
 // Where a boundary has values on its faces, those at its edges differ from the domain's. So its difference is made from
 // the values of the two boundaries, not of the two domains.
 bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& part) {
-    const std::string alias = comparedCaseAliasOfPath(part.getName());
-    GeometricZAQObject* const twin =
-        alias.empty() ? nullptr : GeometricZAQObject::find(mapPathToOtherComparedCase(part.getName()));
-    if (!twin || twin->getType() != "BOUNDARY")
-        return false;
-    const std::vector<Geometry*> others = twin->getGeometry();
-    if (!part.hasFaceData() && std::ranges::none_of(others, &Geometry::hasFaceData))
+    const std::vector<Geometry*> others = findBoundariesWithFaceData(part);
+    if (others.empty())
         return false;
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
     const MovedBoundary* const there = findMoved(part);
@@ -353,7 +329,8 @@ bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& p
     if (!own)
         return false;
     std::unique_ptr<Variable> difference =
-        subtractInDomain(*own, theirs.get(), alias == "Case:1", part.getVertices().size());
+        subtractInDomain(*own, theirs.get(), comparedCaseAliasOfPath(part.getName()) == "Case:1",
+                         part.getVertices().size());
     difference->setName(name);
     part.addVariable(std::move(difference), VarLocation::Vertex);
     return true;
@@ -475,49 +452,42 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::leaveOtherFlows(std::uni
                                                                         const std::string& domain,
                                                                         const Transfer& transfer) {
     const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
-    const std::vector<int> own = flows->listFlows(domain);
-    if (own.empty())
+    const std::vector<int> ofDomain = flows->listFlows(domain);
+    if (ofDomain.empty())
         return way;
-    const std::vector<int> there = flows->listFlows(*way);
-    std::vector<size_t> points;
-    std::vector<int> strangers;
-    for (size_t i = 0; i < there.size(); ++i)
-        if (const int node = nodes.empty() ? int(i) : nodes[i]; areApart(own[size_t(node)], there[i])) {
-            points.push_back(i);
-            strangers.push_back(node);
-        }
+    const auto nodeAt = [&](size_t i) { return nodes.empty() ? int(i) : nodes[i]; };
+    std::vector<int> own(way->size()), strangers;
+    for (size_t i = 0; i < own.size(); ++i)
+        own[i] = ofDomain[size_t(nodeAt(i))];
+    const std::vector<size_t> points = flows->findThoseInOthers(own, *way);
     if (points.empty())
         return way;
+    std::ranges::transform(points, std::back_inserter(strangers), nodeAt);
     const std::unique_ptr<HybridInterpolant> atEdge =
         findCornersOfSharedCells(*DataStorage::instance()->getGeometry(domain), strangers,
                                  findThoseBeside(transfer.sources, transfer.isFirstTwin), flows.get());
     return exchange(*way, points, atEdge.get());
 }
 
-// The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
-// straight line between those of the other one. Where hundreds of domains lie in a single one there, that would take
-// too long.
-std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vector<int>& nodes,
-                                                                  const TripletYOLVector& places,
-                                                                  const std::string& domain, Transfer& transfer) {
+// Their own case has the values of the nodes as they are, so that nothing would make up for a straight line between
+// those of the other one. Where hundreds of domains lie in a single one there, that would take too long.
+std::unique_ptr<CurvedInterpolant> DifferenceVariables::findAllNodes(const std::string& domain, Transfer& transfer) {
     constexpr size_t manyTimes = 30;
-    if (places.empty()) // of a point beside the mesh, which has no nodes
-        return nullptr;
-    std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes(nodes, places, domain, transfer);
+    const TripletYOLVector& places = DataStorage::instance()->getGeometry(domain)->getVertices();
+    std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes({}, places, domain, transfer);
     if (!way)
         return nullptr;
     const auto& [unmoved, moved] = findBoundaries(domain, transfer);
     std::vector<PointsOnBoundary> onBoundaries;
     if (!moved.isEmpty()) {
         const PlacesInside& inside = PlacesInside::of(domain); // before many threads ask
-        const auto findInside = [&](size_t i) { return inside.get(nodes.empty() ? int(i) : nodes[i]); };
-        moved.bringBack({}, {places, findInside}, *way, onBoundaries);
+        moved.bringBack({}, {places, [&](size_t node) { return inside.get(int(node)); }}, *way, onBoundaries);
     }
-    way = leaveOtherFlows(std::move(way), nodes, domain, transfer);
+    way = leaveOtherFlows(std::move(way), {}, domain, transfer);
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
     HybridInterpolantData node{{0}, {1}};
     for (size_t i = 0; i < places.size(); ++i) {
-        node.nodes[0] = nodes.empty() ? int(i) : nodes[i];
+        node.nodes[0] = int(i);
         unmoved.add(i, node, onBoundaries);
     }
     curved->setOnBoundaries(std::move(onBoundaries));
@@ -556,7 +526,8 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findBetweenNodes(const s
         std::ranges::sort(nodes[d]);
         nodes[d].erase(std::ranges::unique(nodes[d]).begin(), nodes[d].end());
         if (const std::string& path = toPart.getDomains()[d]; !nodes[d].empty())
-            ways[d] = findPlacesOfNodes(nodes[d], getPlaces(nodes[d], path), path, *transfers[d]);
+            if ((ways[d] = findPlacesOfNodes(nodes[d], getPlaces(nodes[d], path), path, *transfers[d])))
+                ways[d] = leaveOtherFlows(std::move(ways[d]), nodes[d], path, *transfers[d]);
     }
     if (std::ranges::none_of(ways, [](const auto& way) { return way != nullptr; }))
         return nullptr;
@@ -578,74 +549,81 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findBetweenNodes(const s
     return between;
 }
 
-// Each point in the domains that its own domain is compared with.
-std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
-                                                             const std::vector<Transfer*>& transfers) {
-    struct Group {
-        TripletYOLVector points;
-        std::vector<size_t> numbers; // in the part
-        const HybridInterpolant* way = nullptr;
-        size_t next = 0;
-    };
-    std::vector<Group> groups(transfers.size());
-    std::vector<PointsOnBoundary> onBoundaries;
+// Each point in the domains that its own domain is compared with, as far as these have it.
+std::unique_ptr<HybridInterpolant>
+DifferenceVariables::findInMeshes(const std::vector<std::vector<size_t>>& ofDomains, const Geometry& part,
+                                  const Interpolant& toPart, const std::vector<Transfer*>& transfers) {
+    constexpr int nowhere = -1;
+    std::vector<int> domainOf(part.getVertices().size(), nowhere);
+    std::vector<const HybridInterpolant*> ways;
     HybridInterpolantData data;
     std::string domain;
+    for (size_t d = 0; d < ofDomains.size(); ++d) {
+        TripletYOLVector places(ofDomains[d].size());
+        for (size_t k = 0; k < places.size(); ++k) {
+            places[k] = part.getVertices()[ofDomains[d][k]];
+            domainOf[ofDomains[d][k]] = int(d);
+        }
+        ways.push_back(search(std::move(places), *transfers[d], [&](size_t k) {
+            toPart.getInternalData(ofDomains[d][k], data, domain);
+            return PlacesInside::of(domain).get(data);
+        }));
+    }
+    auto all = std::make_unique<HybridInterpolant>();
+    std::vector<size_t> next(ways.size()), missing;
+    for (size_t i = 0; i < domainOf.size(); ++i) {
+        const auto d = size_t(domainOf[i]);
+        if (domainOf[i] == nowhere)
+            all->pushVertex({}, "");
+        else if (const size_t k = next[d]++; isFound(ways[d], k))
+            all->pushPoint(*ways[d], k);
+        else {
+            all->pushVertex({}, "");
+            missing.push_back(i);
+        }
+    }
+    if (const std::unique_ptr<HybridInterpolant> between = findBetweenNodes(missing, toPart, transfers))
+        all->fillIn(missing, *between);
+    return all;
+}
+
+std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
+                                                             const std::vector<Transfer*>& transfers) {
+    std::vector<std::vector<size_t>> ofDomains(transfers.size());
+    for (size_t i = 0; i < part.getVertices().size(); ++i)
+        if (const int number = toPart.getDomainNumber(i); number >= 0)
+            ofDomains[size_t(number)].push_back(i);
+    std::unique_ptr<HybridInterpolant> way = findInMeshes(ofDomains, part, toPart, transfers);
     TripletYOLVector points = part.getVertices();
-    for (size_t i = 0; i < points.size(); ++i)
-        if (const int number = toPart.getDomainNumber(i); number >= 0) {
-            groups[size_t(number)].points.push_back(points[i]);
-            groups[size_t(number)].numbers.push_back(i);
+    std::vector<PointsOnBoundary> onBoundaries;
+    for (size_t d = 0; d < transfers.size(); ++d) {
+        if (std::ranges::none_of(ofDomains[d], [&](size_t i) { return isFound(way.get(), i); }))
+            continue; // the domain lies elsewhere there
+        const std::string& path = toPart.getDomains()[d];
+        const auto& [unmoved, moved] = findBoundaries(path, *transfers[d]);
+        HybridInterpolantData data;
+        std::string domain;
+        for (const size_t i : ofDomains[d]) {
             toPart.getInternalData(i, data, domain);
-            const Boundaries& boundaries =
-                findBoundaries(toPart.getDomains()[size_t(number)], *transfers[size_t(number)]);
-            if (boundaries.unmoved.add(i, data, onBoundaries))
+            if (unmoved.add(i, data, onBoundaries))
                 points[i] = Triplet::undefined(); // goes straight on: a mesh doesn't tell how a boundary bends
         }
-    for (size_t i = 0; i < groups.size(); ++i)
-        groups[i].way = search(std::move(groups[i].points), *transfers[i], [&](size_t k) {
-            toPart.getInternalData(groups[i].numbers[k], data, domain);
-            return PlacesInside::of(domain).get(data);
-        });
-    HybridInterpolant all;
-    std::vector<size_t> missing;
-    for (size_t i = 0; i < points.size(); ++i) {
-        const int number = toPart.getDomainNumber(i);
-        Group* const group = number < 0 ? nullptr : &groups[size_t(number)];
-        const size_t next = group ? group->next++ : 0;
-        if (group && isFound(group->way, next)) {
-            all.pushPoint(*group->way, next);
+        if (moved.isEmpty())
             continue;
-        }
-        all.pushVertex({}, "");
-        if (group)
-            missing.push_back(i);
+        const PlacesInside& inside = PlacesInside::of(path); // before many threads ask
+        const auto findInside = [&](size_t point) {
+            HybridInterpolantData nodes;
+            std::string ofNodes;
+            toPart.getInternalData(point, nodes, ofNodes);
+            return inside.get(nodes);
+        };
+        moved.bringBack(ofDomains[d], {points, findInside}, *way, onBoundaries);
     }
-    if (std::unique_ptr<HybridInterpolant> between = findBetweenNodes(missing, toPart, transfers))
-        all.fillIn(missing, *between);
-    for (size_t i = 0; i < groups.size(); ++i)
-        if (!groups[i].numbers.empty())
-            if (const MovedWalls& moved = findBoundaries(toPart.getDomains()[i], *transfers[i]).moved;
-                !moved.isEmpty()) {
-                const PlacesInside& inside = PlacesInside::of(toPart.getDomains()[i]); // before many threads ask
-                const auto findInside = [&](size_t point) {
-                    HybridInterpolantData nodes;
-                    std::string path;
-                    toPart.getInternalData(point, nodes, path);
-                    return inside.get(nodes);
-                };
-                moved.bringBack(groups[i].numbers, {points, findInside}, all, onBoundaries);
-            }
-    if (const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find(); flows->isAny()) {
-        const std::vector<int> own = flows->listFlows(toPart), there = flows->listFlows(all);
-        std::vector<size_t> strangers;
-        for (size_t i = 0; i < own.size(); ++i)
-            if (areApart(own[i], there[i]))
-                strangers.push_back(i);
-        if (!strangers.empty())
-            all = std::move(*exchange(all, strangers, nullptr));
-    }
-    auto curved = std::make_unique<CurvedInterpolant>(std::move(all), points);
+    if (const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find(); flows->isAny())
+        if (const std::vector<size_t> strangers = flows->findThoseInOthers(flows->listFlows(toPart), *way);
+            !strangers.empty())
+            way = exchange(*way, strangers, findBetweenNodes(strangers, toPart, transfers).get());
+    auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), points);
     curved->setOnBoundaries(std::move(onBoundaries));
     return curved;
 }
@@ -693,7 +671,8 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
     std::unique_ptr<Geometry> curved;
     if (made)
         turnNormals(part, *made, variable);
-    else if (!twin && (made = makeTwin(part, location))) {
+    else if (!twin && (isFormula(variable) || findBoundariesWithFaceData(part).empty()) &&
+             (made = makeTwin(part, location))) {
         takeShape(part, *made, variable);
         if (const auto* ofTwin = dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
             curved = makeCurved(part, *ofTwin);
@@ -816,31 +795,8 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, Var
         return true;
     if (subtractTwin(name, variable, part, location))
         return true;
-    if (location == VarLocation::Face)
-        return subtractOnFaces(name, variable, part);
-    if (location != VarLocation::Vertex)
-        return false;
-    if (computeOnBoundary(name, part))
-        return true;
-    const Interpolant* const toPart = part.getInterpolant();
-    if (!toPart || std::ranges::any_of(toPart->getDomains(), [&](const std::string& domain) {
-            return DataStorage::instance()->hasVariable(name, domain);
-        }))
-        return false;
-    std::vector<std::unique_ptr<Variable>> ofDomains;
-    std::vector<const Variable*> sources;
-    for (const std::string& domain : toPart->getDomains()) {
-        ofDomains.push_back(computeAt(toPart->getNodesOf(int(sources.size())), name, domain));
-        sources.push_back(ofDomains.back().get());
-        if (!sources.back())
-            return false;
-    }
-    std::unique_ptr<Variable> values = toPart->interpolate(sources);
-    if (!values || values->isUndef(VarType::Current))
-        return false;
-    values->setName(name);
-    part.addVariable(std::move(values));
-    return true;
+    return location == VarLocation::Face ? subtractOnFaces(name, variable, part)
+                                         : location == VarLocation::Vertex && computeOnBoundary(name, part);
 }
 
 bool ComparisonVariableGenerator::canGenerateVariableInDomain(const std::string& name, const std::string&) const {

@@ -238,4 +238,13 @@ std::vector<int> SeparateFlows::listFlows(const std::string& domain) const {
     return {numbers.begin(), numbers.end()};
 }
 
+std::vector<size_t> SeparateFlows::findThoseInOthers(const std::vector<int>& flows, const Interpolant& way) const {
+    const std::vector<int> there = listFlows(way);
+    std::vector<size_t> found;
+    for (size_t i = 0; i < there.size(); ++i)
+        if (areApart(flows[i], there[i]))
+            found.push_back(i);
+    return found;
+}
+
 } // namespace yol
