@@ -34,6 +34,7 @@
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
+#include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/Variable.h"
 #include "yol/Utilities/parallelFor.h"
@@ -168,15 +169,17 @@ void addMissing(const Names& more, Names& names) {
 
 // Gives the twin of a part at the same place in space what the other case shows there on faces: those of the same plane
 // or of its boundaries, whatever they are called, and of elements where it has none.
-void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domains, const std::string& variable) {
+void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domains, const std::string& variable,
+                       const std::vector<char>& areElsewhere) {
     const bool isBoundary = !comparedCaseAliasOfPath(part.getName()).empty();
     const auto takeAll = [&](const std::vector<Geometry*>& shown) {
-        return takeValuesOfFaces(twin, part, shown, isBoundary ? atOpening : inFlow, variable) ==
+        return takeValuesOfFaces(twin, part, shown, isBoundary ? atOpening : inFlow, variable,
+                                 areElsewhere) ==
                size_t(part.getNumFaces());
     };
     if (takeAll(findShownTwins(part, domains)) || (isBoundary && takeAll(findBoundariesAt(part, domains))))
         return;
-    if (!SeparateFlows::find()->isAny()) // else an element in this place may belong to another one
+    if (std::ranges::count(areElsewhere, 1) == 0 && !SeparateFlows::find()->isAny()) // elements tell no flow
         addValuesOfElements(twin);
 }
 
@@ -714,6 +717,26 @@ bool DifferenceVariables::isKnownInElements(const std::string& variable, const I
     });
 }
 
+// By face; empty where no wall has moved. What these have is made of their corners, which lie on the wall there.
+std::vector<char> DifferenceVariables::findFacesBehindWalls(const Geometry& part, const Interpolant& toPart,
+                                                            const std::vector<Transfer*>& transfers) {
+    std::vector<std::vector<char>> behindThoseOf;
+    for (size_t d = 0; d < transfers.size(); ++d)
+        if (const MovedWalls& moved = findBoundaries(toPart.getDomains()[d], *transfers[d]).moved; moved.isEmpty())
+            behindThoseOf.emplace_back();
+        else
+            behindThoseOf.push_back(moved.findThoseBehind(part.getFaceCenters()));
+    if (std::ranges::all_of(behindThoseOf, &std::vector<char>::empty))
+        return {};
+    std::vector<char> areBehind;
+    for (const std::span<const int> face : listFaces(part)) {
+        const int domain = toPart.getDomainNumber(size_t(face[0]));
+        areBehind.push_back(domain >= 0 && !behindThoseOf[size_t(domain)].empty() &&
+                            behindThoseOf[size_t(domain)][areBehind.size()]);
+    }
+    return areBehind;
+}
+
 // Where the meshes differ, or one case has its values at vertices, each shows on faces what it has there itself.
 bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::string& variable, Geometry& part) {
     const Interpolant* const toPart = part.getInterpolant();
@@ -743,7 +766,7 @@ bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::st
         if (!std::ranges::all_of(ofPoints, [&](const std::string& path) { return std::ranges::count(domains, path); }))
             return false;
         if (!there)
-            takeValuesInPlace(*twin, part, domains, variable);
+            takeValuesInPlace(*twin, part, domains, variable, findFacesBehindWalls(part, *toPart, transfers));
         else if (takeValuesOfFaces(*twin, part, findShownTwins(part, domains), atWall, variable) == 0)
             return false;
         takeShape(part, *twin, variable);

@@ -89,6 +89,8 @@ class DifferenceVariables {
                                                            const std::vector<Transfer*>& transfers);
     static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
                                                    const std::vector<Transfer*>& transfers);
+    static std::vector<char> findFacesBehindWalls(const Geometry& part, const Interpolant& toPart,
+                                                  const std::vector<Transfer*>& transfers);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     bool subtractOnFaces(const std::string& name, const std::string& variable, Geometry& part);
     bool subtractFacesAtVertices(const std::string& name, const std::string& variable, Geometry& part);

@@ -8,6 +8,8 @@
 
 namespace yol {
 
+static constexpr double behindWall = 0.01; // by the way that it has moved: a wall's own places lie on it
+
 void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Names& inOneFrame) {
     const TripletYOLVector &points = wall.getVertices(), &normals = wall.getVertexNormals();
     constexpr float little = 0.02f; // of the wall: a blade that is further off has turned into another passage
@@ -94,8 +96,18 @@ void MovedWalls::bringBack(const std::vector<size_t>& some, const PointsOfDomain
     }
 }
 
+std::vector<char> MovedWalls::findThoseBehind(const TripletYOLVector& places) const {
+    std::vector<char> areBehind(places.size());
+    parallelFor(places.size(), 512, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            areBehind[i] = findWallBefore(
+                               places[i], [&] { return places[i]; }, TripletD(places[i]), behindWall)
+                               .wall != nullptr;
+    });
+    return areBehind;
+}
+
 bool MovedWalls::bringBack(const Geometry& boundary, const TripletYOLVector& places, TripletYOLVector& points) const {
-    constexpr double behindWall = 0.01; // a wall's own places lie on it
     if (walls_.empty())
         return false;
     const TripletYOLVector inside = findPointsInside(boundary);

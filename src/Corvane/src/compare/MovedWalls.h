@@ -20,6 +20,8 @@ class MovedWalls {
     // The same for the vertices of a boundary, and `places` on the other one: moves those `points` to the wall there.
     // False when there are none.
     bool bringBack(const Geometry& boundary, const TripletYOLVector& places, TripletYOLVector& points) const;
+    // Which of some places in the domain lie behind such a wall there.
+    std::vector<char> findThoseBehind(const TripletYOLVector& places) const;
     bool isEmpty() const { return walls_.empty(); }
 
   private:

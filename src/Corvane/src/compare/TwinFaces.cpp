@@ -148,7 +148,7 @@ void leaveOtherFlows(const Geometry& part, std::span<Geometry* const> shown, std
 } // namespace
 
 size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometry* const> shown, double beside,
-                         const std::string& variable) {
+                         const std::string& variable, const std::vector<char>& areElsewhere) {
     constexpr double rounding = 0.05; // of a face's size
     const std::vector<std::span<const int>> faces = listFaces(twin);
     const FacesBeside there(shown);
@@ -156,6 +156,8 @@ size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometr
     std::vector<FaceOfSeveral> places = findEach(faces.size(), [&](size_t i) {
         const auto placeOf = [&](int vertex) { return twin.getVertices()[size_t(vertex)]; };
         const auto pointOf = [&](int vertex) { return part.getVertices()[size_t(vertex)]; };
+        if (!areElsewhere.empty() && areElsewhere[i])
+            return FaceOfSeveral();
         Triplet moved;
         int count = 0;
         for (const int vertex : faces[i])
