@@ -175,10 +175,6 @@ bool areWholeBoundaries(const std::vector<Geometry*>& parts) {
     });
 }
 
-bool isTurning(const std::string& domain) {
-    return findMotion({domain}).getSpin() != Triplet();
-}
-
 // A joint of a rotor and a stator may have moved: what lies between turns with the rotor in one case alone.
 bool haveSameFrames(const std::set<std::string>& domains, const std::set<std::string>& others) {
     std::set<std::string> turning, othersTurning;
@@ -190,20 +186,6 @@ bool haveSameFrames(const std::set<std::string>& domains, const std::set<std::st
            compare(getMeshes(turning), getMeshes(othersTurning), findMotion(turning)) == Relation::alike;
 }
 
-// A plane may lie on the other side of a wall that has moved across it.
-bool areInSameFlows(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
-    const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
-    const auto findFlows = [&](const std::vector<Geometry*>& parts) {
-        std::set<int> found;
-        for (const Geometry* part : parts)
-            if (part->getInterpolant())
-                for (const int flow : flows->listFlows(*part->getInterpolant()))
-                    found.insert(flow);
-        return found;
-    };
-    return !flows->isAny() || findFlows(inFirst) == findFlows(inSecond);
-}
-
 bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
                  const std::set<std::string>& domains, const std::set<std::string>& others) {
     if (areComparedCasesOfOneFile() || domains.empty() || others.empty())
@@ -211,8 +193,6 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
     const FrameMotion motion = findMotion(domains);
     const bool areDomains = findKind(inFirst) == areVolumes,
                areBoundaries = !areDomains && std::ranges::all_of(inFirst, isOfBoundaries);
-    if (!areDomains && !areBoundaries && !areInSameFlows(inFirst, inSecond))
-        return false;
     if (compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, motion,
                 areDomains || areBoundaries ? atFlatFaces : ofCuts) == Relation::alike)
         return true;
@@ -238,6 +218,21 @@ bool isFoundByValues(const GeometricZAQObject* place) {
     });
 }
 
+// A plane may lie on the other side of a wall that has moved across it.
+bool lieInSameFlows(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
+    const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
+    const auto findFlows = [&](const std::vector<Geometry*>& parts) {
+        std::set<int> found;
+        for (const Geometry* part : parts)
+            if (part->getInterpolant())
+                for (const int flow : flows->listFlows(*part->getInterpolant()))
+                    found.insert(flow);
+        return found;
+    };
+    return !flows->isAny() || findKind(inFirst) == areVolumes || std::ranges::all_of(inFirst, isOfBoundaries) ||
+           findFlows(inFirst) == findFlows(inSecond);
+}
+
 } // namespace
 
 FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isIntegral,
@@ -248,7 +243,7 @@ FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isI
         return points;
     const GeometricZAQObject* const place = GeometricZAQObject::find(inFirst.front()->getName());
     const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
-    if ((place && isFoundByValues(place)) ||
+    if ((place && isFoundByValues(place)) || !lieInSameFlows(inFirst, inSecond) ||
         (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others)))
         return points;
     if (isIntegral && hasGrown(inFirst, inSecond))

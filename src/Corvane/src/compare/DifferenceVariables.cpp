@@ -183,6 +183,17 @@ void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domain
         addValuesOfElements(twin);
 }
 
+// Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
+std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& nodes, size_t count) {
+    IntYOLVector places(count);
+    std::ranges::fill(places, -1);
+    for (size_t i = 0; i < nodes.size(); ++i)
+        places[size_t(nodes[i])] = int(i);
+    VertexInterpolant toAll("");
+    toAll.swapInternalData(places);
+    return toAll.interpolate({&some});
+}
+
 } // namespace
 
 struct DifferenceVariables::Boundaries {
@@ -273,7 +284,7 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     progress.start("Meshes");
     Transfer& transfer = getTransfer(domain, *mesh);
     if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findAllNodes(domain, transfer);
+        transfer.interpolant = findNodes({}, mesh->getVertices(), domain, transfer);
     progress.start("Values");
     const std::unique_ptr<Variable> imported =
         transfer.interpolant && isFormula(variable)
@@ -308,8 +319,28 @@ const CurvedInterpolant* DifferenceVariables::findWayFromOthers(const std::strin
         return nullptr;
     Transfer& transfer = getTransfer(domain, *mesh);
     if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findAllNodes(domain, transfer);
+        transfer.interpolant = findNodes({}, mesh->getVertices(), domain, transfer);
     return transfer.isSameMesh ? nullptr : transfer.interpolant.get();
+}
+
+std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,
+                                                         const std::string& domain) {
+    constexpr size_t smallPart = 4; // of a mesh: for more, all of it is hardly more work, and serves others, too
+    const std::string alias = comparedCaseAliasOfPath(domain);
+    Geometry* const mesh = alias.empty() ? nullptr : DataStorage::instance()->getGeometry(domain);
+    if (!mesh || smallPart * nodes.size() > mesh->getVertices().size())
+        return nullptr;
+    Transfer& transfer = getTransfer(domain, *mesh);
+    if (transfer.isKnown)
+        return nullptr;
+    if (transfer.ofNodes.nodes != nodes)
+        transfer.ofNodes = {nodes, findNodes(nodes, getPlaces(nodes, domain), domain, transfer)};
+    const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
+    const std::unique_ptr<Variable> imported = import(transfer.ofNodes.way.get(), variable, transfer.getTwin());
+    const size_t count = mesh->getVertices().size();
+    const std::unique_ptr<Variable> other = imported ? spread(*imported, nodes, count) : nullptr;
+    const Variable* const own = mesh->getVariable(variable);
+    return own ? subtractInDomain(*own, other.get(), alias == "Case:1", count) : nullptr;
 }
 
 // Where a boundary has values on its faces, those at its edges differ from the domain's. So its difference is made from
@@ -419,8 +450,9 @@ const DifferenceVariables::Boundaries& DifferenceVariables::findBoundaries(const
     for (const UnmovedBoundaries::Boundary& boundary : found)
         addMissing(boundary.there->way->getDomains(), there);
     const Names inOneFrame = findThoseInOneFrame(there);
+    const Geometry* const flow = isTurning(domain) ? nullptr : DataStorage::instance()->getGeometry(domain);
     transfer.boundaries =
-        std::make_unique<Boundaries>(UnmovedBoundaries(found, transfer.nodeCount, inOneFrame), MovedWalls());
+        std::make_unique<Boundaries>(UnmovedBoundaries(found, transfer.nodeCount, inOneFrame), MovedWalls(flow));
     for (const auto& [wall, boundary] : walls)
         transfer.boundaries->moved.add(*wall, *boundary, inOneFrame);
     return *transfer.boundaries;
@@ -472,25 +504,33 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::leaveOtherFlows(std::uni
     return exchange(*way, points, atEdge.get());
 }
 
-// Their own case has the values of the nodes as they are, so that nothing would make up for a straight line between
-// those of the other one. Where hundreds of domains lie in a single one there, that would take too long.
-std::unique_ptr<CurvedInterpolant> DifferenceVariables::findAllNodes(const std::string& domain, Transfer& transfer) {
+// The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
+// straight line between those of the other one. Where hundreds of domains lie in a single one there, that would take
+// too long.
+std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vector<int>& nodes,
+                                                                  const TripletYOLVector& places,
+                                                                  const std::string& domain, Transfer& transfer) {
     constexpr size_t manyTimes = 30;
-    const TripletYOLVector& places = DataStorage::instance()->getGeometry(domain)->getVertices();
-    std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes({}, places, domain, transfer);
+    if (places.empty()) // of a point beside the mesh, which has no nodes
+        return nullptr;
+    std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes(nodes, places, domain, transfer);
     if (!way)
         return nullptr;
     const auto& [unmoved, moved] = findBoundaries(domain, transfer);
     std::vector<PointsOnBoundary> onBoundaries;
+    std::vector<size_t> behindWalls;
     if (!moved.isEmpty()) {
         const PlacesInside& inside = PlacesInside::of(domain); // before many threads ask
-        moved.bringBack({}, {places, [&](size_t node) { return inside.get(int(node)); }}, *way, onBoundaries);
+        const auto findInside = [&](size_t i) { return inside.get(nodes.empty() ? int(i) : nodes[i]); };
+        behindWalls = moved.bringBack({}, {places, findInside}, *way, onBoundaries);
     }
-    way = leaveOtherFlows(std::move(way), {}, domain, transfer);
+    way = leaveOtherFlows(std::move(way), nodes, domain, transfer);
+    if (!behindWalls.empty() && !SeparateFlows::find()->isAny())
+        way = exchange(*way, behindWalls, nullptr);
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
     HybridInterpolantData node{{0}, {1}};
     for (size_t i = 0; i < places.size(); ++i) {
-        node.nodes[0] = int(i);
+        node.nodes[0] = nodes.empty() ? int(i) : nodes[i];
         unmoved.add(i, node, onBoundaries);
     }
     curved->setOnBoundaries(std::move(onBoundaries));
@@ -599,6 +639,7 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
     std::unique_ptr<HybridInterpolant> way = findInMeshes(ofDomains, part, toPart, transfers);
     TripletYOLVector points = part.getVertices();
     std::vector<PointsOnBoundary> onBoundaries;
+    std::vector<size_t> behindWalls;
     for (size_t d = 0; d < transfers.size(); ++d) {
         if (std::ranges::none_of(ofDomains[d], [&](size_t i) { return isFound(way.get(), i); }))
             continue; // the domain lies elsewhere there
@@ -620,12 +661,16 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
             toPart.getInternalData(point, nodes, ofNodes);
             return inside.get(nodes);
         };
-        moved.bringBack(ofDomains[d], {points, findInside}, *way, onBoundaries);
+        const std::vector<size_t> behind = moved.bringBack(ofDomains[d], {points, findInside}, *way, onBoundaries);
+        behindWalls.insert(behindWalls.end(), behind.begin(), behind.end());
     }
+    std::ranges::sort(behindWalls);
     if (const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find(); flows->isAny())
         if (const std::vector<size_t> strangers = flows->findThoseInOthers(flows->listFlows(toPart), *way);
             !strangers.empty())
             way = exchange(*way, strangers, findBetweenNodes(strangers, toPart, transfers).get());
+    if (!behindWalls.empty() && !SeparateFlows::find()->isAny())
+        way = exchange(*way, behindWalls, nullptr);
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), points);
     curved->setOnBoundaries(std::move(onBoundaries));
     return curved;
@@ -666,6 +711,20 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
     return there ? makeTwinOfMoved(part, *there) : nullptr;
 }
 
+// Beside these a point may have no neighbours that both cases have, though both have the point itself.
+bool DifferenceVariables::isNearMovedWalls(const Geometry& part) {
+    if (!part.getInterpolant() || !findBoundariesWithFaceData(part).empty())
+        return false;
+    return std::ranges::any_of(part.getInterpolant()->getDomains(), [&](const std::string& domain) {
+        const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
+        if (!mesh || comparedCaseAliasOfPath(domain).empty())
+            return false;
+        Transfer& transfer = getTransfer(domain, *mesh);
+        return !transfer.isSameMesh &&
+               (SeparateFlows::find()->haveMoved() || !findBoundaries(domain, transfer).moved.isEmpty());
+    });
+}
+
 // From the values that both cases have there themselves.
 bool DifferenceVariables::subtractTwin(const std::string& name, const std::string& variable, Geometry& part,
                                        VarLocation location) {
@@ -674,8 +733,7 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
     std::unique_ptr<Geometry> curved;
     if (made)
         turnNormals(part, *made, variable);
-    else if (!twin && (isFormula(variable) || findBoundariesWithFaceData(part).empty()) &&
-             (made = makeTwin(part, location))) {
+    else if (!twin && (isFormula(variable) || isNearMovedWalls(part)) && (made = makeTwin(part, location))) {
         takeShape(part, *made, variable);
         if (const auto* ofTwin = dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
             curved = makeCurved(part, *ofTwin);
@@ -818,8 +876,31 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, Var
         return true;
     if (subtractTwin(name, variable, part, location))
         return true;
-    return location == VarLocation::Face ? subtractOnFaces(name, variable, part)
-                                         : location == VarLocation::Vertex && computeOnBoundary(name, part);
+    if (location == VarLocation::Face)
+        return subtractOnFaces(name, variable, part);
+    if (location != VarLocation::Vertex)
+        return false;
+    if (computeOnBoundary(name, part))
+        return true;
+    const Interpolant* const toPart = part.getInterpolant();
+    if (!toPart || std::ranges::any_of(toPart->getDomains(), [&](const std::string& domain) {
+            return DataStorage::instance()->hasVariable(name, domain);
+        }))
+        return false;
+    std::vector<std::unique_ptr<Variable>> ofDomains;
+    std::vector<const Variable*> sources;
+    for (const std::string& domain : toPart->getDomains()) {
+        ofDomains.push_back(computeAt(toPart->getNodesOf(int(sources.size())), name, domain));
+        sources.push_back(ofDomains.back().get());
+        if (!sources.back())
+            return false;
+    }
+    std::unique_ptr<Variable> values = toPart->interpolate(sources);
+    if (!values || values->isUndef(VarType::Current))
+        return false;
+    values->setName(name);
+    part.addVariable(std::move(values));
+    return true;
 }
 
 bool ComparisonVariableGenerator::canGenerateVariableInDomain(const std::string& name, const std::string&) const {

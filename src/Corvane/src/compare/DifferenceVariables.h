@@ -41,6 +41,10 @@ class DifferenceVariables {
         TripletYOLVector points;
         std::unique_ptr<HybridInterpolant> way; // null when none has a place there
     };
+    struct LastNodes {
+        std::vector<int> nodes; // of the domain
+        std::unique_ptr<CurvedInterpolant> way;
+    };
     struct BoundaryThere {
         TripletYOLVector points; // that it had
         MovedBoundary there;
@@ -59,6 +63,7 @@ class DifferenceVariables {
         std::unique_ptr<CurvedInterpolant> interpolant; // then; null when the meshes lie apart
         std::map<std::string, BoundaryThere> ofBoundaries{}; // by their names
         std::unique_ptr<Boundaries> boundaries{};            // null until asked for
+        LastNodes ofNodes{};                                 // of a part of the domain
         LastSearch ofPlaces{};                               // points between nodes
 
         std::string getTwin() const { return isFirstTwin ? sources.front() : ""; }
@@ -78,7 +83,8 @@ class DifferenceVariables {
     static std::unique_ptr<HybridInterpolant> leaveOtherFlows(std::unique_ptr<HybridInterpolant> way,
                                                               const std::vector<int>& nodes, const std::string& domain,
                                                               const Transfer& transfer);
-    static std::unique_ptr<CurvedInterpolant> findAllNodes(const std::string& domain, Transfer& transfer);
+    static std::unique_ptr<CurvedInterpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
+                                                        const std::string& domain, Transfer& transfer);
     static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer,
                                            const std::function<Triplet(size_t)>& findInside);
     static std::unique_ptr<HybridInterpolant> findBetweenNodes(const std::vector<size_t>& points,
@@ -91,10 +97,13 @@ class DifferenceVariables {
                                                    const std::vector<Transfer*>& transfers);
     static std::vector<char> findFacesBehindWalls(const Geometry& part, const Interpolant& toPart,
                                                   const std::vector<Transfer*>& transfers);
+    bool isNearMovedWalls(const Geometry& part);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     bool subtractOnFaces(const std::string& name, const std::string& variable, Geometry& part);
     bool subtractFacesAtVertices(const std::string& name, const std::string& variable, Geometry& part);
     bool isKnownInElements(const std::string& variable, const Interpolant& toPart);
+    std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
+                                        const std::string& domain);
     bool computeOnBoundary(const std::string& name, Geometry& part);
 
     std::map<std::string, Transfer> transfers_; // by domain

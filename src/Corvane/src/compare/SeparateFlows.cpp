@@ -169,19 +169,28 @@ std::vector<Pair> findTwins(const std::map<Pair, double>& shared) {
     return twins;
 }
 
-std::map<std::string, std::vector<int>> numberFlows() {
+} // namespace
+
+std::shared_ptr<const SeparateFlows> SeparateFlows::find() {
+    Meshes meshes = findMeshesOfCase("Case:1");
+    std::ranges::copy(findMeshesOfCase("Case:2"), std::back_inserter(meshes));
+    using ByMeshes = LastUsed<std::vector<uint64_t>, std::shared_ptr<const SeparateFlows>>;
+    return getKept<ByMeshes>(meshes).get(getRevisions(meshes), [] { return std::make_shared<SeparateFlows>(); });
+}
+
+SeparateFlows::SeparateFlows() {
     const Meshes meshes = findMeshesOfCase("Case:1"), others = findMeshesOfCase("Case:2");
     FlowsOfCase first(meshes), second(others);
-    const std::vector<Pair> twins = findTwins(measureShared(first, second));
+    const std::map<Pair, double> shared = measureShared(first, second);
+    const std::vector<Pair> twins = findTwins(shared);
     if (twins.size() < 2)
-        return {};
-    std::map<std::string, std::vector<int>> numbers;
-    const auto add = [&](FlowsOfCase& flows, uint32_t Pair::*ofCase) {
+        return;
+    const auto number = [&](FlowsOfCase& flows, uint32_t Pair::*ofCase) {
         for (size_t m = 0; m < flows.getMeshes().size(); ++m) {
             if (!flows.isFluid(m))
                 continue;
             const DomainGeometry& mesh = *flows.getMeshes()[m];
-            std::vector<int>& ofNodes = numbers[mesh.getName()];
+            std::vector<int>& ofNodes = numbers_[mesh.getName()];
             ofNodes.resize(mesh.getVertices().size());
             parallelFor(ofNodes.size(), elementsInBlock, [&](size_t begin, size_t end) {
                 for (size_t i = begin; i < end; ++i) {
@@ -191,22 +200,9 @@ std::map<std::string, std::vector<int>> numberFlows() {
             });
         }
     };
-    add(first, &Pair::first);
-    add(second, &Pair::second);
-    return numbers;
-}
-
-} // namespace
-
-std::shared_ptr<const SeparateFlows> SeparateFlows::find() {
-    Meshes meshes = findMeshesOfCase("Case:1");
-    std::ranges::copy(findMeshesOfCase("Case:2"), std::back_inserter(meshes));
-    using ByMeshes = LastUsed<std::vector<uint64_t>, std::shared_ptr<const SeparateFlows>>;
-    return getKept<ByMeshes>(meshes).get(getRevisions(meshes), [] {
-        auto flows = std::make_shared<SeparateFlows>();
-        flows->numbers_ = numberFlows();
-        return flows;
-    });
+    number(first, &Pair::first);
+    number(second, &Pair::second);
+    haveMoved_ = shared.size() > twins.size();
 }
 
 std::span<const int> SeparateFlows::getNumbers(const std::string& domain) const {

@@ -15,8 +15,10 @@ class Interpolant;
 // moved, what the other case has in the same place may be the other flow.
 class SeparateFlows {
   public:
-    static std::shared_ptr<const SeparateFlows> find(); // of both cases as they are now
+    static std::shared_ptr<const SeparateFlows> find(); // kept as long as the meshes stay as they are
+    SeparateFlows();                                    // of both cases as they are now
     bool isAny() const { return !numbers_.empty(); }
+    bool haveMoved() const { return haveMoved_; } // so that one lies where the other case has another one
 
     // The flow in which each point lies that takes its values from a domain of either case. It has one number in both;
     // -1 where nothing tells which it is, and in solids.
@@ -29,6 +31,7 @@ class SeparateFlows {
     std::span<const int> getNumbers(const std::string& domain) const; // by node
 
     std::map<std::string, std::vector<int>> numbers_; // by domain
+    bool haveMoved_ = false;
 };
 
 inline bool areApart(int flow, int other) {
