@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/CellsAtEdge.h"
 
 #include "Corvane/src/compare/PlacesInOthers.h"
+#include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/Geometry/Geometry.h"
@@ -103,7 +104,7 @@ std::unique_ptr<HybridInterpolant> findAround(const std::vector<Shape>& cells, c
 } // namespace
 
 std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh, std::span<const int> nodes,
-                                                            const Names& domains) {
+                                                            const Names& domains, const SeparateFlows* flows) {
     const TripletYOLVector& vertices = mesh.getVertices();
     std::vector<char> isOutside(vertices.size());
     for (const int node : nodes)
@@ -116,10 +117,21 @@ std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh
     if (!atMiddles)
         return nullptr;
 
+    const std::vector<int> ofNodes = flows ? flows->listFlows(mesh.getName()) : std::vector<int>();
+    const auto findWhetherOwn = [&](const HybridInterpolant* way, const auto& nodeOf) {
+        std::vector<char> answers(way ? way->size() : 0);
+        const std::vector<int> there = flows && way ? flows->listFlows(*way) : std::vector<int>();
+        for (size_t i = 0; i < answers.size(); ++i)
+            answers[i] = isFound(way, i) && !(flows && areApart(ofNodes[size_t(nodeOf(i))], there[i]));
+        return answers;
+    };
+    const std::vector<char> isShared =
+        findWhetherOwn(atMiddles.get(), [&](size_t cell) { return cells[cell].getVertex(0); });
+
     constexpr size_t none = SIZE_MAX;
     std::vector<size_t> sharedCells(nodes.size(), none); // the first one around each node
     for (size_t i = 0; i < cells.size(); ++i)
-        for (int k = 0; k < cells[i].getNumVertices() && atMiddles->getDomainNumber(i) >= 0; ++k)
+        for (int k = 0; k < cells[i].getNumVertices() && isShared[i]; ++k)
             if (const int node = cells[i].getVertex(k); isOutside[size_t(node)]) {
                 size_t& cell = sharedCells[size_t(std::ranges::lower_bound(nodes, node) - nodes.begin())];
                 cell = std::min(cell, i);
@@ -136,11 +148,13 @@ std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh
     if (corners.empty())
         return nullptr;
     const std::unique_ptr<HybridInterpolant> nearest = findNearest(places, domains);
-    std::vector<char> isNearest(corners.size());
+    std::vector<char> isNearest =
+        findWhetherOwn(nearest.get(), [&](size_t corner) { return cellsOfCorners[corner].getVertex(0); });
+    isNearest.resize(corners.size());
     for (size_t c = 0; c < corners.size(); ++c) {
         // The nearest place may lie beyond a thin wall, which has moved into the cell.
         const TripletD corner(places[c]), middle(middles[sharedCells[corners[c]]]);
-        const TripletD place = nearest && nearest->getDomainNumber(c) >= 0 ? findPlace(*nearest, c) : corner;
+        const TripletD place = isNearest[c] ? findPlace(*nearest, c) : corner;
         isNearest[c] = (place - corner).dot(middle - corner) > 0;
         places[c] = Triplet(isNearest[c] ? place : middle);
     }

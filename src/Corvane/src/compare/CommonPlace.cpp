@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/CommonPlace.h"
 
 #include "Corvane/src/compare/OtherNames.h"
+#include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/ComparedCases.h"
@@ -175,10 +176,6 @@ bool areWholeBoundaries(const std::vector<Geometry*>& parts) {
     });
 }
 
-bool isTurning(const std::string& domain) {
-    return findMotion({domain}).getSpin() != Triplet();
-}
-
 // A joint of a rotor and a stator may have moved: what lies between turns with the rotor in one case alone.
 bool haveSameFrames(const std::set<std::string>& domains, const std::set<std::string>& others) {
     std::set<std::string> turning, othersTurning;
@@ -222,6 +219,21 @@ bool isFoundByValues(const GeometricZAQObject* place) {
     });
 }
 
+// A plane may lie on the other side of a wall that has moved across it.
+bool lieInSameFlows(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
+    const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
+    const auto findFlows = [&](const std::vector<Geometry*>& parts) {
+        std::set<int> found;
+        for (const Geometry* part : parts)
+            if (part->getInterpolant())
+                for (const int flow : flows->listFlows(*part->getInterpolant()))
+                    found.insert(flow);
+        return found;
+    };
+    return !flows->isAny() || findKind(inFirst) == areVolumes || std::ranges::all_of(inFirst, isOfBoundaries) ||
+           findFlows(inFirst) == findFlows(inSecond);
+}
+
 } // namespace
 
 FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isIntegral,
@@ -232,7 +244,7 @@ FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isI
         return points;
     const GeometricZAQObject* const place = GeometricZAQObject::find(inFirst.front()->getName());
     const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
-    if ((place && isFoundByValues(place)) ||
+    if ((place && isFoundByValues(place)) || !lieInSameFlows(inFirst, inSecond) ||
         (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others)))
         return points;
     if (isIntegral && hasGrown(inFirst, inSecond))

@@ -6,6 +6,7 @@
 #include "Corvane/src/compare/CurvedInterpolant.h"
 #include "Corvane/src/compare/MovedWalls.h"
 #include "Corvane/src/compare/PlacesInOthers.h"
+#include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinFaces.h"
@@ -33,6 +34,7 @@
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
+#include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/Variable.h"
 #include "yol/Utilities/parallelFor.h"
@@ -133,6 +135,17 @@ std::unique_ptr<Variable> import(const CurvedInterpolant* fromOthers, const std:
     return values;
 }
 
+// What the boundary of the same name has there. None where neither has values on its faces.
+std::vector<Geometry*> findBoundariesWithFaceData(const Geometry& part) {
+    GeometricZAQObject* const twin = comparedCaseAliasOfPath(part.getName()).empty()
+                                         ? nullptr
+                                         : GeometricZAQObject::find(mapPathToOtherComparedCase(part.getName()));
+    const std::vector<Geometry*> others =
+        twin && twin->getType() == "BOUNDARY" ? twin->getGeometry() : std::vector<Geometry*>();
+    return part.hasFaceData() || std::ranges::any_of(others, &Geometry::hasFaceData) ? others
+                                                                                     : std::vector<Geometry*>();
+}
+
 TripletYOLVector getPlaces(const std::vector<int>& nodes, const std::string& domain) {
     const TripletYOLVector& vertices = DataStorage::instance()->getGeometry(domain)->getVertices();
     TripletYOLVector places(nodes.size());
@@ -156,15 +169,18 @@ void addMissing(const Names& more, Names& names) {
 
 // Gives the twin of a part at the same place in space what the other case shows there on faces: those of the same plane
 // or of its boundaries, whatever they are called, and of elements where it has none.
-void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domains, const std::string& variable) {
+void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domains, const std::string& variable,
+                       const std::vector<char>& areElsewhere) {
     const bool isBoundary = !comparedCaseAliasOfPath(part.getName()).empty();
     const auto takeAll = [&](const std::vector<Geometry*>& shown) {
-        return takeValuesOfFaces(twin, part, shown, isBoundary ? atOpening : inFlow, variable) ==
+        return takeValuesOfFaces(twin, part, shown, isBoundary ? atOpening : inFlow, variable,
+                                 areElsewhere) ==
                size_t(part.getNumFaces());
     };
     if (takeAll(findShownTwins(part, domains)) || (isBoundary && takeAll(findBoundariesAt(part, domains))))
         return;
-    addValuesOfElements(twin);
+    if (std::ranges::count(areElsewhere, 1) == 0 && !SeparateFlows::find()->isAny()) // elements tell no flow
+        addValuesOfElements(twin);
 }
 
 // Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
@@ -330,13 +346,8 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
 // Where a boundary has values on its faces, those at its edges differ from the domain's. So its difference is made from
 // the values of the two boundaries, not of the two domains.
 bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& part) {
-    const std::string alias = comparedCaseAliasOfPath(part.getName());
-    GeometricZAQObject* const twin =
-        alias.empty() ? nullptr : GeometricZAQObject::find(mapPathToOtherComparedCase(part.getName()));
-    if (!twin || twin->getType() != "BOUNDARY")
-        return false;
-    const std::vector<Geometry*> others = twin->getGeometry();
-    if (!part.hasFaceData() && std::ranges::none_of(others, &Geometry::hasFaceData))
+    const std::vector<Geometry*> others = findBoundariesWithFaceData(part);
+    if (others.empty())
         return false;
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
     const MovedBoundary* const there = findMoved(part);
@@ -352,7 +363,8 @@ bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& p
     if (!own)
         return false;
     std::unique_ptr<Variable> difference =
-        subtractInDomain(*own, theirs.get(), alias == "Case:1", part.getVertices().size());
+        subtractInDomain(*own, theirs.get(), comparedCaseAliasOfPath(part.getName()) == "Case:1",
+                         part.getVertices().size());
     difference->setName(name);
     part.addVariable(std::move(difference), VarLocation::Vertex);
     return true;
@@ -438,8 +450,9 @@ const DifferenceVariables::Boundaries& DifferenceVariables::findBoundaries(const
     for (const UnmovedBoundaries::Boundary& boundary : found)
         addMissing(boundary.there->way->getDomains(), there);
     const Names inOneFrame = findThoseInOneFrame(there);
+    const Geometry* const flow = isTurning(domain) ? nullptr : DataStorage::instance()->getGeometry(domain);
     transfer.boundaries =
-        std::make_unique<Boundaries>(UnmovedBoundaries(found, transfer.nodeCount, inOneFrame), MovedWalls());
+        std::make_unique<Boundaries>(UnmovedBoundaries(found, transfer.nodeCount, inOneFrame), MovedWalls(flow));
     for (const auto& [wall, boundary] : walls)
         transfer.boundaries->moved.add(*wall, *boundary, inOneFrame);
     return *transfer.boundaries;
@@ -467,6 +480,30 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findPlacesOfNodes(const 
                                   places.size());
 }
 
+// Where a wall has moved, the other case may have another flow in the place of some. These are as good as outside its
+// mesh.
+std::unique_ptr<HybridInterpolant> DifferenceVariables::leaveOtherFlows(std::unique_ptr<HybridInterpolant> way,
+                                                                        const std::vector<int>& nodes,
+                                                                        const std::string& domain,
+                                                                        const Transfer& transfer) {
+    const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
+    const std::vector<int> ofDomain = flows->listFlows(domain);
+    if (ofDomain.empty())
+        return way;
+    const auto nodeAt = [&](size_t i) { return nodes.empty() ? int(i) : nodes[i]; };
+    std::vector<int> own(way->size()), strangers;
+    for (size_t i = 0; i < own.size(); ++i)
+        own[i] = ofDomain[size_t(nodeAt(i))];
+    const std::vector<size_t> points = flows->findThoseInOthers(own, *way);
+    if (points.empty())
+        return way;
+    std::ranges::transform(points, std::back_inserter(strangers), nodeAt);
+    const std::unique_ptr<HybridInterpolant> atEdge =
+        findCornersOfSharedCells(*DataStorage::instance()->getGeometry(domain), strangers,
+                                 findThoseBeside(transfer.sources, transfer.isFirstTwin), flows.get());
+    return exchange(*way, points, atEdge.get());
+}
+
 // The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
 // straight line between those of the other one. Where hundreds of domains lie in a single one there, that would take
 // too long.
@@ -481,11 +518,15 @@ std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vec
         return nullptr;
     const auto& [unmoved, moved] = findBoundaries(domain, transfer);
     std::vector<PointsOnBoundary> onBoundaries;
+    std::vector<size_t> behindWalls;
     if (!moved.isEmpty()) {
         const PlacesInside& inside = PlacesInside::of(domain); // before many threads ask
         const auto findInside = [&](size_t i) { return inside.get(nodes.empty() ? int(i) : nodes[i]); };
-        moved.bringBack({}, {places, findInside}, *way, onBoundaries);
+        behindWalls = moved.bringBack({}, {places, findInside}, *way, onBoundaries);
     }
+    way = leaveOtherFlows(std::move(way), nodes, domain, transfer);
+    if (!behindWalls.empty() && !SeparateFlows::find()->isAny())
+        way = exchange(*way, behindWalls, nullptr);
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
     HybridInterpolantData node{{0}, {1}};
     for (size_t i = 0; i < places.size(); ++i) {
@@ -528,7 +569,8 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findBetweenNodes(const s
         std::ranges::sort(nodes[d]);
         nodes[d].erase(std::ranges::unique(nodes[d]).begin(), nodes[d].end());
         if (const std::string& path = toPart.getDomains()[d]; !nodes[d].empty())
-            ways[d] = findPlacesOfNodes(nodes[d], getPlaces(nodes[d], path), path, *transfers[d]);
+            if ((ways[d] = findPlacesOfNodes(nodes[d], getPlaces(nodes[d], path), path, *transfers[d])))
+                ways[d] = leaveOtherFlows(std::move(ways[d]), nodes[d], path, *transfers[d]);
     }
     if (std::ranges::none_of(ways, [](const auto& way) { return way != nullptr; }))
         return nullptr;
@@ -550,65 +592,86 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findBetweenNodes(const s
     return between;
 }
 
-// Each point in the domains that its own domain is compared with.
-std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
-                                                             const std::vector<Transfer*>& transfers) {
-    struct Group {
-        TripletYOLVector points;
-        std::vector<size_t> numbers; // in the part
-        const HybridInterpolant* way = nullptr;
-        size_t next = 0;
-    };
-    std::vector<Group> groups(transfers.size());
-    std::vector<PointsOnBoundary> onBoundaries;
+// Each point in the domains that its own domain is compared with, as far as these have it.
+std::unique_ptr<HybridInterpolant>
+DifferenceVariables::findInMeshes(const std::vector<std::vector<size_t>>& ofDomains, const Geometry& part,
+                                  const Interpolant& toPart, const std::vector<Transfer*>& transfers) {
+    constexpr int nowhere = -1;
+    std::vector<int> domainOf(part.getVertices().size(), nowhere);
+    std::vector<const HybridInterpolant*> ways;
     HybridInterpolantData data;
     std::string domain;
+    for (size_t d = 0; d < ofDomains.size(); ++d) {
+        TripletYOLVector places(ofDomains[d].size());
+        for (size_t k = 0; k < places.size(); ++k) {
+            places[k] = part.getVertices()[ofDomains[d][k]];
+            domainOf[ofDomains[d][k]] = int(d);
+        }
+        ways.push_back(search(std::move(places), *transfers[d], [&](size_t k) {
+            toPart.getInternalData(ofDomains[d][k], data, domain);
+            return PlacesInside::of(domain).get(data);
+        }));
+    }
+    auto all = std::make_unique<HybridInterpolant>();
+    std::vector<size_t> next(ways.size()), missing;
+    for (size_t i = 0; i < domainOf.size(); ++i) {
+        const auto d = size_t(domainOf[i]);
+        if (domainOf[i] == nowhere)
+            all->pushVertex({}, "");
+        else if (const size_t k = next[d]++; isFound(ways[d], k))
+            all->pushPoint(*ways[d], k);
+        else {
+            all->pushVertex({}, "");
+            missing.push_back(i);
+        }
+    }
+    if (const std::unique_ptr<HybridInterpolant> between = findBetweenNodes(missing, toPart, transfers))
+        all->fillIn(missing, *between);
+    return all;
+}
+
+std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
+                                                             const std::vector<Transfer*>& transfers) {
+    std::vector<std::vector<size_t>> ofDomains(transfers.size());
+    for (size_t i = 0; i < part.getVertices().size(); ++i)
+        if (const int number = toPart.getDomainNumber(i); number >= 0)
+            ofDomains[size_t(number)].push_back(i);
+    std::unique_ptr<HybridInterpolant> way = findInMeshes(ofDomains, part, toPart, transfers);
     TripletYOLVector points = part.getVertices();
-    for (size_t i = 0; i < points.size(); ++i)
-        if (const int number = toPart.getDomainNumber(i); number >= 0) {
-            groups[size_t(number)].points.push_back(points[i]);
-            groups[size_t(number)].numbers.push_back(i);
+    std::vector<PointsOnBoundary> onBoundaries;
+    std::vector<size_t> behindWalls;
+    for (size_t d = 0; d < transfers.size(); ++d) {
+        if (std::ranges::none_of(ofDomains[d], [&](size_t i) { return isFound(way.get(), i); }))
+            continue; // the domain lies elsewhere there
+        const std::string& path = toPart.getDomains()[d];
+        const auto& [unmoved, moved] = findBoundaries(path, *transfers[d]);
+        HybridInterpolantData data;
+        std::string domain;
+        for (const size_t i : ofDomains[d]) {
             toPart.getInternalData(i, data, domain);
-            const Boundaries& boundaries =
-                findBoundaries(toPart.getDomains()[size_t(number)], *transfers[size_t(number)]);
-            if (boundaries.unmoved.add(i, data, onBoundaries))
+            if (unmoved.add(i, data, onBoundaries))
                 points[i] = Triplet::undefined(); // goes straight on: a mesh doesn't tell how a boundary bends
         }
-    for (size_t i = 0; i < groups.size(); ++i)
-        groups[i].way = search(std::move(groups[i].points), *transfers[i], [&](size_t k) {
-            toPart.getInternalData(groups[i].numbers[k], data, domain);
-            return PlacesInside::of(domain).get(data);
-        });
-    HybridInterpolant all;
-    std::vector<size_t> missing;
-    for (size_t i = 0; i < points.size(); ++i) {
-        const int number = toPart.getDomainNumber(i);
-        Group* const group = number < 0 ? nullptr : &groups[size_t(number)];
-        const size_t next = group ? group->next++ : 0;
-        if (group && isFound(group->way, next)) {
-            all.pushPoint(*group->way, next);
+        if (moved.isEmpty())
             continue;
-        }
-        all.pushVertex({}, "");
-        if (group)
-            missing.push_back(i);
+        const PlacesInside& inside = PlacesInside::of(path); // before many threads ask
+        const auto findInside = [&](size_t point) {
+            HybridInterpolantData nodes;
+            std::string ofNodes;
+            toPart.getInternalData(point, nodes, ofNodes);
+            return inside.get(nodes);
+        };
+        const std::vector<size_t> behind = moved.bringBack(ofDomains[d], {points, findInside}, *way, onBoundaries);
+        behindWalls.insert(behindWalls.end(), behind.begin(), behind.end());
     }
-    if (std::unique_ptr<HybridInterpolant> between = findBetweenNodes(missing, toPart, transfers))
-        all.fillIn(missing, *between);
-    for (size_t i = 0; i < groups.size(); ++i)
-        if (!groups[i].numbers.empty())
-            if (const MovedWalls& moved = findBoundaries(toPart.getDomains()[i], *transfers[i]).moved;
-                !moved.isEmpty()) {
-                const PlacesInside& inside = PlacesInside::of(toPart.getDomains()[i]); // before many threads ask
-                const auto findInside = [&](size_t point) {
-                    HybridInterpolantData nodes;
-                    std::string path;
-                    toPart.getInternalData(point, nodes, path);
-                    return inside.get(nodes);
-                };
-                moved.bringBack(groups[i].numbers, {points, findInside}, all, onBoundaries);
-            }
-    auto curved = std::make_unique<CurvedInterpolant>(std::move(all), points);
+    std::ranges::sort(behindWalls);
+    if (const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find(); flows->isAny())
+        if (const std::vector<size_t> strangers = flows->findThoseInOthers(flows->listFlows(toPart), *way);
+            !strangers.empty())
+            way = exchange(*way, strangers, findBetweenNodes(strangers, toPart, transfers).get());
+    if (!behindWalls.empty() && !SeparateFlows::find()->isAny())
+        way = exchange(*way, behindWalls, nullptr);
+    auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), points);
     curved->setOnBoundaries(std::move(onBoundaries));
     return curved;
 }
@@ -648,6 +711,20 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
     return there ? makeTwinOfMoved(part, *there) : nullptr;
 }
 
+// Beside these a point may have no neighbours that both cases have, though both have the point itself.
+bool DifferenceVariables::isNearMovedWalls(const Geometry& part) {
+    if (!part.getInterpolant() || !findBoundariesWithFaceData(part).empty())
+        return false;
+    return std::ranges::any_of(part.getInterpolant()->getDomains(), [&](const std::string& domain) {
+        const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
+        if (!mesh || comparedCaseAliasOfPath(domain).empty())
+            return false;
+        Transfer& transfer = getTransfer(domain, *mesh);
+        return !transfer.isSameMesh &&
+               (SeparateFlows::find()->haveMoved() || !findBoundaries(domain, transfer).moved.isEmpty());
+    });
+}
+
 // From the values that both cases have there themselves.
 bool DifferenceVariables::subtractTwin(const std::string& name, const std::string& variable, Geometry& part,
                                        VarLocation location) {
@@ -656,7 +733,7 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
     std::unique_ptr<Geometry> curved;
     if (made)
         turnNormals(part, *made, variable);
-    else if (!twin && isFormula(variable) && (made = makeTwin(part, location))) {
+    else if (!twin && (isFormula(variable) || isNearMovedWalls(part)) && (made = makeTwin(part, location))) {
         takeShape(part, *made, variable);
         if (const auto* ofTwin = dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
             curved = makeCurved(part, *ofTwin);
@@ -698,6 +775,26 @@ bool DifferenceVariables::isKnownInElements(const std::string& variable, const I
     });
 }
 
+// By face; empty where no wall has moved. What these have is made of their corners, which lie on the wall there.
+std::vector<char> DifferenceVariables::findFacesBehindWalls(const Geometry& part, const Interpolant& toPart,
+                                                            const std::vector<Transfer*>& transfers) {
+    std::vector<std::vector<char>> behindThoseOf;
+    for (size_t d = 0; d < transfers.size(); ++d)
+        if (const MovedWalls& moved = findBoundaries(toPart.getDomains()[d], *transfers[d]).moved; moved.isEmpty())
+            behindThoseOf.emplace_back();
+        else
+            behindThoseOf.push_back(moved.findThoseBehind(part.getFaceCenters()));
+    if (std::ranges::all_of(behindThoseOf, &std::vector<char>::empty))
+        return {};
+    std::vector<char> areBehind;
+    for (const std::span<const int> face : listFaces(part)) {
+        const int domain = toPart.getDomainNumber(size_t(face[0]));
+        areBehind.push_back(domain >= 0 && !behindThoseOf[size_t(domain)].empty() &&
+                            behindThoseOf[size_t(domain)][areBehind.size()]);
+    }
+    return areBehind;
+}
+
 // Where the meshes differ, or one case has its values at vertices, each shows on faces what it has there itself.
 bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::string& variable, Geometry& part) {
     const Interpolant* const toPart = part.getInterpolant();
@@ -727,7 +824,7 @@ bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::st
         if (!std::ranges::all_of(ofPoints, [&](const std::string& path) { return std::ranges::count(domains, path); }))
             return false;
         if (!there)
-            takeValuesInPlace(*twin, part, domains, variable);
+            takeValuesInPlace(*twin, part, domains, variable, findFacesBehindWalls(part, *toPart, transfers));
         else if (takeValuesOfFaces(*twin, part, findShownTwins(part, domains), atWall, variable) == 0)
             return false;
         takeShape(part, *twin, variable);

@@ -80,6 +80,9 @@ class DifferenceVariables {
     static std::unique_ptr<HybridInterpolant> findPlacesOfNodes(const std::vector<int>& nodes,
                                                                 const TripletYOLVector& places,
                                                                 const std::string& domain, const Transfer& transfer);
+    static std::unique_ptr<HybridInterpolant> leaveOtherFlows(std::unique_ptr<HybridInterpolant> way,
+                                                              const std::vector<int>& nodes, const std::string& domain,
+                                                              const Transfer& transfer);
     static std::unique_ptr<CurvedInterpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
                                                         const std::string& domain, Transfer& transfer);
     static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer,
@@ -87,8 +90,14 @@ class DifferenceVariables {
     static std::unique_ptr<HybridInterpolant> findBetweenNodes(const std::vector<size_t>& points,
                                                                const Interpolant& toPart,
                                                                const std::vector<Transfer*>& transfers);
+    static std::unique_ptr<HybridInterpolant> findInMeshes(const std::vector<std::vector<size_t>>& ofDomains,
+                                                           const Geometry& part, const Interpolant& toPart,
+                                                           const std::vector<Transfer*>& transfers);
     static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
                                                    const std::vector<Transfer*>& transfers);
+    static std::vector<char> findFacesBehindWalls(const Geometry& part, const Interpolant& toPart,
+                                                  const std::vector<Transfer*>& transfers);
+    bool isNearMovedWalls(const Geometry& part);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     bool subtractOnFaces(const std::string& name, const std::string& variable, Geometry& part);
     bool subtractFacesAtVertices(const std::string& name, const std::string& variable, Geometry& part);

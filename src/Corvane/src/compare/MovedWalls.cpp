@@ -5,12 +5,20 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <array>
 
 namespace yol {
 
+static constexpr double behindWall = 0.01; // by the way that it has moved: a wall's own places lie on it
+
+MovedWalls::MovedWalls(const Geometry* flow) : flow_(flow) {
+    if (flow_)
+        flow_->prepareSearch(); // before many threads ask
+}
+
 void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Names& inOneFrame) {
     const TripletYOLVector &points = wall.getVertices(), &normals = wall.getVertexNormals();
-    constexpr float little = 0.02f; // of the wall: a blade that is further off has turned into another passage
+    constexpr float little = 0.02f; // of the wall
     const float farthest = little * wall.getExtents().diagonal();
     const Names& domains = there.way->getDomains();
     TripletYOLVector places = there.places;
@@ -18,8 +26,7 @@ void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Nam
     float greatest = 0;
     for (size_t i = 0; i < points.size(); ++i) {
         const int domain = there.way->getDomainNumber(i);
-        if (domain < 0 || std::ranges::count(inOneFrame, domains[size_t(domain)]) == 0 ||
-            (points[i] - places[i]).length() > farthest)
+        if (domain < 0 || std::ranges::count(inOneFrame, domains[size_t(domain)]) == 0)
             places[i] = Triplet::undefined();
         else if (!there.hasStayed[i])
             greatest = std::max(greatest, depths[i] = (points[i] - places[i]).dot(normals[i]));
@@ -28,7 +35,25 @@ void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Nam
         return;
     constexpr float rounding = 1.01f; // for points that lie on the wall there
     wall.getFaceTree();               // before many threads search
-    walls_.push_back({&wall, there.way, std::move(places), std::move(depths), rounding * greatest});
+    walls_.push_back({&wall, there.way, std::move(places), std::move(depths), rounding * greatest, farthest});
+}
+
+// Where the edge of a wall is near, the flow goes around it from one side to the other: a blade has turned into the next
+// passage, a flap stands open. Both sides are one flow there, but not in the middle of a long plate.
+bool MovedWalls::goesOnAround(const Triplet& place, const Triplet& outwards, double depth) const {
+    constexpr double far = 4; // times the way that the wall has moved
+    if (!flow_)
+        return false;
+    Triplet along = outwards.cross(std::abs(outwards[0]) < 0.7f ? Triplet(1, 0, 0) : Triplet(0, 1, 0)), nearest;
+    along.normalize();
+    std::vector<float> weights;
+    return std::ranges::all_of(std::array{along, -along, outwards.cross(along), along.cross(outwards)},
+                               [&](const Triplet& way) {
+        const Triplet beside = place + way * float(far * depth);
+        return std::ranges::any_of(walls_, [&](const Wall& other) {
+            return other.surface->findNearestFaceAgainst(-outwards, depth, beside, nearest, weights).isValid();
+        }) || !flow_->findElement(beside - outwards * float(depth / 2), weights, {}).isValid();
+    });
 }
 
 // The wall that stands there between a point and the place that was found for it. `leastBehind`: how far the place lies
@@ -57,20 +82,23 @@ MovedWalls::PlaceOnWall MovedWalls::findWallBefore(const Triplet& point, const F
             depth += on.weights[k] * wall.depths[vertex];
             there += TripletD(wall.places[vertex]) * on.weights[k];
         }
-        if (isThere && depth > 0 && (place - there).dot(TripletD(outwards)) > leastBehind * depth) {
-            on.wall = &wall;
-            on.place = Triplet(there);
-            return on;
-        }
+        if (!isThere || depth <= 0 || (place - there).dot(TripletD(outwards)) <= leastBehind * depth)
+            continue;
+        on.isFar = (Triplet(there) - beside).length() > wall.farthest;
+        if (on.isFar && !goesOnAround(beside, outwards, depth))
+            continue;
+        on.wall = &wall;
+        on.place = Triplet(there);
+        return on;
     }
     return {};
 }
 
-void MovedWalls::bringBack(const std::vector<size_t>& some, const PointsOfDomain& points, const HybridInterpolant& way,
-                           std::vector<PointsOnBoundary>& found) const {
+std::vector<size_t> MovedWalls::bringBack(const std::vector<size_t>& some, const PointsOfDomain& points,
+                                          const HybridInterpolant& way, std::vector<PointsOnBoundary>& found) const {
     constexpr double onWall = -0.01; // a search there may have found the far side of a sheet
     if (walls_.empty())
-        return;
+        return {};
     const auto numberOf = [&](size_t k) { return some.empty() ? k : some[k]; };
     std::vector<PlaceOnWall> places(some.empty() ? points.places.size() : some.size());
     parallelFor(places.size(), 512, [&](size_t begin, size_t end) {
@@ -79,8 +107,11 @@ void MovedWalls::bringBack(const std::vector<size_t>& some, const PointsOfDomain
                 places[i] = findWallBefore(
                     points.places[point], [&] { return points.findInside(point); }, findPlace(way, point), onWall);
     });
+    std::vector<size_t> withoutTwin;
     for (size_t i = 0; i < places.size(); ++i) {
-        if (!places[i].wall)
+        if (places[i].isFar)
+            withoutTwin.push_back(numberOf(i));
+        if (!places[i].wall || places[i].isFar)
             continue;
         auto on = std::ranges::find(found, places[i].wall->way, &PointsOnBoundary::there);
         if (on == found.end())
@@ -92,10 +123,21 @@ void MovedWalls::bringBack(const std::vector<size_t>& some, const PointsOfDomain
         }
         on->offsets.push_back(on->mixed.size());
     }
+    return withoutTwin;
+}
+
+std::vector<char> MovedWalls::findThoseBehind(const TripletYOLVector& places) const {
+    std::vector<char> areBehind(places.size());
+    parallelFor(places.size(), 512, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            areBehind[i] = findWallBefore(
+                               places[i], [&] { return places[i]; }, TripletD(places[i]), behindWall)
+                               .wall != nullptr;
+    });
+    return areBehind;
 }
 
 bool MovedWalls::bringBack(const Geometry& boundary, const TripletYOLVector& places, TripletYOLVector& points) const {
-    constexpr double behindWall = 0.01; // a wall's own places lie on it
     if (walls_.empty())
         return false;
     const TripletYOLVector inside = findPointsInside(boundary);
@@ -105,7 +147,7 @@ bool MovedWalls::bringBack(const Geometry& boundary, const TripletYOLVector& pla
             continue;
         const PlaceOnWall on = findWallBefore(
             points[i], [&] { return inside[i]; }, TripletD(places[i]), behindWall);
-        if (on.wall) {
+        if (on.wall && !on.isFar) {
             points[i] = on.place;
             isAny = true;
         }

@@ -253,4 +253,17 @@ std::unique_ptr<HybridInterpolant> join(std::unique_ptr<HybridInterpolant> way, 
     return way;
 }
 
+std::unique_ptr<HybridInterpolant> exchange(const HybridInterpolant& way, const std::vector<size_t>& some,
+                                            const HybridInterpolant* others) {
+    auto all = std::make_unique<HybridInterpolant>();
+    for (size_t i = 0, next = 0; i < way.size(); ++i)
+        if (next == some.size() || some[next] != i)
+            all->pushPoint(way, i);
+        else if (const size_t point = next++; others)
+            all->pushPoint(*others, point);
+        else
+            all->pushVertex({}, "");
+    return all;
+}
+
 } // namespace yol

@@ -45,5 +45,8 @@ std::vector<size_t> listMissing(const HybridInterpolant* way, size_t count);
 // Adds what another one has for the points `missing`.
 std::unique_ptr<HybridInterpolant> join(std::unique_ptr<HybridInterpolant> way, const std::vector<size_t>& missing,
                                         std::unique_ptr<HybridInterpolant> other, size_t count);
+// The points `some`, ascending, take what another one has for them in this order, or nothing.
+std::unique_ptr<HybridInterpolant> exchange(const HybridInterpolant& way, const std::vector<size_t>& some,
+                                            const HybridInterpolant* others);
 
 } // namespace yol

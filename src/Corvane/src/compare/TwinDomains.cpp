@@ -45,10 +45,6 @@ const DomainGeometry* getMovingMesh(const std::string& path) {
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
 }
 
-bool isTurning(const std::string& domain) {
-    return FrameMotion(*OpenCases::getDI(domain, ""), getMovingMesh(domain)->getName(), true).getSpin() != Triplet();
-}
-
 // Known until the mesh changes.
 const Extents& findReach(const DomainGeometry& mesh, const FrameMotion& motion) {
     if (motion.getSpin() == Triplet())
@@ -156,6 +152,10 @@ Extents measureReach(const Geometry& geometry, const FrameMotion& motion) {
     Extents reach = getExtents(places);
     reach.min[0] = 0; // where the axis runs through, it is that of any node beside it
     return reach;
+}
+
+bool isTurning(const std::string& domain) {
+    return FrameMotion(*OpenCases::getDI(domain, ""), getMovingMesh(domain)->getName(), true).getSpin() != Triplet();
 }
 
 bool areOfOneKind(const std::string& domain, const std::string& other) {

@@ -27,6 +27,7 @@ Sources getSourceDomains(const std::string& domain);
 // How far a mesh or a part of it reaches from the axis of a motion, and along it: the same however far it has turned.
 // Without an axis its box.
 Extents measureReach(const Geometry& geometry, const FrameMotion& motion);
+bool isTurning(const std::string& domain);
 // A part has no difference to the air that the other design has in its place: that would tell how hot the part is, not
 // how much hotter than there.
 bool areOfOneKind(const std::string& domain, const std::string& other);

@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/TwinFaces.h"
 
 #include "Corvane/src/compare/FacesOfBlocks.h"
+#include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "yol/Geometry/PartsOfFaces.h"
@@ -122,17 +123,41 @@ std::unique_ptr<Interpolant> makeWay(const std::vector<FaceOfSeveral>& places, c
     return ofSurfaces.empty() ? nullptr : std::make_unique<FacesOfParts>(std::move(ofSurfaces), std::move(order));
 }
 
+// Where a wall has moved, a face may lie in another flow there.
+void leaveOtherFlows(const Geometry& part, std::span<Geometry* const> shown, std::vector<FaceOfSeveral>& places) {
+    const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
+    if (!flows->isAny())
+        return;
+    const auto listFlows = [&](const Geometry& surface) {
+        const std::vector<int> ofVertices = flows->listFlows(*surface.getInterpolant());
+        std::vector<int> ofFaces;
+        for (const std::span<const int> face : listFaces(surface))
+            ofFaces.push_back(ofVertices[size_t(face[0])]);
+        return ofFaces;
+    };
+    const std::vector<int> own = listFlows(part);
+    std::vector<std::vector<int>> theirs;
+    for (const Geometry* surface : shown)
+        theirs.push_back(listFlows(*surface));
+    for (size_t i = 0; i < places.size(); ++i)
+        if (const auto [surface, face] = places[i];
+            surface >= 0 && areApart(own[i], theirs[size_t(surface)][size_t(face)]))
+            places[i] = {};
+}
+
 } // namespace
 
 size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometry* const> shown, double beside,
-                         const std::string& variable) {
+                         const std::string& variable, const std::vector<char>& areElsewhere) {
     constexpr double rounding = 0.05; // of a face's size
     const std::vector<std::span<const int>> faces = listFaces(twin);
     const FacesBeside there(shown);
     TripletYOLVector middles(faces.size());
-    const std::vector<FaceOfSeveral> places = findEach(faces.size(), [&](size_t i) {
+    std::vector<FaceOfSeveral> places = findEach(faces.size(), [&](size_t i) {
         const auto placeOf = [&](int vertex) { return twin.getVertices()[size_t(vertex)]; };
         const auto pointOf = [&](int vertex) { return part.getVertices()[size_t(vertex)]; };
+        if (!areElsewhere.empty() && areElsewhere[i])
+            return FaceOfSeveral();
         Triplet moved;
         int count = 0;
         for (const int vertex : faces[i])
@@ -152,6 +177,7 @@ size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometr
         const double along = size_t(count) == faces[i].size() ? std::max(beside, rounding) : rounding;
         return normal ? there.find(middles[i], Triplet(*normal), beside * size, along * size) : FaceOfSeveral();
     });
+    leaveOtherFlows(part, shown, places);
     twin.addInterpolant(makeWay(places, middles, shown, variable));
     return places.size() - size_t(std::ranges::count(places, -1, &FaceOfSeveral::surface));
 }

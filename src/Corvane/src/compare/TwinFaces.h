@@ -3,6 +3,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <vector>
 
 namespace yol {
 
@@ -16,9 +17,10 @@ class Variable;
 // `twin` has the faces of `part` where they are in the other case. Gives them what that case shows there itself, in all
 // of its blocks: the values of the faces on which their middles lie. These may be `beside` them by a part of their
 // size, as flat faces of round walls are. Returns how many there are: the others have no value. `variable`: the one to
-// be taken, which may go on where blocks meet.
+// be taken, which may go on where blocks meet. `areElsewhere`: the faces that take none, whatever lies there; may be
+// empty.
 size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometry* const> shown, double beside,
-                         const std::string& variable);
+                         const std::string& variable, const std::vector<char>& areElsewhere = {});
 
 // What lies at the vertices alone counts on a face by its mean there. The values are Local: no domain has them. Null
 // when both have nothing on faces.

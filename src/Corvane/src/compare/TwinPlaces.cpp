@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/TwinPlaces.h"
 
 #include "Corvane/src/compare/BoundaryInterpolant.h"
+#include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
@@ -354,6 +355,22 @@ class WallSearch {
     const float size_;
 };
 
+// Two flows may have a boundary in common, as the sides of a duct with a plate in it.
+void leaveOtherFlows(const std::vector<const Wall*>& walls, const Geometry& part,
+                     std::vector<WallSearch::Found>& found) {
+    const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
+    if (!flows->isAny() || !part.getInterpolant())
+        return;
+    std::vector<std::vector<int>> ofWalls;
+    for (const Wall* wall : walls)
+        ofWalls.push_back(flows->listFlows(*wall->surface->getInterpolant()));
+    const std::vector<int> own = flows->listFlows(*part.getInterpolant());
+    for (size_t i = 0; i < found.size(); ++i)
+        if (const Shape& face = found[i].on.face;
+            face && areApart(own[i], ofWalls[found[i].wall][size_t(face.getVertex(0))]))
+            found[i] = {};
+}
+
 MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part, const TripletYOLVector& points,
                      const SameWalls& same) {
     const WallSearch search(walls, part, points, same);
@@ -362,6 +379,7 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
         for (size_t i = begin; i < end; ++i)
             all[i] = search.find(i);
     });
+    leaveOtherFlows(walls, part, all);
     std::vector<std::shared_ptr<const Geometry>> boundaries;
     for (const Wall* wall : walls)
         boundaries.push_back(wall->copy);

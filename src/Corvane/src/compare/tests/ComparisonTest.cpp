@@ -1410,6 +1410,39 @@ TEST_F(Comparison, BesideAThinPlateIsThatOfTheFlowOnThisSide) {
     }
 }
 
+// The plate has moved by more than a cell. What lies between its two places belongs to another flow in each case: it has
+// no difference.
+TEST_F(Comparison, OfTwoFlowsIsThatOfEachHoweverFarTheWallBetweenThemHasMoved) {
+    run("USER SCALAR VARIABLE:Twice\n Expression = 2 * Pressure\nEND\n"
+        "PLANE:Low\n Option = XY Plane\n Z = 2.99\nEND\nPLANE:High\n Option = XY Plane\n Z = 4.33\nEND\n"
+        "PLANE:Across\n Option = YZ Plane\n X = 1.3\nEND\nPLANE:Between\n Option = XY Plane\n Z = 3.7\nEND\n"
+        "LINE:Line\n Line Type = Cut\n Point 1 = 1.3, -1, 4.33\n Point 2 = 1.3, 9, 4.33\nEND\n"
+        "POINT:Point\n Point = 1.3, 1.3, 4.33\nEND\nPOINT:Middle\n Point = 1.3, 1.3, 3.7\nEND\n");
+    const struct {
+        bool isFirstOneZone, isSecondOneZone;
+        double thickness;
+    } cases[] = {{true, true, 0.02}, {true, false, 0.02}, {false, true, 0.02}, {false, false, 0.02}, {true, true, 0}};
+    for (const auto& [isFirstOneZone, isSecondOneZone, thickness] : cases) {
+        FlowsAtPlate{isFirstOneZone, 3, 0, thickness}.write(folder + "low.cgns");
+        FlowsAtPlate{isSecondOneZone, 4.3, 100, thickness}.write(folder + "high.cgns");
+        run("> load filename=" + folder + "low.cgns\n> load filename=" + folder + "high.cgns, multifile=append\n");
+        for (const bool isLowFirst : {true, false}) {
+            compare(isLowFirst ? "Case low" : "Case high", isLowFirst ? "Case high" : "Case low");
+            const double difference = isLowFirst ? -100 : 100;
+            const auto ask = [&](const std::string& question, const std::string& place) {
+                return evaluate(question + ")@CASE:Difference." + place);
+            };
+            for (const std::string place : {"Low", "High", "Across", "Line", "Point", "Wall", "Flow 0"})
+                for (const std::string extreme : {"minVal", "maxVal"}) {
+                    EXPECT_NEAR(ask(extreme + "(Pressure", place), difference, 0.1) << place << isFirstOneZone;
+                    EXPECT_NEAR(ask(extreme + "(Twice", place), 2 * difference, 0.1) << place << isFirstOneZone;
+                }
+            EXPECT_FALSE(isDefined(float(ask("areaAve(Pressure", "Between"))));
+            EXPECT_FALSE(isDefined(float(ask("probe(Pressure", "Middle"))));
+        }
+    }
+}
+
 // The walls have other names in each case: a group that names both is whole.
 TEST_F(Comparison, TellsWhichPartOfAGroupACaseLacks) {
     compareDucts();

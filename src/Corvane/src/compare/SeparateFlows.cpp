@@ -1,0 +1,246 @@
+#include "Corvane/src/compare/SeparateFlows.h"
+
+#include "Corvane/src/compare/TwinDomains.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/JointFaces.h"
+#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/Interpolant.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <atomic>
+#include <numeric>
+#include <set>
+
+namespace yol {
+
+namespace {
+
+constexpr size_t elementsInBlock = 1 << 14;
+
+using Meshes = std::vector<const DomainGeometry*>;
+
+// Which nodes hang together. Many threads may join some at once.
+class JoinedNodes {
+  public:
+    explicit JoinedNodes(size_t count) : next_(count) { std::iota(next_.begin(), next_.end(), 0u); }
+
+    void join(uint32_t one, uint32_t other) {
+        for (;;) {
+            one = findFirst(one);
+            other = findFirst(other);
+            if (one == other)
+                return;
+            if (one < other)
+                std::swap(one, other);
+            uint32_t expected = one;
+            if (std::atomic_ref(next_[one]).compare_exchange_strong(expected, other))
+                return;
+        }
+    }
+    // The same for all that hang together.
+    uint32_t findFirst(uint32_t node) {
+        for (;;) {
+            const uint32_t next = read(node), afterNext = read(next);
+            if (next == afterNext)
+                return next;
+            std::atomic_ref(next_[node]).store(afterNext, std::memory_order_relaxed); // the way is shorter for others
+            node = afterNext;
+        }
+    }
+
+  private:
+    uint32_t read(uint32_t node) { return std::atomic_ref(next_[node]).load(std::memory_order_relaxed); }
+
+    std::vector<uint32_t> next_; // on the way to the first one, which leads to itself
+};
+
+// The nodes of one case's fluids, by the flow in which they lie.
+class FlowsOfCase {
+  public:
+    explicit FlowsOfCase(const Meshes& meshes) : meshes_(meshes), joined_(countNodes(meshes)) {
+        if (meshes.empty())
+            return;
+        TROVDIImp& results = *OpenCases::getDI(meshes.front()->getName(), "");
+        const auto faces = JointFaces::find(
+            meshes, SharedNodes::find(meshes, results, "Density", SharedNodes::Common::places), results);
+        for (size_t m = 0; m < meshes.size(); ++m) {
+            if (!isFluid(m))
+                continue;
+            for (const ShapeSet* set : meshes[m]->getElementSets())
+                parallelFor(set->size(), elementsInBlock, [&](size_t begin, size_t end) {
+                    for (size_t i = begin; i < end; ++i)
+                        for (const int node : set->getVertices(i).subspan(1))
+                            joined_.join(numberOf(m, set->getVertices(i)[0]), numberOf(m, node));
+                });
+            for (const JointFaces::Contact& contact : faces->getContacts(m))
+                if (isFluid(contact.otherMesh))
+                    joined_.join(numberOf(m, int(contact.node)), numberOf(contact.otherMesh, int(contact.otherNode)));
+        }
+    }
+    bool isFluid(size_t mesh) const { return !PostGeometryVariableProvider::isSolid(meshes_[mesh]->getName()); }
+    uint32_t getFlow(size_t mesh, int node) { return joined_.findFirst(numberOf(mesh, node)); }
+    uint32_t getFlow(const std::string& domain, int node) {
+        return getFlow(size_t(std::ranges::find(meshes_, domain, &DomainGeometry::getName) - meshes_.begin()), node);
+    }
+    const Meshes& getMeshes() const { return meshes_; }
+
+  private:
+    size_t countNodes(const Meshes& meshes) {
+        size_t count = 0;
+        for (const DomainGeometry* mesh : meshes) {
+            firsts_.push_back(uint32_t(count));
+            count += mesh->getVertices().size();
+        }
+        return count;
+    }
+    uint32_t numberOf(size_t mesh, int node) const { return firsts_[mesh] + uint32_t(node); }
+
+    const Meshes& meshes_;
+    std::vector<uint32_t> firsts_; // node of each mesh
+    JoinedNodes joined_;
+};
+
+Meshes findMeshesOfCase(const std::string& alias) {
+    const Names domains = getAvailableDomains(alias);
+    return domains.empty() ? Meshes() : SharedNodes::findMeshes(*OpenCases::getDI(domains.front(), ""));
+}
+
+using Pair = std::pair<uint32_t, uint32_t>; // a flow of each case
+
+// The volume that flows of both cases share. Where domains bear one name it counts more: a stack of thin channels may
+// have moved by half of one.
+std::map<Pair, double> measureShared(FlowsOfCase& first, FlowsOfCase& second) {
+    constexpr size_t enough = 1 << 12; // elements: some from all over a large mesh tell
+    constexpr double byName = 10;
+    Names domains;
+    for (size_t m = 0; m < second.getMeshes().size(); ++m)
+        if (second.isFluid(m))
+            domains.push_back(second.getMeshes()[m]->getName());
+    std::map<Pair, double> shared;
+    for (size_t m = 0; m < first.getMeshes().size() && !domains.empty(); ++m) {
+        if (!first.isFluid(m))
+            continue;
+        const DomainGeometry& mesh = *first.getMeshes()[m];
+        const size_t count = mesh.getNumElements(), step = 1 + count / enough;
+        std::vector<double> volumes;
+        std::vector<uint32_t> flows;
+        std::vector<Triplet> middles;
+        for (const ShapeSet* set : mesh.getElementSets())
+            for (size_t i = 0; i < set->size(); i += step) {
+                const Shape element = (*set)[i];
+                volumes.push_back(std::abs(element.volume(mesh.getVertices())));
+                flows.push_back(first.getFlow(m, element.getVertex(0)));
+                middles.push_back(element.calcCentroid(mesh.getVertices()));
+            }
+        TripletYOLVector places(middles.size());
+        std::ranges::copy(middles, places.begin());
+        const auto there = DomainGeometryBase::makeExternalInterpolant(places, domains);
+        const std::string ofSameName = mapPathToOtherComparedCase(mesh.getName());
+        HybridInterpolantData data;
+        std::string domain;
+        for (size_t i = 0; there && i < places.size(); ++i)
+            if (there->getDomainNumber(i) >= 0) {
+                there->getInternalData(i, data, domain);
+                shared[{flows[i], second.getFlow(domain, data.nodes[0])}] +=
+                    volumes[i] * double(step) * (domain == ofSameName ? byName : 1);
+            }
+    }
+    return shared;
+}
+
+// Each flow has one twin, that with which it shares most. What has none left, as one that a closed valve has cut off,
+// isn't told from any.
+std::vector<Pair> findTwins(const std::map<Pair, double>& shared) {
+    std::vector<std::pair<double, Pair>> bySize;
+    for (const auto& [pair, volume] : shared)
+        bySize.emplace_back(volume, pair);
+    std::ranges::sort(bySize, std::greater());
+    std::vector<Pair> twins;
+    for (const auto& [volume, pair] : bySize)
+        if (std::ranges::none_of(twins, [&](const Pair& twin) {
+                return twin.first == pair.first || twin.second == pair.second;
+            }))
+            twins.push_back(pair);
+    return twins;
+}
+
+} // namespace
+
+std::shared_ptr<const SeparateFlows> SeparateFlows::find() {
+    Meshes meshes = findMeshesOfCase("Case:1");
+    std::ranges::copy(findMeshesOfCase("Case:2"), std::back_inserter(meshes));
+    using ByMeshes = LastUsed<std::vector<uint64_t>, std::shared_ptr<const SeparateFlows>>;
+    return getKept<ByMeshes>(meshes).get(getRevisions(meshes), [] { return std::make_shared<SeparateFlows>(); });
+}
+
+SeparateFlows::SeparateFlows() {
+    const Meshes meshes = findMeshesOfCase("Case:1"), others = findMeshesOfCase("Case:2");
+    FlowsOfCase first(meshes), second(others);
+    const std::map<Pair, double> shared = measureShared(first, second);
+    const std::vector<Pair> twins = findTwins(shared);
+    if (twins.size() < 2)
+        return;
+    const auto number = [&](FlowsOfCase& flows, uint32_t Pair::*ofCase) {
+        for (size_t m = 0; m < flows.getMeshes().size(); ++m) {
+            if (!flows.isFluid(m))
+                continue;
+            const DomainGeometry& mesh = *flows.getMeshes()[m];
+            std::vector<int>& ofNodes = numbers_[mesh.getName()];
+            ofNodes.resize(mesh.getVertices().size());
+            parallelFor(ofNodes.size(), elementsInBlock, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i) {
+                    const auto twin = std::ranges::find(twins, flows.getFlow(m, int(i)), ofCase);
+                    ofNodes[i] = twin == twins.end() ? -1 : int(twin - twins.begin());
+                }
+            });
+        }
+    };
+    number(first, &Pair::first);
+    number(second, &Pair::second);
+    haveMoved_ = shared.size() > twins.size();
+}
+
+std::span<const int> SeparateFlows::getNumbers(const std::string& domain) const {
+    const auto known =
+        numbers_.find(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+    return known == numbers_.end() ? std::span<const int>() : known->second;
+}
+
+std::vector<int> SeparateFlows::listFlows(const Interpolant& points) const {
+    std::vector<std::span<const int>> numbers;
+    for (const std::string& domain : points.getDomains())
+        numbers.push_back(getNumbers(domain));
+    std::vector<int> flows(points.size(), -1);
+    parallelFor(flows.size(), elementsInBlock, [&](size_t begin, size_t end) {
+        HybridInterpolantData data;
+        std::string domain;
+        for (size_t i = begin; i < end; ++i)
+            if (const int number = points.getDomainNumber(i); number >= 0 && !numbers[size_t(number)].empty()) {
+                points.getInternalData(i, data, domain);
+                if (!data.nodes.empty())
+                    flows[i] = numbers[size_t(number)][size_t(data.nodes[0])];
+            }
+    });
+    return flows;
+}
+
+std::vector<int> SeparateFlows::listFlows(const std::string& domain) const {
+    const std::span<const int> numbers = getNumbers(domain);
+    return {numbers.begin(), numbers.end()};
+}
+
+std::vector<size_t> SeparateFlows::findThoseInOthers(const std::vector<int>& flows, const Interpolant& way) const {
+    const std::vector<int> there = listFlows(way);
+    std::vector<size_t> found;
+    for (size_t i = 0; i < there.size(); ++i)
+        if (areApart(flows[i], there[i]))
+            found.push_back(i);
+    return found;
+}
+
+} // namespace yol
