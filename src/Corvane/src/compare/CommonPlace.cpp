@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/CommonPlace.h"
 
 #include "Corvane/src/compare/OtherNames.h"
+#include "Corvane/src/compare/PlacesInOthers.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/ComparedCases.h"
@@ -9,12 +10,11 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GroupVariables.h"
-#include "yol/GeomDataAccess/Locations.h"
-#include "yol/GeomDataAccess/VariableSources.h"
+#include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Geometry/OnSurface.h"
+#include "yol/Geometry/OuterSides.h"
 
 #include <array>
 #include <functional>
@@ -146,6 +146,10 @@ bool isOfBoundaries(const Geometry* part) {
                          : std::ranges::all_of(parts, isOfBoundaries);
 }
 
+bool areBoundaries(const std::vector<Geometry*>& parts) {
+    return findKind(parts) != areVolumes && std::ranges::all_of(parts, isOfBoundaries);
+}
+
 // In parts of the size in the first case.
 double measureGrowth(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
     constexpr std::array measures = {"count", "length", "area", "volume"};
@@ -195,31 +199,53 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
     if (areComparedCasesOfOneFile() || domains.empty() || others.empty())
         return true;
     const FrameMotion motion = findMotion(domains);
-    const bool areDomains = findKind(inFirst) == areVolumes,
-               areBoundaries = !areDomains && std::ranges::all_of(inFirst, isOfBoundaries);
+    const bool areOfBoundaries = areBoundaries(inFirst);
     if (compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, motion,
-                areDomains || areBoundaries ? atFlatFaces : ofCuts) == Relation::alike)
+                areOfBoundaries || findKind(inFirst) == areVolumes ? atFlatFaces : ofCuts) == Relation::alike)
         return true;
     const Parts meshes = getMeshes(domains), otherMeshes = getMeshes(others);
     return haveTurned(meshes, otherMeshes) ||
-           (areBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
+           (areOfBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
 }
 
-// Whether a variable tells where a place is, as that of an isosurface: each case has it elsewhere. So it is with the
-// whole cells of a volume.
-bool isFoundByValues(const GeometricZAQObject* place) {
-    const auto isValue = [](const std::string& variable) { return !findAxis(variable); };
-    const auto hasValue = [&](const ZAQObject* limiter) {
-        return std::ranges::any_of(findVariableSources({limiter->getValue("Variable")}), isValue);
-    };
-    if (place->getType() == "ISOSURFACE" || place->getType() == "VOLUME" ||
-        std::ranges::any_of(place->getChildObjectsByType("ISO CLIP LIMITER"), hasValue))
+constexpr float ofPlace = 0.005f; // what is nothing beside the whole
+
+// The points that tell how far a place reaches.
+TripletYOLVector findPointsOf(const Geometry& part) {
+    return part.getNumElements() > 0 ? selectOuterFaces(part, part.getExtents())->getVertices() : part.getVertices();
+}
+
+// Whether the other case has all of a place, but for what flat faces cut off a round side.
+bool isWithin(const std::vector<Geometry*>& place, const std::set<std::string>& others) {
+    return std::ranges::all_of(place, [&](const Geometry* part) {
+        std::set<std::string> alike;
+        std::ranges::copy_if(others, std::inserter(alike, alike.end()), [&](const std::string& other) {
+            return part->getDomain().empty() || areOfOneKind(part->getDomain(), other);
+        });
+        const Parts meshes = getMeshes(alike);
+        float largest = 0;
+        for (const Geometry* mesh : meshes)
+            largest = std::max(largest, mesh->getExtents().diagonal());
+        const float inPercent = part->getNumElements() > 0 ? 0 : 100 * ofPlace * part->getExtents().diagonal() / largest;
+        const TripletYOLVector points = findPointsOf(*part);
+        const auto way =
+            ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::AtCurvedSides, inPercent);
+        for (size_t i = 0; i < points.size(); ++i)
+            if (!isFound(way.get(), i))
+                return false;
         return true;
-    Names unusable;
-    return std::ranges::any_of(std::array{"Location List", "Surface Name"}, [&](const char* parameter) {
-        return place->hasParam(parameter) &&
-               std::ranges::any_of(findLocations(*place, parameter, unusable), isFoundByValues);
     });
+}
+
+// Whether both cases have the whole of a cut or of domains, though its ends differ as the flat faces of two meshes do.
+bool haveSameEnds(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
+                  const std::set<std::string>& domains, const std::set<std::string>& others) {
+    constexpr double ofFlatFaces = 0.05; // with 12 around
+    constexpr float reach = 0.02f;
+    const Parts parts(inFirst.begin(), inFirst.end()), twins(inSecond.begin(), inSecond.end());
+    return measureGrowth(inFirst, inSecond) <= ofFlatFaces &&
+           compare(parts, twins, findMotion(domains), reach) == Relation::alike && isWithin(inFirst, others) &&
+           isWithin(inSecond, domains);
 }
 
 } // namespace
@@ -232,15 +258,18 @@ FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isI
         return points;
     const GeometricZAQObject* const place = GeometricZAQObject::find(inFirst.front()->getName());
     const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
-    if ((place && isFoundByValues(place)) ||
-        (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others)))
+    if (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others))
         return points;
     if (isIntegral && hasGrown(inFirst, inSecond))
         return integrals;
-    if (!isSamePlace(inFirst, inSecond, domains, others))
-        return part;
-    if (isOneSize(inFirst, inSecond))
+    if (place && (isMovedByValues(*place) || place->getType() == "VOLUME")) // which has whole cells
+        return points;
+    const bool isOnePlace = isSamePlace(inFirst, inSecond, domains, others);
+    if ((isOnePlace && isOneSize(inFirst, inSecond)) ||
+        (!areBoundaries(inFirst) && haveSameEnds(inFirst, inSecond, domains, others)))
         return whole;
+    if (!isOnePlace)
+        return part;
     return findKind(inFirst) == areSurfaces && areWholeBoundaries(inFirst) && areWholeBoundaries(inSecond) ? reshaped
                                                                                                            : part;
 }
