@@ -10,6 +10,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -150,14 +151,29 @@ bool areBoundaries(const std::vector<Geometry*>& parts) {
     return findKind(parts) != areVolumes && std::ranges::all_of(parts, isOfBoundaries);
 }
 
-// In parts of the size in the first case.
+// What flows, or what doesn't. A boundary may belong to both.
+std::vector<Geometry*> selectKind(const std::vector<Geometry*>& parts, bool isSolid) {
+    std::vector<Geometry*> selected;
+    const bool areOfBoth = areBoundaries(parts);
+    std::ranges::copy_if(parts, std::back_inserter(selected), [&](const Geometry* part) {
+        return (!areOfBoth && PostGeometryVariableProvider::isSolid(part->getDomain())) == isSolid;
+    });
+    return selected;
+}
+
+// In parts of the size in the first case. With metal in the place of air there is more of the one and less of the other.
 double measureGrowth(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
     constexpr std::array measures = {"count", "length", "area", "volume"};
     const auto getSize = [measure = measures[findKind(inFirst)]](const std::vector<Geometry*>& parts) {
-        return FunctionCalculator::evaluateOn(parts, {measure, "", "", "", ""}).getVal();
+        return parts.empty() ? 0 : FunctionCalculator::evaluateOn(parts, {measure, "", "", "", ""}).getVal();
     };
-    const double first = getSize(inFirst);
-    return std::abs(first - getSize(inSecond)) / first;
+    double size = 0, change = 0;
+    for (const bool isSolid : {false, true}) {
+        const double first = getSize(selectKind(inFirst, isSolid));
+        size += first;
+        change = std::max(change, std::abs(first - getSize(selectKind(inSecond, isSolid))));
+    }
+    return change / size;
 }
 
 bool isOneSize(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
@@ -208,33 +224,32 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
            (areOfBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
 }
 
-constexpr float ofPlace = 0.005f; // what is nothing beside the whole
-
 // The points that tell how far a place reaches.
 TripletYOLVector findPointsOf(const Geometry& part) {
     return part.getNumElements() > 0 ? selectOuterFaces(part, part.getExtents())->getVertices() : part.getVertices();
 }
 
-// Whether the other case has all of a place, but for what flat faces cut off a round side.
-bool isWithin(const std::vector<Geometry*>& place, const std::set<std::string>& others) {
-    return std::ranges::all_of(place, [&](const Geometry* part) {
-        std::set<std::string> alike;
-        std::ranges::copy_if(others, std::inserter(alike, alike.end()), [&](const std::string& other) {
-            return part->getDomain().empty() || areOfOneKind(part->getDomain(), other);
-        });
-        const Parts meshes = getMeshes(alike);
-        float largest = 0;
-        for (const Geometry* mesh : meshes)
-            largest = std::max(largest, mesh->getExtents().diagonal());
-        const float inPercent = part->getNumElements() > 0 ? 0 : 100 * ofPlace * part->getExtents().diagonal() / largest;
-        const TripletYOLVector points = findPointsOf(*part);
-        const auto way =
-            ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::AtCurvedSides, inPercent);
-        for (size_t i = 0; i < points.size(); ++i)
-            if (!isFound(way.get(), i))
-                return false;
-        return true;
-    });
+// How far a cut may reach out and still count as ending at the same place: nothing beside its width.
+float findSlack(const Geometry& part) {
+    constexpr float ofWidth = 0.003f;
+    return part.getNumFaces() > 0 ? ofWidth * float(part.getFaceAreas().getSum()) / part.getExtents().diagonal() : 0;
+}
+
+// Whether domains have all of a part, but for what flat faces cut off a round side.
+bool isWithin(const Geometry& part, const std::set<std::string>& domains) {
+    std::set<std::string> alike;
+    std::ranges::copy_if(domains, std::inserter(alike, alike.end()),
+                         [&](const std::string& domain) { return areOfOneKind(part.getDomain(), domain); });
+    float largest = 0;
+    const Parts meshes = getMeshes(alike);
+    for (const Geometry* mesh : meshes)
+        largest = std::max(largest, mesh->getExtents().diagonal());
+    if (largest == 0)
+        return false;
+    const TripletYOLVector points = findPointsOf(part);
+    const auto way = ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::AtCurvedSides,
+                                               100 * findSlack(part) / largest);
+    return listMissing(way.get(), points.size()).empty();
 }
 
 // Whether both cases have the whole of a cut or of domains, though its ends differ as the flat faces of two meshes do.
@@ -242,10 +257,11 @@ bool haveSameEnds(const std::vector<Geometry*>& inFirst, const std::vector<Geome
                   const std::set<std::string>& domains, const std::set<std::string>& others) {
     constexpr double ofFlatFaces = 0.05; // with 12 around
     constexpr float reach = 0.02f;
-    const Parts parts(inFirst.begin(), inFirst.end()), twins(inSecond.begin(), inSecond.end());
     return measureGrowth(inFirst, inSecond) <= ofFlatFaces &&
-           compare(parts, twins, findMotion(domains), reach) == Relation::alike && isWithin(inFirst, others) &&
-           isWithin(inSecond, domains);
+           compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, findMotion(domains), reach) ==
+               Relation::alike &&
+           std::ranges::all_of(inFirst, [&](const Geometry* part) { return isWithin(*part, others); }) &&
+           std::ranges::all_of(inSecond, [&](const Geometry* part) { return isWithin(*part, domains); });
 }
 
 } // namespace
