@@ -251,6 +251,8 @@ std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call
     if (!isOfCases || domainLimiter_->areDifferencesAbsolute() ||
         !(isIntegral || result == FunctionResult::weightedMean))
         return std::nullopt;
+    if (isIntegral && std::ranges::any_of(findObjects(call), [](const auto* place) { return isMovedByValues(*place); }))
+        return subtractCases(call); // each case has an amount of its own, which may be none
     const std::vector<Geometry*> others = findInSecondCase(call);
     if (findLocatorFunction(call.function)->location == LocatorFunction::Location::volume)
         return compareVolumes(call, argument, geometries, others);

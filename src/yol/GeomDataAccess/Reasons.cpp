@@ -3,10 +3,12 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Variable.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Scheduler.h"
@@ -65,6 +67,18 @@ static std::vector<std::string> getSourceParameters(const GeometricZAQObject& ob
     if (option == "Transformed Surface" || option == "Offset From Surface")
         return {"Surface Name"};
     return object.hasParam("Location List") ? std::vector<std::string>{"Location List"} : std::vector<std::string>();
+}
+
+bool isMovedByValues(const GeometricZAQObject& object) {
+    const std::vector<std::string> variables = object.getType() == "CONTOUR"
+                                                   ? std::vector{object.getValue("Colour Variable")}
+                                                   : getVariablesOfShape(object);
+    std::vector<std::string> unusable;
+    return !std::ranges::all_of(findVariableSources(variables), VariableNameUtils::isPlace) ||
+           std::ranges::any_of(getSourceParameters(object), [&](const std::string& parameter) {
+               return std::ranges::any_of(findLocations(object, parameter, unusable),
+                                          [](const GeometricZAQObject* source) { return isMovedByValues(*source); });
+           });
 }
 
 bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases) {

@@ -15,6 +15,8 @@ void explainMiss(GeometricZAQObject& object);
 
 // As an isosurface, which may be empty at one timestep and not at the next.
 bool isShapedByValues(const GeometricZAQObject& object);
+// The same, also by what it is made of, unless these values are coordinates: each case has it elsewhere.
+bool isMovedByValues(const GeometricZAQObject& object);
 // Of an object without geometry in these cases, given by their paths: nothing there belongs to it. False where they
 // lack what it is made of.
 bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases);

@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/CommonPlace.h"
 
 #include "Corvane/src/compare/OtherNames.h"
+#include "Corvane/src/compare/PlacesInOthers.h"
 #include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinPlaces.h"
@@ -10,12 +11,12 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GroupVariables.h"
-#include "yol/GeomDataAccess/Locations.h"
-#include "yol/GeomDataAccess/VariableSources.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Geometry/OnSurface.h"
+#include "yol/Geometry/OuterSides.h"
 
 #include <array>
 #include <functional>
@@ -147,14 +148,33 @@ bool isOfBoundaries(const Geometry* part) {
                          : std::ranges::all_of(parts, isOfBoundaries);
 }
 
-// In parts of the size in the first case.
+bool areBoundaries(const std::vector<Geometry*>& parts) {
+    return findKind(parts) != areVolumes && std::ranges::all_of(parts, isOfBoundaries);
+}
+
+// What flows, or what doesn't. A boundary may belong to both.
+std::vector<Geometry*> selectKind(const std::vector<Geometry*>& parts, bool isSolid) {
+    std::vector<Geometry*> selected;
+    const bool areOfBoth = areBoundaries(parts);
+    std::ranges::copy_if(parts, std::back_inserter(selected), [&](const Geometry* part) {
+        return (!areOfBoth && PostGeometryVariableProvider::isSolid(part->getDomain())) == isSolid;
+    });
+    return selected;
+}
+
+// In parts of the size in the first case. With metal in the place of air there is more of the one and less of the other.
 double measureGrowth(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
     constexpr std::array measures = {"count", "length", "area", "volume"};
     const auto getSize = [measure = measures[findKind(inFirst)]](const std::vector<Geometry*>& parts) {
-        return FunctionCalculator::evaluateOn(parts, {measure, "", "", "", ""}).getVal();
+        return parts.empty() ? 0 : FunctionCalculator::evaluateOn(parts, {measure, "", "", "", ""}).getVal();
     };
-    const double first = getSize(inFirst);
-    return std::abs(first - getSize(inSecond)) / first;
+    double size = 0, change = 0;
+    for (const bool isSolid : {false, true}) {
+        const double first = getSize(selectKind(inFirst, isSolid));
+        size += first;
+        change = std::max(change, std::abs(first - getSize(selectKind(inSecond, isSolid))));
+    }
+    return change / size;
 }
 
 bool isOneSize(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
@@ -192,31 +212,53 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
     if (areComparedCasesOfOneFile() || domains.empty() || others.empty())
         return true;
     const FrameMotion motion = findMotion(domains);
-    const bool areDomains = findKind(inFirst) == areVolumes,
-               areBoundaries = !areDomains && std::ranges::all_of(inFirst, isOfBoundaries);
+    const bool areOfBoundaries = areBoundaries(inFirst);
     if (compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, motion,
-                areDomains || areBoundaries ? atFlatFaces : ofCuts) == Relation::alike)
+                areOfBoundaries || findKind(inFirst) == areVolumes ? atFlatFaces : ofCuts) == Relation::alike)
         return true;
     const Parts meshes = getMeshes(domains), otherMeshes = getMeshes(others);
     return haveTurned(meshes, otherMeshes) ||
-           (areBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
+           (areOfBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
 }
 
-// Whether a variable tells where a place is, as that of an isosurface: each case has it elsewhere. So it is with the
-// whole cells of a volume.
-bool isFoundByValues(const GeometricZAQObject* place) {
-    const auto isValue = [](const std::string& variable) { return !findAxis(variable); };
-    const auto hasValue = [&](const ZAQObject* limiter) {
-        return std::ranges::any_of(findVariableSources({limiter->getValue("Variable")}), isValue);
-    };
-    if (place->getType() == "ISOSURFACE" || place->getType() == "VOLUME" ||
-        std::ranges::any_of(place->getChildObjectsByType("ISO CLIP LIMITER"), hasValue))
-        return true;
-    Names unusable;
-    return std::ranges::any_of(std::array{"Location List", "Surface Name"}, [&](const char* parameter) {
-        return place->hasParam(parameter) &&
-               std::ranges::any_of(findLocations(*place, parameter, unusable), isFoundByValues);
-    });
+// The points that tell how far a place reaches.
+TripletYOLVector findPointsOf(const Geometry& part) {
+    return part.getNumElements() > 0 ? selectOuterFaces(part, part.getExtents())->getVertices() : part.getVertices();
+}
+
+// How far a cut may reach out and still count as ending at the same place: nothing beside its width.
+float findSlack(const Geometry& part) {
+    constexpr float ofWidth = 0.003f;
+    return part.getNumFaces() > 0 ? ofWidth * float(part.getFaceAreas().getSum()) / part.getExtents().diagonal() : 0;
+}
+
+// Whether domains have all of a part, but for what flat faces cut off a round side.
+bool isWithin(const Geometry& part, const std::set<std::string>& domains) {
+    std::set<std::string> alike;
+    std::ranges::copy_if(domains, std::inserter(alike, alike.end()),
+                         [&](const std::string& domain) { return areOfOneKind(part.getDomain(), domain); });
+    float largest = 0;
+    const Parts meshes = getMeshes(alike);
+    for (const Geometry* mesh : meshes)
+        largest = std::max(largest, mesh->getExtents().diagonal());
+    if (largest == 0)
+        return false;
+    const TripletYOLVector points = findPointsOf(part);
+    const auto way = ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::AtCurvedSides,
+                                               100 * findSlack(part) / largest);
+    return listMissing(way.get(), points.size()).empty();
+}
+
+// Whether both cases have the whole of a cut or of domains, though its ends differ as the flat faces of two meshes do.
+bool haveSameEnds(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
+                  const std::set<std::string>& domains, const std::set<std::string>& others) {
+    constexpr double ofFlatFaces = 0.05; // with 12 around
+    constexpr float reach = 0.02f;
+    return measureGrowth(inFirst, inSecond) <= ofFlatFaces &&
+           compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, findMotion(domains), reach) ==
+               Relation::alike &&
+           std::ranges::all_of(inFirst, [&](const Geometry* part) { return isWithin(*part, others); }) &&
+           std::ranges::all_of(inSecond, [&](const Geometry* part) { return isWithin(*part, domains); });
 }
 
 // A plane may lie on the other side of a wall that has moved across it.
@@ -244,15 +286,19 @@ FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isI
         return points;
     const GeometricZAQObject* const place = GeometricZAQObject::find(inFirst.front()->getName());
     const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
-    if ((place && isFoundByValues(place)) || !lieInSameFlows(inFirst, inSecond) ||
+    if (!lieInSameFlows(inFirst, inSecond) ||
         (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others)))
         return points;
     if (isIntegral && hasGrown(inFirst, inSecond))
         return integrals;
-    if (!isSamePlace(inFirst, inSecond, domains, others))
-        return part;
-    if (isOneSize(inFirst, inSecond))
+    if (place && (isMovedByValues(*place) || place->getType() == "VOLUME")) // which has whole cells
+        return points;
+    const bool isOnePlace = isSamePlace(inFirst, inSecond, domains, others);
+    if ((isOnePlace && isOneSize(inFirst, inSecond)) ||
+        (!areBoundaries(inFirst) && haveSameEnds(inFirst, inSecond, domains, others)))
         return whole;
+    if (!isOnePlace)
+        return part;
     return findKind(inFirst) == areSurfaces && areWholeBoundaries(inFirst) && areWholeBoundaries(inSecond) ? reshaped
                                                                                                            : part;
 }
