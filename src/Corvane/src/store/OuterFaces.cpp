@@ -1,6 +1,8 @@
 #include "Corvane/src/store/OuterFaces.h"
 
 #include "Corvane/src/store/NumberedElements.h"
+#include "yol/DataHandling/WeightedSum.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <tbb/parallel_sort.h>
 
@@ -20,6 +22,23 @@ const OuterFaces& OuterFaces::of(const DomainGeometry& mesh) {
         known.emplace().faces_ = std::move(faces);
     }
     return *known;
+}
+
+TripletYOLVector OuterFaces::findMeans(const DomainGeometry& mesh, const TripletYOLVector& atVertices) {
+    const OuterFaces& faces = of(mesh);
+    const NumberedElements elements(mesh);
+    TripletYOLVector means(faces.size());
+    parallelFor(faces.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Shape element = elements[faces[i].element];
+            WeightedSumD sum;
+            for (const LocalNode node : element.getFace(faces[i].side))
+                if (const Triplet& value = atVertices[size_t(element.getVertex(node))]; !value.isUndefined())
+                    sum += {TripletD(value), 1};
+            means[i] = sum.mean();
+        }
+    });
+    return means;
 }
 
 size_t OuterFaces::find(const Face& face) const {

@@ -15,6 +15,7 @@ class OuterFaces {
         auto operator<=>(const Face&) const = default;
     };
     static const OuterFaces& of(const DomainGeometry& mesh); // found when first asked for
+    static TripletYOLVector findMeans(const DomainGeometry& mesh, const TripletYOLVector& atVertices);
 
     size_t size() const { return faces_.size(); }
     const Face& operator[](size_t i) const { return faces_[i]; } // ascending

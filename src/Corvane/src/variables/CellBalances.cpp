@@ -1,9 +1,10 @@
 #include "Corvane/src/variables/CellBalances.h"
 
 #include "Corvane/src/variables/CoupledSettling.h"
-#include "Corvane/src/variables/GradientSums.h"
 #include "Corvane/src/variables/JointCoats.h"
 #include "Corvane/src/variables/MadeHeat.h"
+#include "Corvane/src/variables/SlopesAcrossSides.h"
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -12,28 +13,7 @@
 
 namespace yol {
 
-namespace {
-
-constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
-
-TripletYOLVector findMeansOnFaces(const DomainGeometry& mesh, const TripletYOLVector& atNodes) {
-    const OuterFaces& faces = OuterFaces::of(mesh);
-    const NumberedElements elements(mesh);
-    TripletYOLVector means(faces.size());
-    parallelFor(faces.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            const Shape element = elements[faces[i].element];
-            WeightedSumD sum;
-            for (const LocalNode node : element.getFace(faces[i].side))
-                if (const Triplet& value = atNodes[size_t(element.getVertex(node))]; !value.isUndefined())
-                    sum += {TripletD(value), 1};
-            means[i] = sum.mean();
-        }
-    });
-    return means;
-}
-
-} // namespace
+static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
 
 bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
     const auto isKnownIn = [&](const Open& one) {
@@ -527,7 +507,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
             continue;
         const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh;
         if (all[m].onFaces.empty())
-            all[m].onFaces = findMeansOnFaces(*sides_.domains[m].mesh, *fields[m].slopes);
+            all[m].onFaces = OuterFaces::findMeans(*sides_.domains[m].mesh, *fields[m].slopes);
         Triplet& slope = all[m].onFaces[sides_.opens[i].face];
         const Triplet normal = sides_.opens[i].area / sides_.opens[i].area.length();
         if (!slope.isUndefined())
@@ -540,49 +520,25 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     return all;
 }
 
-// A node in an edge has the slopes across all of its sides.
 void CellBalances::correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const {
-    struct Side {
-        TripletD area;
-        double slope = 0, weight = 0;
-    };
     std::vector<size_t> starts;
     for (size_t i = 0; i < sides_.corners.size(); ++i)
         if (i == 0 || sides_.corners[i].place() != sides_.corners[i - 1].place())
             starts.push_back(i);
     starts.push_back(sides_.corners.size());
     parallelFor(starts.size() - 1, 1 << 10, [&](size_t begin, size_t end) {
-        std::vector<Side> sides;
+        SlopesAcrossSides across;
         for (size_t n = begin; n < end; ++n) {
-            Triplet& slope = (*fields[sides_.corners[starts[n]].mesh].slopes)[sides_.corners[starts[n]].node];
-            sides.clear();
+            across.clear();
             for (size_t i = starts[n]; i < starts[n + 1]; ++i) {
                 const size_t open = sides_.corners[i].open;
-                const bool isClosed = open >= sides_.opens.size();
-                const float across = isClosed ? 0 : slopes[open];
-                if (std::isnan(across))
-                    continue;
-                const Triplet& area = isClosed ? sides_.closed[open - sides_.opens.size()] : sides_.opens[open].area;
-                auto side = std::ranges::find_if(sides, [&](const Side& one) {
-                    return SideCells::cosine(Triplet(one.area), area) > SideCells::sameSide;
-                });
-                if (side == sides.end())
-                    side = sides.insert(side, Side());
-                const double weight = double(area.length());
-                side->area += TripletD(area);
-                side->slope += double(across) * weight;
-                side->weight += weight;
+                if (open >= sides_.opens.size())
+                    across.add(sides_.closed[open - sides_.opens.size()], 0);
+                else if (!std::isnan(slopes[open]))
+                    across.add(sides_.opens[open].area, slopes[open]);
             }
-            if (sides.empty() || slope.isUndefined())
-                continue;
-            LinearFit fit;
-            for (const Side& side : sides) {
-                const TripletD normal = side.area / side.area.length();
-                fit.add(normal, side.slope / side.weight - normal.dot(TripletD(slope)));
-            }
-            fit.hold(1e-6); // they say nothing of how it runs along them
-            if (TripletD change; fit.solve(change, 0))
-                slope = Triplet(TripletD(slope) + change);
+            const SideCells::Corner& node = sides_.corners[starts[n]];
+            across.writeTo((*fields[node.mesh].slopes)[node.node]);
         }
     });
 }

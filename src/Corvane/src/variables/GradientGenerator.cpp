@@ -19,6 +19,7 @@
 #include "Corvane/src/variables/Plates.h"
 #include "Corvane/src/variables/SectorCopies.h"
 #include "Corvane/src/variables/SideSlopes.h"
+#include "Corvane/src/variables/SlopesBetweenFlows.h"
 #include "Corvane/src/variables/SlopesInCells.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -679,6 +680,14 @@ std::map<std::string, std::vector<int>> findSymmetry(TROVDIImp& results) {
     return found;
 }
 
+// Empty where the results don't tell it in the elements.
+std::function<float(const Shape&)> readConductivity(const DomainGeometry& mesh) {
+    const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
+    if (!conductivity || conductivity->getElementSetNames().empty())
+        return {};
+    return readElements(*conductivity, mesh);
+}
+
 // What heat flows through the sides, the balances of the cells there tell better than the values around.
 void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                  const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results,
@@ -695,10 +704,8 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
             continue;
         domains[i] = {meshes[i], solids.contains(domain), std::move(symmetry[domain])};
         fields[i] = {sources[i]->readElements(), {}, &gradients.atVertices[i]};
-        const Variable* conductivity =
-            domains[i].isSolid ? DataStorage::instance()->getVariable("ThermalConductivity", domain) : nullptr;
-        if (conductivity && !conductivity->getElementSetNames().empty())
-            fields[i].conductivityIn = readElements(*conductivity, *meshes[i]);
+        if (domains[i].isSolid)
+            fields[i].conductivityIn = readConductivity(*meshes[i]);
         domains[i].hasConductivity = fields[i].conductivityIn != nullptr;
     }
     if (std::ranges::count(domains, nullptr, &CellBalances::Domain::mesh) == int64_t(domains.size()))
@@ -728,6 +735,30 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
                 "cells fit no balance of heat. Take it from the other side of its joints, or make its cells "
                 "less flat."),
         unknown);
+}
+
+// As much heat leaves one flow as enters another that it touches. Where it passes from one to the other it carries far
+// more than that.
+void joinFlows(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+               const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results,
+               Gradients& gradients) {
+    if (!joints.getNodes() || !SharedNodes::isTemperature(name, results))
+        return;
+    const std::vector<const DomainGeometry*> all(meshes.begin(), meshes.end());
+    const UnlikeFlows unlike = UnlikeFlows::find(all, results, name);
+    UnlikeFlows::Pairs pairs;
+    std::ranges::set_difference(unlike.touching, unlike.passed, std::back_inserter(pairs));
+    std::vector<TemperatureInFlow> flows(meshes.size());
+    gradients.corrected.resize(meshes.size());
+    gradients.inCells.resize(meshes.size());
+    for (const auto& [i, other] : pairs)
+        if (sources[i] && sources[i]->hasValues && sources[i]->inElements && !flows[i].mesh)
+            if (const auto conductivityIn = readConductivity(*meshes[i]))
+                flows[i] = {meshes[i], sources[i]->readElements(), conductivityIn, &gradients.atVertices[i],
+                            &gradients.corrected[i].onFaces};
+    if (!pairs.empty())
+        joinSlopes(flows, pairs,
+                   *JointFaces::find(all, SharedNodes::find(all, results, name, SharedNodes::Common::values), results));
 }
 
 // The gradients of a variable in those domains that need them and have it.
@@ -784,8 +815,10 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
         calculateAtPeriodicSides(*periodic, sources, results, gradients);
     completePlates(name, meshes, sources, joints, results, gradients);
     Gradients all{std::move(gradients)};
-    if (isUsualMethod)
+    if (isUsualMethod) {
         balanceHeat(name, meshes, sources, joints, results, all);
+        joinFlows(name, meshes, sources, joints, results, all);
+    }
     return all;
 }
 

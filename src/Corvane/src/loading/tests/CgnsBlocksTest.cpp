@@ -590,7 +590,8 @@ TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
                 }
         const std::string path = folder + "mixed.cgns";
         writeFile(path, {base("Base", 3, zones)});
-        run("> load filename=" + path + "\n");
+        run("> load filename=" + path +
+            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         for (const auto& [field, layers] : {std::pair("Density", density), {"ThermalConductivity", conductivity}}) {
             const double own = calculate("areaAve", "Block 1 to Block 2", field),
                          other = calculate("areaAve", "Block 2 to Block 1", field);
@@ -598,6 +599,15 @@ TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
                         0.1 * std::abs(layers[2] - layers[1]) + 1e-6)
                 << field;
         }
+        // Solvers have it flow from one middle to the other, however thin the layers are in which the temperature
+        // changes.
+        const double heat = 2 * (temperature[2] - temperature[1]) / (1 / conductivity[1] + 1 / conductivity[2]);
+        for (const char* joint : {"Block 1 to Block 2", "Block 2 to Block 1"})
+            if (!isOneFlow) {
+                EXPECT_NEAR(calculate("areaAve", joint, "ThermalConductivity") * calculate("areaAve", joint, "Slope X"),
+                            heat, 0.01 * std::abs(heat))
+                    << joint;
+            }
     }
 }
 

@@ -1,0 +1,198 @@
+#include "Corvane/src/variables/SlopesBetweenFlows.h"
+
+#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/store/OuterFaces.h"
+#include "Corvane/src/variables/SlopesAcrossSides.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+
+namespace yol {
+
+namespace {
+
+using Contact = JointFaces::Contact;
+
+constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
+
+// A cell as seen from a place on one of its faces.
+struct CellBehind {
+    double value; // straight behind that place, as deep as the middle of the cell
+    double depth, conductivity;
+    double outwards; // the slope by the cells on its side alone
+
+    double findSlopeTo(const CellBehind& other) const {
+        return (other.value - value) / (depth + other.depth * conductivity / other.conductivity);
+    }
+};
+
+// What heat passes all of a joint.
+struct Joint {
+    double between = 0, behind = 0, beyond = 0; // by the cells on both sides, and on each of them alone
+    TripletD area;
+    double size = 0;
+
+    void add(const CellBehind& own, const CellBehind& other, const Triplet& part) {
+        const double share = double(part.length());
+        if (const double heat = own.findSlopeTo(other) * own.conductivity * share; !std::isnan(heat)) {
+            between += heat;
+            behind += own.outwards * own.conductivity * share;
+            beyond -= other.outwards * other.conductivity * share;
+            area += TripletD(part);
+            size += share;
+        }
+    }
+    // The flat faces of a round joint lie beside it, where the temperatures on both sides may differ by as much as to
+    // the next cells. Slopes don't: if both sides tell the same heat, they know the layers there.
+    bool isRoundAndKnown() const {
+        constexpr double flat = 0.999, alike = 0.03, most = 0.5;
+        return area.length() < flat * size && std::abs(behind - beyond) < alike * std::abs(behind) &&
+               std::abs(between - behind) < most * std::abs(behind);
+    }
+};
+
+struct Face {
+    OuterFaces::Face place;
+    double slope = 0, part = 0; // outwards; of the face, which touches another flow
+};
+
+class JoinedFlows {
+  public:
+    JoinedFlows(const std::vector<TemperatureInFlow>& flows, const UnlikeFlows::Pairs& pairs,
+                const JointFaces& contacts)
+        : flows_(flows), pairs_(pairs), contacts_(contacts), elements_(flows.size()) {
+        for (uint32_t i = 0; i < flows.size(); ++i) {
+            const auto isJoined = [&](const Contact& contact) { return areJoined(i, contact.otherMesh); };
+            if (std::ranges::none_of(contacts.getContacts(i), isJoined))
+                continue;
+            elements_[i] = NumberedElements(*flows[i].mesh);
+            if (flows[i].onFaces->empty())
+                *flows[i].onFaces = OuterFaces::findMeans(*flows[i].mesh, *flows[i].atNodes);
+        }
+        std::erase_if(pairs_, [joints = findJoints()](const auto& pair) {
+            const auto joint = joints.find(std::minmax(pair.first, pair.second));
+            return joint != joints.end() && joint->second.isRoundAndKnown();
+        });
+    }
+
+    std::vector<Face> findFaces(uint32_t flow) const {
+        const std::span<const Contact> contacts = contacts_.getContacts(flow);
+        std::vector<double> slopes(contacts.size(), unknown);
+        parallelFor(slopes.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (areJoined(flow, contacts[i].otherMesh))
+                    slopes[i] = findBehind(flow, contacts[i]).findSlopeTo(findBeyond(contacts[i]));
+        });
+        std::vector<Face> faces;
+        for (size_t i = 0; i < slopes.size(); ++i) {
+            if (std::isnan(slopes[i]))
+                continue;
+            const OuterFaces::Face place = placeOf(contacts[i]);
+            if (faces.empty() || faces.back().place != place)
+                faces.push_back({place});
+            faces.back().slope += slopes[i] * double(contacts[i].part);
+            faces.back().part += double(contacts[i].part);
+        }
+        return faces;
+    }
+
+    void write(uint32_t flow, const std::vector<Face>& faces) const {
+        struct Corner {
+            int node;
+            Triplet area;
+            float slope;
+        };
+        std::vector<Corner> corners;
+        for (const auto& [place, slope, part] : faces) {
+            const Triplet area = findArea(flow, place), normal = area / area.length();
+            Triplet& own = findSlopeOn(flow, place);
+            own += normal * float(slope - part * double(own.dot(normal)));
+            const Shape cell = elements_[flow][place.element];
+            for (const LocalNode corner : cell.getFace(place.side))
+                corners.push_back({cell.getVertex(corner), area, own.dot(normal)});
+        }
+        std::ranges::stable_sort(corners, {}, &Corner::node);
+        SlopesAcrossSides across;
+        for (size_t i = 0; i < corners.size(); ++i) {
+            across.add(corners[i].area, corners[i].slope);
+            if (i + 1 == corners.size() || corners[i + 1].node != corners[i].node) {
+                across.writeTo((*flows_[flow].atNodes)[size_t(corners[i].node)]);
+                across.clear();
+            }
+        }
+    }
+
+  private:
+    std::map<std::pair<uint32_t, uint32_t>, Joint> findJoints() const {
+        std::map<std::pair<uint32_t, uint32_t>, Joint> joints;
+        for (uint32_t flow = 0; flow < flows_.size(); ++flow)
+            for (const Contact& contact : contacts_.getContacts(flow))
+                if (flow < contact.otherMesh && areJoined(flow, contact.otherMesh))
+                    joints[{flow, contact.otherMesh}].add(findBehind(flow, contact), findBeyond(contact),
+                                                          findArea(flow, placeOf(contact)) * contact.part);
+        return joints;
+    }
+
+    bool areJoined(uint32_t flow, uint32_t other) const {
+        return flows_[flow].mesh && flows_[other].mesh && std::ranges::binary_search(pairs_, std::pair(flow, other));
+    }
+
+    static OuterFaces::Face placeOf(const Contact& contact) { return {contact.element, contact.side}; }
+    CellBehind findBehind(uint32_t flow, const Contact& contact) const {
+        return findBehind(flow, placeOf(contact), contact.place);
+    }
+    CellBehind findBeyond(const Contact& contact) const {
+        const Triplet& place = contact.place;
+        const JointPassages& passages = contacts_.getPassages();
+        return findBehind(contact.otherMesh, {contact.otherElement, contact.otherSide},
+                          contact.moved == 0 ? place
+                                             : passages.getMove(contact.otherMesh, contact.moved).reverseVertex(place));
+    }
+    CellBehind findBehind(uint32_t number, const OuterFaces::Face& face, const Triplet& place) const {
+        const TemperatureInFlow& flow = flows_[number];
+        const Shape cell = elements_[number][face.element];
+        const TripletD way = wayToCentre(cell, flow.mesh->getVertices(), TripletD(place)), area(findArea(number, face)),
+                       across = area * (way.dot(area) / area.dot(area));
+        const Triplet& slope = findSlopeOn(number, face);
+        const float value = flow.valueIn(cell), conductivity = flow.conductivityIn(cell);
+        return {isDefined(value) && !slope.isUndefined() ? double(value) + TripletD(slope).dot(across - way) : unknown,
+                across.length(), isDefined(conductivity) && conductivity > 0 ? double(conductivity) : unknown,
+                TripletD(slope).dot(area) / area.length()};
+    }
+
+    Triplet& findSlopeOn(uint32_t flow, const OuterFaces::Face& face) const {
+        return (*flows_[flow].onFaces)[OuterFaces::of(*flows_[flow].mesh).find(face)];
+    }
+
+    Triplet findArea(uint32_t flow, const OuterFaces::Face& face) const { // outwards
+        const Shape cell = elements_[flow][face.element];
+        const TripletYOLVector& vertices = flows_[flow].mesh->getVertices();
+        const FacePolygon polygon(cell.getFace(face.side), cell.getVertices(), vertices.data());
+        const TripletD area = polygon.areaVector();
+        return Triplet(area.dot(wayToCentre(cell, vertices, polygon.mean())) < 0 ? area : -area);
+    }
+
+    const std::vector<TemperatureInFlow>& flows_;
+    UnlikeFlows::Pairs pairs_;
+    const JointFaces& contacts_;
+    std::vector<NumberedElements> elements_;
+};
+
+} // namespace
+
+void joinSlopes(const std::vector<TemperatureInFlow>& flows, const UnlikeFlows::Pairs& pairs,
+                const JointFaces& contacts) {
+    const JoinedFlows joined(flows, pairs, contacts);
+    std::vector<std::vector<Face>> faces; // of all, before the slopes change
+    for (uint32_t i = 0; i < flows.size(); ++i)
+        faces.push_back(joined.findFaces(i));
+    for (uint32_t i = 0; i < flows.size(); ++i)
+        joined.write(i, faces[i]);
+}
+
+} // namespace yol

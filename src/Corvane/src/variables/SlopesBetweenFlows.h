@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Corvane/src/store/JointFaces.h"
+#include "Corvane/src/store/UnlikeFlows.h"
+
+#include <functional>
+
+namespace yol {
+
+// A temperature in the cells of a flow, and what is known of its slopes.
+struct TemperatureInFlow {
+    const DomainGeometry* mesh = nullptr; // null when nothing tells what heat flows there
+    std::function<float(const Shape&)> valueIn, conductivityIn;
+    TripletYOLVector *atNodes = nullptr, *onFaces = nullptr; // the slopes; the latter on outer faces, or none yet
+};
+
+// The layers in which the temperature changes where flows touch, such as water and oil, are often thinner than the
+// cells. So the slopes across the joint lead from the middles of its cells to the temperature there, with which as much
+// heat leaves the one flow as enters the other. `pairs`: of these flows.
+void joinSlopes(const std::vector<TemperatureInFlow>& flows, const UnlikeFlows::Pairs& pairs,
+                const JointFaces& contacts);
+
+} // namespace yol
