@@ -115,6 +115,7 @@ ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geomet
     const Search search(parts_, SurfaceMapping::Options::fromPreferences(), &surface, metal);
     areas_ = ElementAreas(surface, parts_, search);
     const TripletYOLVector& nodes = surface.getVertices();
+    countOfNodes_ = nodes.size();
     std::vector<char> hasElement(nodes.size());
     constexpr size_t batchSize = 1 << 14;
     std::vector<std::vector<Match>> matches(batchSize);
@@ -132,8 +133,10 @@ ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geomet
                 }
             });
             for (size_t i = 0; i < count; ++i) {
-                for (const int node : set->getVertices(first + i))
+                for (const int node : set->getVertices(first + i)) {
                     hasElement[static_cast<size_t>(node)] = true;
+                    nodes_.push_back(node);
+                }
                 firstCorners_.push_back(corners_.size());
                 const FacePolygon polygon((*set)[first + i], nodes);
                 for (size_t k = 0; k < polygon.size(); ++k)
@@ -260,6 +263,31 @@ std::vector<double> ElementCorners::addUp(const std::function<FloatYOLVectorConc
         sums[element] = known > 0 ? sum * (area / known) : double(UNDEFINED);
     }
     return sums;
+}
+
+FloatYOLVectorConcrete
+ElementCorners::averageAtNodes(const std::function<FloatYOLVectorConcrete(Geometry&)>& getValues) const {
+    const std::vector<FloatYOLVectorConcrete> ofParts = getFromParts(getValues);
+    std::vector<double> sums(countOfNodes_), areas(countOfNodes_);
+    for (size_t i = 0; i < nodes_.size(); ++i) {
+        double value = 0;
+        bool isKnown = corners_[i].part >= 0;
+        for (size_t k = i == 0 ? 0 : corners_[i - 1].end; isKnown && k < corners_[i].end; ++k)
+            if (weights_[k] != 0) {
+                const float own = ofParts[static_cast<size_t>(corners_[i].part)][static_cast<size_t>(vertices_[k])];
+                isKnown = isDefined(own);
+                value += double(own) * weights_[k];
+            }
+        if (!isKnown)
+            continue;
+        sums[static_cast<size_t>(nodes_[i])] += value * cornerAreas_[i];
+        areas[static_cast<size_t>(nodes_[i])] += cornerAreas_[i];
+    }
+    FloatYOLVectorConcrete means(countOfNodes_, UNDEFINED);
+    for (size_t node = 0; node < countOfNodes_; ++node)
+        if (areas[node] > 0)
+            means[node] = static_cast<float>(sums[node] / areas[node]);
+    return means;
 }
 
 TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geometry&)>& getValues) const {

@@ -8,6 +8,7 @@
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/SlopesOnFaces.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -225,6 +226,12 @@ std::unique_ptr<Geometry> takeApart(Geometry& surface) {
         RegionBuilder::addSurroundingDomains(*region, *apart);
     apart->setVertexAreaVectors(findUprightAreas(*apart));
     return apart;
+}
+
+bool mayHaveSides(const Geometry* surface) {
+    return dynamic_cast<const ResultsSurfaceGeometry*>(surface) ||
+           (dynamic_cast<const BoundaryGeometry*>(surface) && !surface->hasFaceData() &&
+            hasValuesOfBoundaryFaces(*surface));
 }
 
 } // namespace yol

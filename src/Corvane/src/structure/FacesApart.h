@@ -13,4 +13,7 @@ class Geometry;
 // `surface` must live as long. Null for surfaces that aren't made of the results' own faces.
 std::unique_ptr<Geometry> takeApart(Geometry& surface);
 
+// Whether the results have values in the cells behind it, or on its faces.
+bool mayHaveSides(const Geometry* surface);
+
 } // namespace yol
