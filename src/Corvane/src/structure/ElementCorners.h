@@ -36,8 +36,7 @@ class ElementCorners {
     // The same for values without a direction, over each element. UNDEFINED where there is none.
     std::vector<double> addUp(const std::function<FloatYOLVectorConcrete(Geometry& part)>& getValues) const;
     // Their means at the nodes, to which each element adds what it has there. UNDEFINED where there is none.
-    FloatYOLVectorConcrete
-    averageAtNodes(const std::function<FloatYOLVectorConcrete(Geometry& part)>& getValues) const;
+    FloatYOLVectorConcrete averageAtNodes(const std::function<FloatYOLVectorConcrete(Geometry& part)>& getValues) const;
     const ElementAreas& getAreas() const { return areas_; }
 
   private:

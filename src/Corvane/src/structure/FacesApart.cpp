@@ -5,6 +5,7 @@
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/structure/VorynGeometry.h"
+#include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -12,6 +13,7 @@
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/SlopesOnFaces.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Geometry/ValueOwners.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -68,21 +70,23 @@ class CornersOfFaces {
     std::optional<SlopesOnFaces> slopes_; // made when they are needed
 };
 
-// What the results have in their cells counts on a boundary as on the faces before these. Others stay as they are, as
-// those of a wall under a film.
-class BoundaryApart : public BoundaryGeometry {
+// What the results have in their cells, or on the faces of a surface, counts at the corners of a boundary or a clip as
+// on its faces. Others stay as they are, as those of a wall under a film.
+template <class Surface>
+class PartApart : public Surface {
   public:
-    explicit BoundaryApart(const Geometry& whole) : corners_(whole) {}
+    explicit PartApart(const Geometry& whole) : corners_(whole) {}
 
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override {
-        Variable* const made = BoundaryGeometry::makeVariable(name, isExpression, location);
-        if (!made || isExpression || location != VarLocation::Vertex || hasFaceData() || !isField(name) ||
-            getOwnVariable(name))
+        Variable* const made = Surface::makeVariable(name, isExpression, location);
+        if (!made || isExpression || location != VarLocation::Vertex || this->hasFaceData() || !isField(name) ||
+            this->getOwnVariable(name))
             return made;
-        const Variable* const onFaces = getVariable(name, false, VarLocation::Face);
-        Variable* const atVertices = findVariable(name);
-        if (onFaces && atVertices && isDefined(onFaces->getMin(VarType::Current, VarLocation::Face)))
+        const Variable* const onFaces = this->getVariable(name, false, VarLocation::Face);
+        Variable* const atVertices = this->findVariable(name);
+        if (onFaces && atVertices && isDefined(onFaces->getMin(VarType::Current, VarLocation::Face)) &&
+            !isOfWall(*onFaces))
             take(*onFaces, *atVertices);
         return atVertices;
     }
@@ -91,6 +95,12 @@ class BoundaryApart : public BoundaryGeometry {
     static bool isField(const std::string& name) {
         const GenericZAQObject* const object = DataStorage::instance()->getVariableObject(name);
         return object && object->isA("fundamental-variable") && !VorynGeometry::isGeometric(name);
+    }
+
+    // Whether a clip takes it from the vertices of a boundary, which know more than the cells.
+    bool isOfWall(const Variable& onFaces) const {
+        const ValueOwners* const owners = this->getValueOwners();
+        return owners && onFaces.getGlobalType() != VarType::Local && owners->getVariable(onFaces.getName()).variable;
     }
 
     void take(const Variable& onFaces, Variable& atVertices) {
@@ -162,7 +172,7 @@ void addFaces(const Geometry& whole, Geometry& apart) {
     }
 }
 
-// The ways of the whole surface to the domains.
+// The ways of the whole surface to the domains, and to those that have values of their own.
 void addInterpolants(const Geometry& whole, Geometry& apart) {
     std::vector<int> corners;
     for (const std::span<const int> face : listFaces(whole))
@@ -182,6 +192,13 @@ void addInterpolants(const Geometry& whole, Geometry& apart) {
     }
     for (const Interpolant* toFaces : whole.getFaceInterpolants())
         apart.addInterpolant(toFaces->clone());
+    if (!whole.hasOwnValues() && whole.getValueOwners()) {
+        std::vector<size_t> offsets(corners.size() + 1);
+        std::iota(offsets.begin(), offsets.end(), 0);
+        auto own = std::make_unique<ValueOwners>();
+        own->add(whole, offsets, corners, std::vector<double>(corners.size(), 1));
+        apart.setValueOwners(std::move(own));
+    }
 }
 
 // What each corner has of its face's area, along the normal of the whole face: pressure is upright on that, though the
@@ -202,11 +219,13 @@ TripletYOLVector findUprightAreas(const Geometry& apart) {
 std::unique_ptr<Geometry> makeEmpty(Geometry& surface) {
     if (auto* const skin = dynamic_cast<ResultsSurfaceGeometry*>(&surface))
         return std::make_unique<SkinApart>(*skin);
+    if (!findClipped(surface).empty())
+        return std::make_unique<PartApart<Geometry>>(surface);
     const bool isOfNodes = dynamic_cast<const VertexInterpolant*>(surface.getInterpolant());
     if (!isOfNodes || dynamic_cast<const SurfaceGroupGeometry*>(&surface))
         return nullptr;
     if (dynamic_cast<const BoundaryGeometry*>(&surface))
-        return std::make_unique<BoundaryApart>(surface);
+        return std::make_unique<PartApart<BoundaryGeometry>>(surface);
     return surface.newGeometry();
 }
 
@@ -228,10 +247,28 @@ std::unique_ptr<Geometry> takeApart(Geometry& surface) {
     return apart;
 }
 
-bool mayHaveSides(const Geometry* surface) {
-    return dynamic_cast<const ResultsSurfaceGeometry*>(surface) ||
-           (dynamic_cast<const BoundaryGeometry*>(surface) && !surface->hasFaceData() &&
-            hasValuesOfBoundaryFaces(*surface));
+std::vector<char> findEdges(const Geometry& surface) {
+    const bool hasValuesOnFaces = dynamic_cast<const ResultsSurfaceGeometry*>(&surface) || surface.getValueOwners() ||
+                                  (!surface.hasFaceData() && hasValuesOfFacesOrElements(surface));
+    if (!hasValuesOnFaces)
+        return {};
+    constexpr float sharpest = 0.766f; // the cosine of 40 degrees: other walls are round
+    std::vector<char> areAtEdges(surface.getVertices().size());
+    std::vector<const Triplet*> first(areAtEdges.size()); // normals
+    const Triplet* normal = surface.getFaceNormals().data();
+    for (const std::span<const int> face : listFaces(surface)) {
+        for (const int vertex : face) {
+            const Triplet*& known = first[size_t(vertex)];
+            known = known ? known : normal;
+            areAtEdges[size_t(vertex)] |= known->dot(*normal) < sharpest;
+        }
+        ++normal;
+    }
+    YOLVector<Edge> ends;
+    surface.getFreeEdges(ends);
+    for (const Edge& end : ends)
+        areAtEdges[size_t(end.firstVertex())] = areAtEdges[size_t(end.secondVertex())] = true;
+    return areAtEdges;
 }
 
 } // namespace yol

@@ -175,9 +175,27 @@ std::unique_ptr<Variable> VorynGeometry::map(const std::function<const Variable*
     for (Geometry* part : getMappedParts())
         values.push_back(part ? getValues(*part) : nullptr);
     std::unique_ptr<Variable> atNodes = mapping_->interpolant.interpolate(values);
-    if (atNodes && std::ranges::any_of(getBoundaries(), mayHaveSides))
+    if (atNodes && std::ranges::count(getNodesAtEdges(), 1) > 0)
         takeSides(getValues, *atNodes);
     return atNodes;
+}
+
+// Those that take values from an edge of the boundary, or from one of its ends.
+const std::vector<char>& VorynGeometry::getNodesAtEdges() const {
+    if (!nodesAtEdges_.empty())
+        return nodesAtEdges_;
+    std::vector<std::vector<char>> edges;
+    for (const Geometry* part : getMappedParts())
+        edges.push_back(part ? findEdges(*part) : std::vector<char>());
+    nodesAtEdges_.resize(nodeNumbers_.size());
+    HybridInterpolantData corners;
+    for (size_t node = 0; node < nodesAtEdges_.size(); ++node)
+        if (const int part = mapping_->interpolant.getDomainNumber(node); part >= 0 && !edges[size_t(part)].empty()) {
+            mapping_->interpolant.getInternalData(node, corners);
+            for (size_t c = 0; c < corners.nodes.size(); ++c)
+                nodesAtEdges_[node] |= corners.weights[c] != 0 && edges[size_t(part)][size_t(corners.nodes[c])];
+        }
+    return nodesAtEdges_;
 }
 
 void VorynGeometry::takeSides(const std::function<const Variable*(Geometry&)>& getValues, Variable& atNodes) const {
@@ -195,7 +213,7 @@ void VorynGeometry::takeSides(const std::function<const Variable*(Geometry&)>& g
         const auto replace = [&](size_t component, auto getValue) {
             const FloatYOLVectorConcrete ofElements = average(component);
             for (size_t node = 0; node < ofElements.size(); ++node)
-                if (isDefined(ofElements[node]))
+                if (nodesAtEdges_[node] && isDefined(ofElements[node]))
                     getValue(node) = ofElements[node];
         };
         if (auto* const vector = dynamic_cast<VectorVariable*>(&atNodes)) {
