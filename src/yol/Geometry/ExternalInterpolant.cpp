@@ -94,7 +94,8 @@ class PointSearch {
                 float tolerance, ExternalInterpolant::Fluids fluids)
         : domains_(domains), outside_(outside), tolerance_(tolerance), fluids_(fluids),
           stores_(std::min(8 * pointsAtOnce, cornersAtOnce)) {
-        if (fluids.drawing && fluids.count < domains.size()) { // before many threads ask
+        isDrawnWider_ = fluids.drawing && size_t(fluids.drawing->getNumVertices()) < pointsAtOnce;
+        if (fluids.drawing && (isDrawnWider_ || fluids.count < domains.size())) { // before many threads ask
             fluids.drawing->getFaceTree();
             fluids.drawing->getExtents();
         }
@@ -241,7 +242,7 @@ class PointSearch {
         if (!face || !face.getNormal(drawing.getVertices(), normal))
             return std::nullopt;
         const auto runsAlongFluid = [&](double reach) { // and doesn't cross the joint
-            for (size_t d = 0; d < fluids_.count; ++d)
+            for (size_t d = 0; d < std::min(fluids_.count, domains_.size()); ++d)
                 if (const Nearest border = isUsable_[d] ? findBorder(point, d, weights, reach) : Nearest();
                     border.element.isValid() &&
                     std::abs(normal.dot(border.place - point)) >= steepest * border.distance)
@@ -341,7 +342,26 @@ class PointSearch {
             if (found.domain >= 0 && isSolid(size_t(found.domain)))
                 if (const Found fluid = findFluidAt(range.points[i], sizeOfSolid, range); fluid.domain >= 0)
                     found = fluid;
+            if (found.domain < 0 && isDrawnWider_)
+                found = findUnderWall(range.points[i], range);
         }
+    }
+
+    // The wide faces of a round drawing cut through what has no mesh, though it lies in the wall around that. Domain -1
+    // elsewhere.
+    Found findUnderWall(const Triplet& point, Range& range) {
+        const std::optional<Triplet> round = findRoundPlace(point, range);
+        std::vector<float> weights;
+        for (size_t d = 0; round && d < std::min(fluids_.count, domains_.size()); ++d) {
+            if (!isUsable_[d])
+                continue;
+            shapeIndex element = domains_[d]->findElement(*round, weights, {});
+            if (!element.isValid())
+                element = findNearest(*round, d, weights, std::numeric_limits<float>::max(), range).element;
+            if (element.isValid())
+                return keep(range.corners, d, element, weights);
+        }
+        return {nullptr, 0, -1};
     }
 
     // Beside a fluid. Where there is none, nothing depends on it.
@@ -438,6 +458,7 @@ class PointSearch {
     const ExternalInterpolant::Outside outside_;
     const float tolerance_;
     const ExternalInterpolant::Fluids fluids_;
+    bool isDrawnWider_ = false; // than the points lie apart
     std::vector<double> reach_; // how far outside each domain a point may lie
     std::vector<bool> isUsable_;
     std::vector<const Geometry*> fluidMeshes_, solidMeshes_; // usable ones

@@ -180,4 +180,22 @@ SlopesOnFaces::Along SlopesOnFaces::find(size_t i, const float* values, size_t s
     return {slope[0] * part, slope[1] * part};
 }
 
+std::vector<float> SlopesOnFaces::findAtCorners(const std::vector<float>& values, size_t components,
+                                                const QuantityKind& kind) const {
+    std::vector<float> atCorners(corners_.size() * components, UNDEFINED);
+    parallelFor(size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            for (size_t c = 0; c < components; ++c) {
+                const float own = values[size_t(faces_[i]) * components + c];
+                if (!isDefined(own))
+                    continue;
+                const Along slope = find(i, values.data() + c, components, kind);
+                for (size_t k = firstCorners_[i]; k < firstCorners_[i + 1]; ++k)
+                    atCorners[k * components + c] =
+                        float(own + slope[0] * corners_[k][0] + slope[1] * corners_[k][1]);
+            }
+    });
+    return atCorners;
+}
+
 } // namespace yol

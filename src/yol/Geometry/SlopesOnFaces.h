@@ -37,6 +37,9 @@ class SlopesOnFaces {
     // By the values of all faces of the surface, `step` numbers apart. It goes no further than the faces on that side
     // do, and where there are none, to nothing that can't be.
     Along find(size_t i, const float* values, size_t step, const QuantityKind& kind) const;
+    // What the faces have at their corners, one after the other, by `components` numbers for each face of the surface.
+    std::vector<float> findAtCorners(const std::vector<float>& values, size_t components,
+                                     const QuantityKind& kind) const;
 
   private:
     struct Around { // a face with a common corner, and the face itself

@@ -4,6 +4,7 @@
 #include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinPlaces.h"
+#include "Corvane/src/variables/FacesBeside.h"
 #include "yol/Geometry/PartsOfFaces.h"
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -14,49 +15,6 @@ namespace yol {
 namespace {
 
 constexpr size_t grain = 1 << 9;
-
-// A face of one of several surfaces.
-struct FaceOfSeveral {
-    int surface = -1; // none
-    int face = -1;
-};
-
-// Finds the faces that look the same way as a point beside them. Where blocks meet, their surfaces go on in each other.
-class FacesBeside {
-  public:
-    explicit FacesBeside(std::span<Geometry* const> surfaces) : surfaces_(surfaces.begin(), surfaces.end()) {
-        for (const Geometry* surface : surfaces) {
-            std::vector<int>& firsts = firstFaces_.emplace_back(1);
-            for (const ShapeSet* set : surface->getFaceSets())
-                firsts.push_back(firsts.back() + int(set->size()));
-            surface->getFaceTree(); // before many threads search
-        }
-    }
-    // The nearest, no more than `beside` off along the normal, and `along` across it.
-    FaceOfSeveral find(const Triplet& point, const Triplet& normal, double beside, double along) const {
-        FaceOfSeveral found;
-        Triplet place;
-        std::vector<float> weights;
-        double reach = std::hypot(beside, along);
-        for (size_t i = 0; i < surfaces_.size(); ++i) {
-            const shapeIndex there = surfaces_[i]->findNearestFaceAgainst(-normal, float(reach), point, place, weights);
-            const Triplet way = place - point;
-            const float height = way.dot(normal);
-            if (!there.isValid() || std::abs(height) > beside || (way - normal * height).length() > along ||
-                (found.surface >= 0 && way.length() >= reach))
-                continue;
-            found = {int(i), firstFaces_[i][size_t(there.first)] + there.second};
-            reach = way.length();
-            if (reach == 0)
-                break;
-        }
-        return found;
-    }
-
-  private:
-    std::vector<const Geometry*> surfaces_;
-    std::vector<std::vector<int>> firstFaces_; // of each set
-};
 
 // Calls find(i) for each in parallel.
 template <class F>

@@ -36,10 +36,11 @@ bool isOn(const Geometry& surface, const TripletD& point) {
 } // namespace
 
 std::unique_ptr<Geometry> FlatDrawing::cutFaces(const Geometry& faces) const {
-    if (std::unique_ptr<Geometry> lines = SurfaceOps::intersectSurfaces(faces, *drawing_); !lines->getLines().empty())
+    if (std::unique_ptr<Geometry> lines = SurfaceOps::intersectSurfaces(faces, getDrawing());
+        !lines->getLines().empty())
         return lines;
     // It may lie in a wall itself, which ends there.
-    FloatYOLVectorConcrete distances = findDistances(faces.getVertices(), *drawing_);
+    FloatYOLVectorConcrete distances = findDistances(faces.getVertices(), getDrawing());
     settleOnSurface(faces, distances);
     const std::unique_ptr<Geometry> whole = SurfaceOps::clip(faces, distances, 0, SurfaceOps::Side::Equal);
     DerivedGeometry part(*whole);
@@ -47,7 +48,7 @@ std::unique_ptr<Geometry> FlatDrawing::cutFaces(const Geometry& faces) const {
     for (size_t i = 0; i + 1 < lines.size(); i += 2) {
         const TripletD from(whole->getVertices()[size_t(lines[i])]);
         const TripletD along = TripletD(whole->getVertices()[size_t(lines[i + 1])]) - from;
-        const auto isOnAt = [&](double share) { return isOn(*drawing_, from + along * share); };
+        const auto isOnAt = [&](double share) { return isOn(getDrawing(), from + along * share); };
         const auto findEnd = [&](double on, double off) {
             for (int step = 0; step < 12; ++step)
                 (isOnAt((on + off) / 2) ? on : off) = (on + off) / 2;

@@ -1,22 +1,16 @@
 #pragma once
 
-#include "yol/Geometry/Geometry.h"
+#include "Corvane/src/regions/DrawnGeometry.h"
 
 namespace yol {
 
-// What lies in the meshes of a flat surface that was drawn. Its points follow their border only roughly; the drawing
-// itself tells where it meets a wall.
-class FlatDrawing : public Geometry {
+// A flat one. Its points follow the border of the meshes only roughly; the drawing tells where it meets a wall.
+class FlatDrawing : public DrawnGeometry {
   public:
-    FlatDrawing(Geometry&& part, std::shared_ptr<const Geometry> drawing) : drawing_(std::move(drawing)) {
-        takeOver(part);
-    }
+    using DrawnGeometry::DrawnGeometry;
 
     // The lines in which faces meet the drawing; null when there are none.
     std::unique_ptr<Geometry> cutFaces(const Geometry& faces) const;
-
-  private:
-    std::shared_ptr<const Geometry> drawing_;
 };
 
 } // namespace yol

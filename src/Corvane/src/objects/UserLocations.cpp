@@ -7,6 +7,7 @@
 #include "Corvane/src/objects/RotationAxis.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
 #include "Corvane/src/objects/WidthAcross.h"
+#include "Corvane/src/regions/DrawnGeometry.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/RelatedVariables.h"
@@ -130,20 +131,25 @@ void readSurface(GeometricZAQObject& surface) {
     setSampledGeometry(surface, std::move(geometry));
 }
 
+template <class Drawn>
+void keepDrawing(GeometricZAQObject& surface, const std::shared_ptr<const Geometry>& drawing) {
+    for (const std::string& domain : surface.getDomainList())
+        if (Geometry* const part = surface.getGeometryInStorage(domain))
+            surface.setGeometry(domain, std::make_unique<Drawn>(std::move(*part), drawing));
+}
+
 void readTriangles(GeometricZAQObject& surface) {
     const std::string file = getInputFile(surface);
-    GeometryAutoPtr drawn = readInput([&] { return readStlFile(file, surface.getValue("File Units")); });
+    const std::shared_ptr<const Geometry> drawn =
+        readInput([&] { return readStlFile(file, surface.getValue("File Units")); });
     surface.deleteAllGeometry();
     if (isFlat(*drawn)) { // as a plane
         setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn), Beyond::CutOffBesideRest);
-        const std::shared_ptr<const Geometry> drawing = std::move(drawn);
-        for (const std::string& domain : surface.getDomainList())
-            surface.setGeometry(
-                domain, std::make_unique<FlatDrawing>(std::move(*surface.getGeometryInStorage(domain)), drawing));
-        return;
+        return keepDrawing<FlatDrawing>(surface, drawn);
     }
     constexpr int finerAtRim = 4;
     setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn, finerAtRim), Beyond::Undefined, drawn.get());
+    keepDrawing<DrawnGeometry>(surface, drawn);
 }
 
 // The wide faces of a round drawing cut through a solid that it was drawn around. The surface knows that it shows the

@@ -1,14 +1,11 @@
 #include "Corvane/src/structure/ElementCorners.h"
 
-#include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/structure/FacesApart.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
-#include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
 
@@ -16,57 +13,6 @@ namespace {
 
 using Search = SurfaceMapping::Search;
 using Match = Search::Match;
-
-// What each corner has of its face's area, along the normal of the whole face: pressure is upright on that, though the
-// corners needn't lie in one plane.
-TripletYOLVector findUprightAreas(const Geometry& apart) {
-    TripletYOLVector areas(apart.getVertices().size());
-    for (const ShapeSet* set : apart.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i) {
-            const FacePolygon face((*set)[i], apart.getVertices());
-            const TripletD normal = face.normal().value_or(TripletD());
-            const std::span<const int> corners = set->getVertices(i);
-            for (size_t k = 0; k < corners.size(); ++k)
-                areas[static_cast<size_t>(corners[k])] = Triplet(normal * normal.dot(face.weight(k)));
-        }
-    return areas;
-}
-
-// The same boundary with vertices of its own for each face, so that its values there are those of that face. Null for
-// surfaces that aren't made of the mesh's nodes.
-std::unique_ptr<Geometry> takeApart(const Geometry& boundary) {
-    const auto* nodes = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant());
-    if (!nodes || dynamic_cast<const SurfaceGroupGeometry*>(&boundary))
-        return nullptr;
-    std::unique_ptr<Geometry> apart = boundary.newGeometry();
-    apart->setName(boundary.getName());
-    apart->setDomain(boundary.getDomain());
-    auto ownNodes = std::make_unique<VertexInterpolant>(nodes->getDomains().front());
-    TripletYOLVector& vertices = apart->getVertices();
-    for (const std::string& name : boundary.getFaceSetNames()) {
-        const ShapeSet& from = *boundary.getFaceSet(name);
-        ShapeSet& to = *apart->addFaceSet(name, from.getType(), from.size());
-        for (size_t i = 0; i < from.size(); ++i) {
-            const std::span<const int> corners = from.getVertices(i);
-            WritableShape face = to[i];
-            face.setNumVertices(static_cast<int>(corners.size()));
-            for (size_t k = 0; k < corners.size(); ++k) {
-                face.setVertex(static_cast<int>(k), static_cast<int>(vertices.size()));
-                vertices.push_back(boundary.getVertices()[static_cast<size_t>(corners[k])]);
-                ownNodes->pushVertex(nodes->getInternalData(static_cast<size_t>(corners[k])));
-            }
-        }
-    }
-    apart->addInterpolant(std::move(ownNodes));
-    for (const Interpolant* toFaces : boundary.getFaceInterpolants())
-        apart->addInterpolant(toFaces->clone());
-    apart->setHasFaceData(boundary.hasFaceData());
-    if (const ZAQObject* region = ObjectDB::instance()->getObjectByPath(boundary.getName());
-        region && region->hasParam("Is Immersed Object"))
-        RegionBuilder::addSurroundingDomains(*region, *apart);
-    apart->setVertexAreaVectors(findUprightAreas(*apart));
-    return apart;
-}
 
 // An element of the structure, and how its corners find their faces.
 class Element {
@@ -169,6 +115,7 @@ ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geomet
     const Search search(parts_, SurfaceMapping::Options::fromPreferences(), &surface, metal);
     areas_ = ElementAreas(surface, parts_, search);
     const TripletYOLVector& nodes = surface.getVertices();
+    countOfNodes_ = nodes.size();
     std::vector<char> hasElement(nodes.size());
     constexpr size_t batchSize = 1 << 14;
     std::vector<std::vector<Match>> matches(batchSize);
@@ -186,8 +133,10 @@ ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geomet
                 }
             });
             for (size_t i = 0; i < count; ++i) {
-                for (const int node : set->getVertices(first + i))
+                for (const int node : set->getVertices(first + i)) {
                     hasElement[static_cast<size_t>(node)] = true;
+                    nodes_.push_back(node);
+                }
                 firstCorners_.push_back(corners_.size());
                 const FacePolygon polygon((*set)[first + i], nodes);
                 for (size_t k = 0; k < polygon.size(); ++k)
@@ -314,6 +263,31 @@ std::vector<double> ElementCorners::addUp(const std::function<FloatYOLVectorConc
         sums[element] = known > 0 ? sum * (area / known) : double(UNDEFINED);
     }
     return sums;
+}
+
+FloatYOLVectorConcrete
+ElementCorners::averageAtNodes(const std::function<FloatYOLVectorConcrete(Geometry&)>& getValues) const {
+    const std::vector<FloatYOLVectorConcrete> ofParts = getFromParts(getValues);
+    std::vector<double> sums(countOfNodes_), areas(countOfNodes_);
+    for (size_t i = 0; i < nodes_.size(); ++i) {
+        double value = 0;
+        bool isKnown = corners_[i].part >= 0;
+        for (size_t k = i == 0 ? 0 : corners_[i - 1].end; isKnown && k < corners_[i].end; ++k)
+            if (weights_[k] != 0) {
+                const float own = ofParts[static_cast<size_t>(corners_[i].part)][static_cast<size_t>(vertices_[k])];
+                isKnown = isDefined(own);
+                value += double(own) * weights_[k];
+            }
+        if (!isKnown)
+            continue;
+        sums[static_cast<size_t>(nodes_[i])] += value * cornerAreas_[i];
+        areas[static_cast<size_t>(nodes_[i])] += cornerAreas_[i];
+    }
+    FloatYOLVectorConcrete means(countOfNodes_, UNDEFINED);
+    for (size_t node = 0; node < countOfNodes_; ++node)
+        if (areas[node] > 0)
+            means[node] = static_cast<float>(sums[node] / areas[node]);
+    return means;
 }
 
 TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geometry&)>& getValues) const {

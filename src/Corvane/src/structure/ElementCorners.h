@@ -35,6 +35,8 @@ class ElementCorners {
     TripletYOLVector addUp(const std::function<TripletYOLVector(Geometry& part)>& getValues) const;
     // The same for values without a direction, over each element. UNDEFINED where there is none.
     std::vector<double> addUp(const std::function<FloatYOLVectorConcrete(Geometry& part)>& getValues) const;
+    // Their means at the nodes, to which each element adds what it has there. UNDEFINED where there is none.
+    FloatYOLVectorConcrete averageAtNodes(const std::function<FloatYOLVectorConcrete(Geometry& part)>& getValues) const;
     const ElementAreas& getAreas() const { return areas_; }
 
   private:
@@ -64,6 +66,8 @@ class ElementCorners {
     };
     std::vector<Corner> corners_;
     std::vector<double> cornerAreas_; // of the elements
+    std::vector<int> nodes_;          // at these corners
+    size_t countOfNodes_;
     std::vector<int> vertices_;
     std::vector<float> weights_;
     ElementAreas areas_;

@@ -3,9 +3,11 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
+#include "Corvane/src/structure/FacesApart.h"
 #include "Corvane/src/structure/LoadedPart.h"
 #include "Corvane/src/structure/ModelFiles.h"
 #include "Corvane/src/structure/WallLoads.h"
+#include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
@@ -172,7 +174,57 @@ std::unique_ptr<Variable> VorynGeometry::map(const std::function<const Variable*
     std::vector<const Variable*> values;
     for (Geometry* part : getMappedParts())
         values.push_back(part ? getValues(*part) : nullptr);
-    return mapping_->interpolant.interpolate(values);
+    std::unique_ptr<Variable> atNodes = mapping_->interpolant.interpolate(values);
+    if (atNodes && std::ranges::count(getNodesAtEdges(), 1) > 0)
+        takeSides(getValues, *atNodes);
+    return atNodes;
+}
+
+// Those that take values from an edge of the boundary, or from one of its ends.
+const std::vector<char>& VorynGeometry::getNodesAtEdges() const {
+    if (!nodesAtEdges_.empty())
+        return nodesAtEdges_;
+    std::vector<std::vector<char>> edges;
+    for (const Geometry* part : getMappedParts())
+        edges.push_back(part ? findEdges(*part) : std::vector<char>());
+    nodesAtEdges_.resize(nodeNumbers_.size());
+    HybridInterpolantData corners;
+    for (size_t node = 0; node < nodesAtEdges_.size(); ++node)
+        if (const int part = mapping_->interpolant.getDomainNumber(node); part >= 0 && !edges[size_t(part)].empty()) {
+            mapping_->interpolant.getInternalData(node, corners);
+            for (size_t c = 0; c < corners.nodes.size(); ++c)
+                nodesAtEdges_[node] |= corners.weights[c] != 0 && edges[size_t(part)][size_t(corners.nodes[c])];
+        }
+    return nodesAtEdges_;
+}
+
+void VorynGeometry::takeSides(const std::function<const Variable*(Geometry&)>& getValues, Variable& atNodes) const {
+    for (const VarType type : atNodes.getAllTypes(VarLocation::Vertex)) {
+        const auto average = [&](size_t component) {
+            return getCorners().averageAtNodes([&](Geometry& part) {
+                const Variable* const values = getValues(part);
+                if (const TripletYOLVector* vectors = GeomVariableUtils::getVectors(values, type))
+                    return FloatYOLVectorConcrete(FloatYOLVectorComponent(*vectors, int(component)));
+                const FloatYOLVector* const scalars = GeomVariableUtils::getScalars(values, type);
+                return scalars ? FloatYOLVectorConcrete(*scalars)
+                               : FloatYOLVectorConcrete(part.getVertices().size(), UNDEFINED);
+            });
+        };
+        const auto replace = [&](size_t component, auto getValue) {
+            const FloatYOLVectorConcrete ofElements = average(component);
+            for (size_t node = 0; node < ofElements.size(); ++node)
+                if (nodesAtEdges_[node] && isDefined(ofElements[node]))
+                    getValue(node) = ofElements[node];
+        };
+        if (auto* const vector = dynamic_cast<VectorVariable*>(&atNodes)) {
+            TripletYOLVector& list = vector->editTripletValues({type});
+            for (size_t c = 0; c < 3; ++c)
+                replace(c, [&](size_t node) -> float& { return list[node][c]; });
+        } else {
+            FloatYOLVector& list = static_cast<ScalarVariable&>(atNodes).editFloatValues({type});
+            replace(0, [&](size_t node) -> float& { return list[node]; });
+        }
+    }
 }
 
 // Plots on the surface need the way to the nodes of the domains.

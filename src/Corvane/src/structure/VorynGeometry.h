@@ -42,7 +42,8 @@ class VorynGeometry : public Geometry {
 
     const ElementCorners& getCorners() const;
     const ElementCorners& getCornersInFlow() const; // forces come from there, even if the boundary has metal parts too
-    // Brings values from the vertices of the boundary's parts to the nodes. Null when no part has any.
+    // Brings values from the vertices of the boundary's parts to the nodes. Null when no part has any. At an edge, a
+    // node has the mean of the sides on which its elements lie.
     std::unique_ptr<Variable> map(const std::function<const Variable*(Geometry& part)>& getValues) const;
 
     std::unique_ptr<Variable> takeFromBoundary(const std::string& name); // null when that hasn't got it
@@ -62,10 +63,13 @@ class VorynGeometry : public Geometry {
     std::vector<Geometry*> getPartsOf(GeometricZAQObject& boundary) const;
     std::vector<Geometry*> getBoundaries() const;
     std::vector<Geometry*> getMappedParts() const; // in the order of the mapping; null for those that are gone
+    const std::vector<char>& getNodesAtEdges() const;
+    void takeSides(const std::function<const Variable*(Geometry& part)>& getValues, Variable& atNodes) const;
 
     std::vector<int> nodeNumbers_;
     std::string boundary_, case_; // paths
     std::unique_ptr<SurfaceMapping> mapping_;
+    mutable std::vector<char> nodesAtEdges_;                          // made when one is needed
     bool reachesAllNodes_ = false;                                    // the mapping
     mutable std::unique_ptr<ElementCorners> corners_, cornersInFlow_; // the second if they differ
 };

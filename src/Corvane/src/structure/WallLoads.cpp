@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/structure/FacesApart.h"
 #include "Corvane/src/structure/MetalBehind.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
@@ -613,7 +614,9 @@ double integrate(const FloatYOLVector& values, const Geometry& surface) {
 }
 
 double getHeatFlow(const VorynGeometry& surface, Geometry& part) {
-    return integrate(getHeatFluxOfBoundary({surface, part}), part);
+    const std::unique_ptr<Geometry> apart = takeApart(part); // vertices at an edge have the mean of its sides
+    Geometry& faces = apart ? *apart : part;
+    return integrate(getHeatFluxOfBoundary({surface, faces}), faces);
 }
 
 void updateVariableDescriptions(const std::string& surfaceName) {

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/FacesBeside.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "Corvane/src/variables/VariableDimensions.h"
@@ -472,25 +473,15 @@ class StressOnFaces {
   public:
     using FindForces = std::function<TripletYOLVector(Geometry& wall)>; // on its faces
     StressOnFaces(const std::vector<Geometry*>& walls, FindForces findForces)
-        : walls_(walls), forces_(walls.size()), findForces_(std::move(findForces)) {}
+        : walls_(walls), faces_(walls), forces_(walls.size()), findForces_(std::move(findForces)) {}
 
     // On the face that looks this way, within a distance. Undefined where there is none.
     Triplet get(const Triplet& point, Triplet normal, double distance) {
         normal.normalize();
-        size_t wall = 0, face = 0;
-        double nearest = distance;
-        for (size_t i = 0; i < walls_.size(); ++i) {
-            Triplet place;
-            std::vector<float> weights;
-            const shapeIndex found = walls_[i]->findNearestFaceAgainst(normal * -1, nearest, point, place, weights);
-            if (!found.isValid())
-                continue;
-            wall = i;
-            face = getNumber(found, walls_[i]->getFaceSets());
-            nearest = (point - place).length();
-        }
-        if (nearest == distance)
+        const FaceOfSeveral found = faces_.find(point, normal, distance, distance);
+        if (found.surface < 0)
             return Triplet::undefined();
+        const auto wall = size_t(found.surface), face = size_t(found.face);
         if (forces_[wall].empty())
             forces_[wall] = findForces_(*walls_[wall]);
         const Triplet& force = forces_[wall][face];
@@ -498,14 +489,8 @@ class StressOnFaces {
     }
 
   private:
-    static size_t getNumber(const shapeIndex& face, const std::vector<const ShapeSet*>& sets) {
-        size_t number = size_t(face.second);
-        for (int set = 0; set < face.first; ++set)
-            number += sets[size_t(set)]->size();
-        return number;
-    }
-
     const std::vector<Geometry*>& walls_;
+    const FacesBeside faces_;
     std::vector<TripletYOLVector> forces_; // made when one is needed
     const FindForces findForces_;
 };

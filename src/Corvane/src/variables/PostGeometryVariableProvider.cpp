@@ -509,9 +509,9 @@ std::vector<char> PostGeometryVariableProvider::findPointsOnWalls(Geometry& geom
 
 std::vector<Geometry*> PostGeometryVariableProvider::findWallsPressedByCells(Geometry& line) {
     std::vector<Geometry*> walls = findSurfacesBelow(line);
-    std::erase_if(walls, [](Geometry* wall) {
-        return wall->getNumFaces() == 0 || !isWallSurface(*wall) || !isPressedByCells(*wall);
-    });
+    const auto isPassed = [](Geometry& wall) { return !isWallSurface(wall) && wall.getVariable("Mass Flow"); };
+    std::erase_if(
+        walls, [&](Geometry* wall) { return wall->getNumFaces() == 0 || isPassed(*wall) || !isPressedByCells(*wall); });
     return walls;
 }
 

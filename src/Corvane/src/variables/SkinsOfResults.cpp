@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/SkinsOfResults.h"
 
+#include "Corvane/src/regions/DrawnGeometry.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/BodyMotion.h"
@@ -10,6 +11,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/Bulge.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -172,8 +174,33 @@ class BoundariesAround {
                 nearest = {boundary, (place - foot).length()};
         return nearest;
     }
+    // The same for the round walls that flat faces stand for.
+    Nearest findRound(const Triplet& place, const Triplet& direction, double reach) const {
+        Nearest nearest{nullptr, reach};
+        Triplet foot;
+        std::vector<float> weights;
+        for (Geometry* boundary : all_)
+            if (const Shape face =
+                    boundary->findNearestFaceAgainst(direction * -1, FLT_MAX, place, foot, weights).shape)
+                if (const double distance = findDistance(*boundary, face, place, foot); distance <= nearest.distance)
+                    nearest = {boundary, distance};
+        return nearest;
+    }
 
   private:
+    // `foot`: the nearest place on the face.
+    static double findDistance(const Geometry& boundary, const Shape& face, const Triplet& place, const Triplet& foot) {
+        constexpr float steepest = 0.87f; // cosine of the angle by which the place may lie beside the normal
+        const Triplet way = place - foot;
+        Triplet normal;
+        const bool isFar = way.length() > mostBulge * face.lengthScale(boundary.getVertices());
+        if (isFar || !face.getNormal(boundary.getVertices(), normal) ||
+            std::abs(way.dot(normal)) < steepest * way.length())
+            return way.length();
+        const Bulge bulge = findBulge({&boundary}, foot, normal)(place);
+        return std::max(0.0, std::abs(bulge.height) - bulge.doubt);
+    }
+
     std::vector<Geometry*> all_;
     std::map<const Geometry*, bool> areWalls_; // as far as somebody asked
 };
@@ -183,16 +210,16 @@ struct GroundBelow {
     double whole = 0, onWalls = 0;
     double outwards = 0; // where the normals lead out of the flow, less where they lead into it
 
-    // `reach`: how far away a boundary may be, by the size of the face. Meshes follow a curve in different steps.
-    void add(const FacePolygon& face, BoundariesAround& boundaries, double reach) {
-        constexpr double rounding = 0.01; // also by that size
+    // find(place, direction, size) tells the nearest boundary that looks along a direction.
+    template <class Find>
+    void add(const FacePolygon& face, BoundariesAround& boundaries, Find find) {
+        constexpr double rounding = 0.01; // by the size of the face
         const std::optional<TripletD> normal = face.normal();
         if (!normal)
             return;
         const double area = face.areaVector().length(), size = std::sqrt(area);
         const Triplet place(face.mean()), direction(*normal);
-        const auto same = boundaries.find(place, direction, reach * size),
-                   opposite = boundaries.find(place, direction * -1, reach * size);
+        const BoundariesAround::Nearest same = find(place, direction, size), opposite = find(place, -direction, size);
         whole += area;
         if (!same.boundary && !opposite.boundary)
             return;
@@ -205,20 +232,50 @@ struct GroundBelow {
     }
 };
 
-GroundBelow findGround(const Geometry& surface, double reach) {
+template <class Find>
+GroundBelow findGround(const Geometry& surface, BoundariesAround& boundaries, Find find) {
     constexpr int samples = 200;
     GroundBelow ground;
-    BoundariesAround boundaries(surface);
     const int step = surface.getNumFaces() / samples + 1;
     int number = 0;
     for (const ShapeSet* set : surface.getFaceSets())
         for (size_t i = 0; i < set->size() && !boundaries.areNone(); ++i)
             if (number++ % step == 0)
-                ground.add(FacePolygon((*set)[i], surface.getVertices()), boundaries, reach);
+                ground.add(FacePolygon((*set)[i], surface.getVertices()), boundaries, find);
     return ground;
 }
 
-constexpr double skinReach = 0.25, copyReach = 0.01;
+// Their meshes may follow a curve in different steps.
+GroundBelow findGroundOfSkin(const Geometry& skin) {
+    constexpr double reach = 0.25; // by the size of a face
+    BoundariesAround boundaries(skin);
+    return findGround(skin, boundaries, [&](const Triplet& place, const Triplet& direction, double size) {
+        return boundaries.find(place, direction, reach * size);
+    });
+}
+
+// The triangles of a file as it has them, or else the surface itself.
+const Geometry& findDrawing(const Geometry& surface) {
+    const auto* object = GeometricZAQObject::find(surface.getName());
+    for (const Geometry* part : object ? object->getGeometryInStorage() : std::vector<Geometry*>())
+        if (const auto* drawn = dynamic_cast<const DrawnGeometry*>(part))
+            return drawn->getDrawing();
+    return surface;
+}
+
+// What was placed in a wall lies there but for digits, though both stand for a round one with faces of their own.
+GroundBelow findGroundOfPlaced(const Geometry& surface) {
+    constexpr double reach = 0.01; // by the size of a face
+    const Geometry& drawing = findDrawing(surface);
+    BoundariesAround boundaries(surface);
+    return findGround(surface, boundaries, [&](const Triplet& place, const Triplet& direction, double size) {
+        Triplet foot;
+        std::vector<float> weights;
+        drawing.findNearestFace(place, foot, weights);
+        const Bulge bulge = findBulge({&drawing}, foot, direction)(place);
+        return boundaries.findRound(place + direction * bulge.height, direction, reach * size + bulge.doubt);
+    });
+}
 
 // Triangles from a file, and moved copies, may lie in a wall and know nothing of it.
 bool isPlaced(const Geometry& surface) {
@@ -295,7 +352,7 @@ bool takeFacesOfResults(const std::string& name, Geometry& part, VarLocation loc
 
 bool isSkin(Geometry& surface) {
     if (isPlaced(surface))
-        return liesInWall(findGround(surface, copyReach));
+        return liesInWall(findGroundOfPlaced(surface));
     auto* const own = asResults(surface);
     if (!own)
         return false;
@@ -303,19 +360,19 @@ bool isSkin(Geometry& surface) {
         return !isCrossed(*own);
     if (isRubbed(*own))
         return true;
-    return liesInWall(findGround(surface, skinReach));
+    return liesInWall(findGroundOfSkin(surface));
 }
 
 FlowSide findFlowSide(Geometry& surface) {
     if (isPlaced(surface)) {
-        const GroundBelow ground = findGround(surface, copyReach);
+        const GroundBelow ground = findGroundOfPlaced(surface);
         return liesInWall(ground) ? toSide(ground) : FlowSide::unknown;
     }
     auto* const own = asResults(surface);
     if (!own)
         return FlowSide::unknown;
     if (liesBesideVolume(surface))
-        return toSide(findGround(surface, skinReach));
+        return toSide(findGroundOfSkin(surface));
     if (!own->getShareInBody()) {
         const std::vector<ResultsSurfaceGeometry*> skins = getSkinsOfCase(surface);
         const EnclosedBodies bodies({skins.begin(), skins.end()});

@@ -1080,3 +1080,57 @@ TEST_F(LoadsOnOwnSides, AFacadeIsPressedFromOutsideWhicheverWayItsFacesLook) {
         EXPECT_EQ(wasWarned("no volume beside 'Roof'"), looksOut);
     }
 }
+
+// A square bar of 1 m in eight cells, with 100, 200, 300 and 400 Pa on its sides, ten times as much heat, and as many
+// kelvin. The results have them in the cells, or on the faces of the bar itself. The model is one side, or goes around
+// an edge to the next.
+TEST_F(LoadsOnOwnSides, AnEdgeHasTheLoadsOfBothSides) {
+    using namespace cgnsNodes;
+    const auto node = [](int i, int j, int k) { return int64_t(1 + i + 4 * j + 16 * k); };
+    const auto makeValues = [](const Reals& pressures) {
+        Reals heat;
+        for (const double pressure : pressures)
+            heat.push_back(10 * pressure);
+        return solution("Values", {location("CellCenter"), array("Pressure", pressures),
+                                   array("Temperature", pressures), array("HeatFlux", heat)});
+    };
+    Longs cells, sides;
+    for (int cell = 0; cell < 9; ++cell)
+        if (const int i = cell % 3, j = cell / 3; cell != 4)
+            for (const int k : {0, 1})
+                for (const auto& [x, y] : {std::pair{i, j}, {i + 1, j}, {i + 1, j + 1}, {i, j + 1}})
+                    cells.push_back(node(x, y, k));
+    for (const auto& [from, to] : {std::pair{std::pair{1, 1}, std::pair{2, 1}},
+                                   {{1, 2}, {1, 1}},
+                                   {{2, 1}, {2, 2}},
+                                   {{2, 2}, {1, 2}}}) // below, left, right, above
+        for (const auto& [end, k] : {std::pair{from, 0}, {from, 1}, {to, 1}, {to, 0}})
+            sides.push_back(node(end.first, end.second, k));
+    const Node bar = section("Bar", 7, {9, 12}, {array("ElementConnectivity", sides)});
+    const Node wall = {"Bar", "BC_t", "BCWall", {location("FaceCenter"), {"PointRange", "IndexRange_t", Ints{9, 12}}}};
+    const Node air = with(zone("Air", {32, 8, 0}, lattice(4, 4, 2)),
+                          {section("Cells", 17, {1, 8}, {array("ElementConnectivity", cells)}), bar,
+                           Node{"ZoneBC", "ZoneBC_t", {}, {wall}}, makeValues({0, 100, 0, 200, 300, 0, 400, 0})});
+    const Node skin =
+        with(zone("Bar", {32, 4, 0}, lattice(4, 4, 2)),
+             {section("Faces", 7, {1, 4}, {array("ElementConnectivity", sides)}), makeValues({100, 200, 300, 400})});
+    for (const Node& results : {base("Flow", 3, {air}), base("Skin", 2, {skin})}) {
+        writeFile(folder + "bar.cgns", {results});
+        run("> load filename=" + folder + "bar.cgns\n");
+        importModel("Bar", 2, 3, [](int i, int j) { return Place{1 + j / 3.0, 2, i / 2.0}; });
+        for (const auto& [kind, each] : {std::pair{"Element Pressure", 400}, {"Element Heat Flux", 4000}}) {
+            const std::map<int, double> loads = writeLoads(kind);
+            EXPECT_EQ(loads.size(), 6u);
+            for (const auto& [element, load] : loads)
+                EXPECT_NEAR(load, each, 0.01) << results.name << ": " << kind;
+        }
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@Model"), 400, 0.01) << results.name;
+
+        importModel("Bar", 2, 4, [](int i, int j) {
+            return Place{std::min(2.0, 1 + j / 2.0), 2 - std::max(0.0, j / 2.0 - 1), i / 2.0};
+        });
+        EXPECT_NEAR(std::abs(evaluate("force_x()@Model")), 300, 0.01) << results.name;
+        EXPECT_NEAR(std::abs(evaluate("force_y()@Model")), 400, 0.01) << results.name;
+        EXPECT_NEAR(evaluate("areaAve(Temperature)@Model"), 350, 0.01) << results.name;
+    }
+}

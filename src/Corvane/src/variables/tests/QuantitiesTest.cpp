@@ -610,3 +610,64 @@ TEST_F(Quantities, OfAComponentThatNoVectorHasAreRefused) {
             },
             Error);
 }
+
+// A round rod of 1 m, for which the mesh has 16 flat faces: 3 Pa rub along it. Tubes of other faces lie in its wall, or
+// 50 mm before it.
+TEST_F(Quantities, OfATubeFromAFileHoldTheFrictionOfTheWallInWhichItLies) {
+    using namespace cgnsNodes;
+    constexpr int around = 16;
+    const auto turn = [](double part) { return 2 * std::numbers::pi * part; };
+    Reals x, y, z;
+    Longs cells, walls;
+    for (int i = 0; i < 4 * around; ++i) {
+        const double radius = i / around % 2 ? 1.2 : 1;
+        x.push_back(radius * std::cos(turn(double(i) / around)));
+        y.push_back(radius * std::sin(turn(double(i) / around)));
+        z.push_back(i / around / 2);
+    }
+    for (int i = 0; i < around; ++i) {
+        const auto node = [&](int step, int layer, int level) {
+            return 1 + (i + step) % around + around * (layer + 2 * level);
+        };
+        for (const int level : {0, 1})
+            for (const auto& [step, layer] : {std::pair{0, 0}, {0, 1}, {1, 1}, {1, 0}})
+                cells.push_back(node(step, layer, level));
+        for (const auto& [step, level] : {std::pair{0, 0}, {1, 0}, {1, 1}, {0, 1}})
+            walls.push_back(node(step, 0, level));
+    }
+    const auto constant = [](const char* name, double value) { return array(name, Reals(around, value)); };
+    const Node wall{"Rod", "BC_t", "BCWall", {location("FaceCenter"), {"PointRange", "IndexRange_t", Ints{17, 32}}}};
+    writeFile(folder + "rod.cgns",
+              {base("Base", 3,
+                    {with(zone("Oil", {4 * around, around, 0},
+                               {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                          {section("Cells", 17, {1, 16}, {array("ElementConnectivity", cells)}),
+                           section("Faces", 7, {17, 32}, {array("ElementConnectivity", walls)}),
+                           Node{"ZoneBC", "ZoneBC_t", {}, {wall}},
+                           solution("Values", {location("CellCenter"), constant("Pressure", 0), constant("Density", 1),
+                                               constant("VelocityX", 0), constant("VelocityY", 0),
+                                               constant("VelocityZ", 0), constant("SkinFrictionX", 0),
+                                               constant("SkinFrictionY", 0), constant("SkinFrictionZ", 3)})})})});
+    run("> load filename=" + folder + "rod.cgns\n");
+    for (const auto& [faces, radius, friction] :
+         {std::tuple{12, 1.0, 3.0}, {16, 1.0, 3.0}, {40, 1.0, 3.0}, {16, 1.05, 0.0}, {40, 1.05, 0.0}}) {
+        std::ofstream file(folder + "tube.stl");
+        file << "solid\n";
+        for (int i = 0; i < faces; ++i)
+            for (const auto& corners : {std::array{std::pair{0, 0}, {1, 0}, {1, 1}}, {{{0, 0}, {1, 1}, {0, 1}}}}) {
+                file << "facet normal 0 0 1\nouter loop\n";
+                for (const auto& [step, level] : corners) {
+                    const double angle = turn((i + step + 0.3) / faces);
+                    file << "vertex " << radius * std::cos(angle) << " " << radius * std::sin(angle) << " " << level
+                         << "\n";
+                }
+                file << "endloop\nendfacet\n";
+            }
+        file << "endsolid\n";
+        file.close();
+        run("USER SURFACE: Tube\n  Option = From STL File\n  File Units = m\n  Input File = " + folder +
+            "tube.stl\nEND\n");
+        EXPECT_NEAR(std::abs(evaluate("force_z()@Tube")), friction * turn(1), 0.3) << faces << " faces, " << radius;
+        run("> delete USER SURFACE:Tube\n");
+    }
+}
