@@ -53,9 +53,9 @@ uint64_t meshRevision(const std::string& domain) {
 // figure shows that is seen alone. Null: there is none, or it shows nothing of the object now.
 const ViewZAQObject* findFigure(const GeometricZAQObject& object) {
     const ViewZAQObject* figure = nullptr;
-    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
-        if (StringUtilities::isInList(view->getValue("Local Object List"), object.getPath())) {
-            figure = dynamic_cast<const ViewZAQObject*>(view);
+    for (const ZAQObject* each : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (const auto* view = dynamic_cast<const ViewZAQObject*>(each); view && view->owns(object.getPath())) {
+            figure = view;
             break;
         }
     if (!figure)

@@ -64,6 +64,10 @@ const std::set<std::string>& ViewZAQObject::getListed() const {
     return list_.paths;
 }
 
+bool ViewZAQObject::owns(const std::string& object) const {
+    return StringUtilities::isInList(getValue("Local Object List"), object);
+}
+
 GeometricZAQObject* ViewZAQObject::findExplainedPlot(const GenericZAQObject& legend) const {
     const Names shown = StringUtilities::stringToVector(getValue("Object Visibility List"), ',');
     const auto findColoured = [this](const std::string& path) {

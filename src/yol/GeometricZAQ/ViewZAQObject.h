@@ -33,6 +33,7 @@ class ViewZAQObject : public ZAQObjectClass<ViewZAQObject, GeometricZAQObject> {
     // Could anything of an object on its list be seen?
     virtual bool mayShow(const GeometricZAQObject&) const { return true; }
     virtual bool showsDomain(const std::string&) const { return true; } // path
+    virtual bool owns(const std::string& object) const; // is it a copy that belongs to this figure alone? By path
 
     CameraState getCamera() const; // as the CAMERA object says
 

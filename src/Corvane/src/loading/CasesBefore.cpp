@@ -40,6 +40,7 @@ void DataReader::CasesBefore::take(const std::string& loadedCase, bool all) {
     giveBackFrozenCopies_ = FrozenCopies::remember();
     giveBackOwnCases_ = rememberOwnCases();
     unloaded_ = reader_.unloaded_;
+    viewports_ = reader_.viewports_;
     readings_ = reader_.readings_;
 }
 
@@ -95,6 +96,7 @@ void DataReader::CasesBefore::bringBack(bool isStopped) {
     const bool areAllBack = returnToTimestep() || bringBackCases();
     giveBackOwnCases_();
     reader_.unloaded_ = unloaded_;
+    reader_.viewports_ = viewports_;
     reader_.readings_ = readings_;
     if (reader_.isRestoring_)
         return;       // the file from before can't be read any more either

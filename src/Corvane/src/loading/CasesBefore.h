@@ -51,6 +51,7 @@ class DataReader::CasesBefore {
     std::function<void()> giveBackFrozenCopies_, giveBackOwnCases_;
     std::vector<std::function<void()>> giveBackOthers_; // of the areas above
     std::map<std::string, CaseSettings> unloaded_;
+    std::map<std::string, Viewports> viewports_;
     std::map<std::string, std::string> readings_;
 };
 

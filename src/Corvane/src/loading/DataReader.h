@@ -2,6 +2,7 @@
 
 #include "Corvane/src/loading/CaseSettings.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 
 #include <functional>
 #include <map>
@@ -107,6 +108,7 @@ class DataReader : public OpenCases {
     static void keepAddedTimesteps(const std::string& caseName);
     void remakeVariables();
     void followRemainingCases();
+    void giveBackViews();
     template <class... Parameters, class... Arguments>
     void tell(void (CaseObserver::*event)(Parameters...), const Arguments&... arguments) const {
         for (const std::unique_ptr<CaseObserver>& observer : observers_)
@@ -119,6 +121,7 @@ class DataReader : public OpenCases {
     bool isReloading_ = false;                        // several cases: objects are updated once at the end
     std::vector<std::shared_ptr<CaseLoad>> reloaded_; // those of them that were open before
     std::map<std::string, CaseSettings> unloaded_;    // by results file, for when it is loaded again
+    std::map<std::string, Viewports> viewports_;      // by case that had some for itself: those before it was unloaded
     CaseSettings settings_;                           // of the open cases, also on what loads have left out of them
     std::map<std::string, std::string> readings_;     // how the file of each case was read
 };

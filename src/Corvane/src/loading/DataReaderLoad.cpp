@@ -547,7 +547,11 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
 void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {
     if (plan_.isNewCase) // texts in a view mean its cases
         keepFiguresFrom(plan_.caseName);
-    if (opensInNewView())
+    if (plan_.isNewCase && plan_.appends)
+        reader_.giveBackViews();
+    else if (plan_.isNewCase && !before_.getCases().empty())
+        reader_.viewports_.clear(); // other results have taken the place of all
+    if (opensInNewView() && CaseObjects::getCases().size() == 2)
         keepNumberedViewsFrom(plan_.caseName);
     if (!timestepChangeInProgress && !isOneOfMany)
         CaseUpdates::updateObjects();

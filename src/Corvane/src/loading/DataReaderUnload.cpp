@@ -96,7 +96,11 @@ void DataReader::closeCase(const std::string& caseName, bool cleanReferences) {
     tell(&CaseObserver::aboutToGo, caseName, false);
     if (CaseObjects::getCases().size() > 1)
         keepFiguresFrom(""); // those of all cases mean this one too when it comes back
+    const std::function<void()> waitForChosenCases = rememberChosenCases();
+    const Viewports viewports = getViewports();
     clearViewCaseReferences(caseName);
+    if (getViewportViews(false) != viewports.views)
+        viewports_[caseName] = viewports;
     if (cleanReferences)
         CaseUpdates::removeDomainGroup(CaseObjects::getDomainGroupName(caseName));
     removeCase(caseName, false);
@@ -105,8 +109,21 @@ void DataReader::closeCase(const std::string& caseName, bool cleanReferences) {
     CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload());
     followRemainingCases();
     releaseViews();
+    waitForChosenCases();
     releaseOwnCases(false);
     tell(&CaseObserver::gone, caseName);
+}
+
+// A case is there beside others again.
+void DataReader::giveBackViews() {
+    returnViewsToCases();
+    std::erase_if(viewports_, [](const auto& entry) {
+        const auto& [caseName, before] = entry;
+        if (!CaseObjects::findCase(caseName))
+            return false;
+        giveBackViewports(before, caseName);
+        return true;
+    });
 }
 
 // After one is gone.
@@ -160,6 +177,7 @@ void DataReader::clearAndReset() {
     ZAQInterface::instance()->clearUndoStacks();
     loadedDomains_.clear();
     unloaded_.clear();
+    viewports_.clear();
     settings_ = {};
 
     // Colour maps are the user's, unless they came with a state.

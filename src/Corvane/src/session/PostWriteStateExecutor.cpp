@@ -44,6 +44,11 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
                               [](const std::string& key, const std::string&) { return FrozenCopies::write(key); });
     addParameterOfStates("", "Default Case Name", describeOwnCases); // another case may be active when it is read
     addParameterToFilter("VIEW", "Object Visibility List");
+    addParameterOfStates("VIEW", "Valid Case", [](const ZAQObject& view) { // its cases may be there when it is read
+        const std::string waitedFor = view.getValue("Waiting For Case");
+        return waitedFor.empty() ? view.getValue("Valid Case") : waitedFor;
+    });
+    addParameterToPurge("VIEW", "Waiting For Case");
     // Saved alone, a legend is still about its plot when it comes back to it.
     addParameterToRewrite("LEGEND", "Legend Plot", [](const std::string& plot, const std::string&) {
         return isDifferenceObject(plot) ? "" : plot;

@@ -20,6 +20,8 @@
 namespace yol {
 
 static const char* const allCases = "All Cases";
+static const char* const validCase = "Valid Case";
+static const char* const waitingFor = "Waiting For Case";
 
 PostViewZAQObject::PostViewZAQObject() {
     registerConverter(new ViewConverter);
@@ -52,16 +54,40 @@ static void doubtCases(const std::string& viewPath, const std::string& validCase
 }
 
 std::string PostViewZAQObject::setValue(const std::string& name, const std::string& value) {
-    if (name == "Valid Case")
+    if (name == validCase) {
         doubtCases(getPath(), value);
+        ViewZAQObject::setValue(waitingFor, "");
+    }
     return ViewZAQObject::setValue(name, value);
 }
 
+std::string PostViewZAQObject::getChosenCases() const {
+    const std::string waiting = getValue(waitingFor);
+    return waiting.empty() ? getValue(validCase) : waiting;
+}
+
+void PostViewZAQObject::waitFor(const std::string& chosenCases) {
+    ViewZAQObject::setValue(waitingFor, chosenCases);
+}
+
+void PostViewZAQObject::returnToCases() {
+    const std::string chosen = getValue(waitingFor);
+    const std::size_t back = chosen.empty() ? 0 : findValidCases(chosen).size();
+    if (back == 0 || back == CaseObjects::getCases().size())
+        return;
+    ViewZAQObject::setValue(waitingFor, "");
+    ViewZAQObject::setValue(validCase, chosen);
+}
+
 void PostViewZAQObject::calculate(const std::string& event) {
-    const std::string names = getValue("Valid Case");
-    if (event == "top" && !getBoolValue("Is A Figure") && !names.empty() && !isComparisonCaseName(names) &&
-        findValidCases(names).empty())
-        ViewZAQObject::setValue("Valid Case", allCases); // what the user has asked for stays in doubt
+    if (event == "top" && !getBoolValue("Is A Figure")) {
+        returnToCases();
+        const std::string names = getValue(validCase);
+        if (!getCasesOfView(names).empty() && !isComparisonCaseName(names) && findValidCases(names).empty()) {
+            ViewZAQObject::setValue(validCase, allCases); // what the user has asked for stays in doubt
+            waitFor(names);
+        }
+    }
     ViewZAQObject::calculate(event);
 }
 
@@ -106,6 +132,14 @@ bool PostViewZAQObject::showsDomain(const std::string& domain) const {
     return !filter.isOn ||
            filter.domains.contains(
                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+}
+
+// What shows the difference of a copy belongs to the figure like that.
+bool PostViewZAQObject::owns(const std::string& object) const {
+    if (!isDifferenceObject(object))
+        return ViewZAQObject::owns(object);
+    return std::ranges::any_of(StringUtilities::stringToVector(getValue("Local Object List"), ','),
+                               [&](const std::string& copy) { return createDifferenceObjectPath(copy) == object; });
 }
 
 bool PostViewZAQObject::mayShow(const GeometricZAQObject& object) const {

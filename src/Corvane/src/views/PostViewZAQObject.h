@@ -7,7 +7,8 @@
 namespace yol {
 
 // A view that may be kept to some cases: "Valid Case" names them, and the view then draws only what lies on their
-// domains.
+// domains. While none of them is loaded, or no other one, it shows all that there are and remembers its own: they count
+// again when they can, unless somebody has chosen others since. Figures go on naming theirs instead.
 class PostViewZAQObject : public ZAQObjectClass<PostViewZAQObject, ViewZAQObject>, public ConvertibleObject {
   public:
     PostViewZAQObject();
@@ -18,6 +19,11 @@ class PostViewZAQObject : public ZAQObjectClass<PostViewZAQObject, ViewZAQObject
     bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const override;
     bool mayShow(const GeometricZAQObject& object) const override;
     bool showsDomain(const std::string& domain) const override;
+    bool owns(const std::string& object) const override;
+
+    std::string getChosenCases() const; // "Valid Case" as somebody has set it
+    void waitFor(const std::string& chosenCases);
+    void returnToCases(); // when they are back, beside others
 
   private:
     struct CaseFilter {

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -201,6 +202,16 @@ static void showInFirstView(Names objects) {
     run(text);
 }
 
+Viewports getViewports() {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    if (!manager)
+        return {};
+    Viewports viewports{manager->getValue("Viewport Layout"), getViewportViews(false), {}};
+    for (const std::string& view : viewports.views)
+        viewports.objects[view] = getObjectsVisibleIn({view});
+    return viewports;
+}
+
 void removeViewportsOf(const Names& views) {
     const Names visible = getObjectsVisibleIn(getViewportViews(true)), shown = getViewportViews(false);
     for (int viewport = static_cast<int>(shown.size()); viewport > 0; --viewport) // from the end: numbers stay valid
@@ -222,7 +233,8 @@ void updateViewportViewsForLoad(const Names& replacedCases) {
     ZAQBuilder text;
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
         const bool isNumbered = std::ranges::find(numbered, view->getName()) != numbered.end();
-        if (isKeptToCase(view->getName()) && (isNumbered || isReplaced(view->getValue("Valid Case"))))
+        const bool hasWaited = !replacedCases.empty() && !view->getValue("Waiting For Case").empty();
+        if (hasWaited || (isKeptToCase(view->getName()) && (isNumbered || isReplaced(view->getValue("Valid Case")))))
             addValidCase(text, view->getName(), "");
     }
     run(text);
@@ -262,16 +274,97 @@ void releaseViews() {
     run(text, zaqUpdateLater);
 }
 
+// Figures go on naming their cases.
+static std::vector<PostViewZAQObject*> getViewsThatWait() {
+    std::vector<PostViewZAQObject*> views;
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (auto* view = dynamic_cast<PostViewZAQObject*>(object); view && !view->getBoolValue("Is A Figure"))
+            views.push_back(view);
+    return views;
+}
+
+std::function<void()> rememberChosenCases() {
+    ParamMap before; // by view
+    for (const PostViewZAQObject* view : getViewsThatWait())
+        before[view->getName()] = view->getChosenCases();
+    return [before = std::move(before), viewports = getViewportViews(false).size()] {
+        const Names shown = getViewportViews(false);
+        for (PostViewZAQObject* view : getViewsThatWait()) {
+            const auto known = before.find(view->getName());
+            const std::string chosen = known == before.end() ? "" : known->second;
+            const Names cases = getCasesOfView(chosen);
+            if (cases.empty() || isComparisonCaseName(chosen) || view->getValue("Valid Case") == chosen)
+                continue;
+            // It goes on showing all when its viewport has taken the place of others: else nobody saw what comes next.
+            const bool isAlone = shown.size() < viewports && std::ranges::count(shown, view->getName()) > 0;
+            if (!isAlone || std::ranges::any_of(cases, [](const auto& name) { return !CaseObjects::findCase(name); }))
+                view->waitFor(chosen);
+        }
+    };
+}
+
+void returnViewsToCases() {
+    for (PostViewZAQObject* view : getViewsThatWait())
+        view->returnToCases();
+}
+
 void keepNumberedViewsFrom(const std::string& newCase) {
     const Names shown = getViewportViews(true);
-    if (!ViewportManagerZAQObject::getViewportManagerObject() || CaseObjects::getCases().size() != 2 ||
-        std::ranges::any_of(shown, isKeptToCase))
+    if (!ViewportManagerZAQObject::getViewportManagerObject() || std::ranges::any_of(shown, isKeptToCase))
         return;
+    Names views = getUnusedNumberedViews();
+    std::erase_if(views, isKeptToCase);
+    views.insert(views.begin(), shown.begin(), shown.end());
     ZAQBuilder text;
-    for (const Names& views : {shown, getUnusedNumberedViews()})
-        for (const std::string& view : views)
-            addValidCase(text, view, listOtherCases(newCase));
+    for (const std::string& view : views) {
+        const ZAQObject* waiting = findView(view); // still for its own cases
+        if (!waiting)
+            continue;
+        text.pushObject("VIEW", view);
+        text.addParam("Valid Case", listOtherCases(newCase));
+        text.addParam("Waiting For Case", waiting->getValue("Waiting For Case"));
+        text.popObject();
+    }
     run(text, zaqUpdateLater);
+}
+
+// What showInFirstView() has added for them.
+static void leaveObjectsTo(const Names& views, const Viewports& before) {
+    const Names theirs = getObjectsVisibleIn(views), shown = getViewportViews(true);
+    const auto first = shown.empty() ? before.objects.end() : before.objects.find(shown.front());
+    if (first == before.objects.end())
+        return;
+    Names objects = getObjectsVisibleIn({first->first});
+    std::erase_if(objects, [&](const std::string& path) {
+        return std::ranges::count(first->second, path) == 0 &&
+               (std::ranges::count(theirs, path) > 0 || path.starts_with(defaultLegend));
+    });
+    ZAQBuilder text("/VIEW:" + first->first);
+    text.addParam(visibilityList, StringUtilities::vectorToString(objects, ", "));
+    run(text, zaqUpdateLater);
+}
+
+void giveBackViewports(const Viewports& before, const std::string& caseName) {
+    const Names shown = getViewportViews(false), ofCase = getViewsOfCase(caseName);
+    Names missing, others;
+    for (const std::string& view : before.views) {
+        const bool isMissing = std::ranges::count(ofCase, view) > 0 && std::ranges::count(shown, view) == 0;
+        (isMissing ? missing : others).push_back(view);
+    }
+    if (missing.empty())
+        return;
+    keepNumberedViewsFrom(caseName);
+    leaveObjectsTo(missing, before);
+    if (others != shown) { // the window has been split otherwise since
+        for (std::string& view : missing)
+            addViewportForView(view);
+        return;
+    }
+    ZAQBuilder text("/VIEWPORT MANAGER");
+    text.addParam("Viewport Layout", before.layout);
+    for (size_t i = 0; i < before.views.size(); ++i)
+        text.addParam(getViewportParameter(static_cast<int>(i) + 1), before.views[i]);
+    run(text);
 }
 
 void updateNumberedViewsValidCase(const std::string& caseName) {

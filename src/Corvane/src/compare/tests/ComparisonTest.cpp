@@ -1684,6 +1684,22 @@ TEST_F(Comparison, AFigureOfTheDifferenceOutlivesItsEnd) {
     }
 }
 
+TEST_F(Comparison, AFigureOfTheDifferenceKeepsItsColoursWhenAThirdCaseGoes) {
+    compareDucts();
+    load("third.res", resultswriter::writeDuct, ", multifile=append");
+    run("PLANE:Along\n Option = XY Plane\n Z = 0.5\n Colour Mode = Variable\n Colour Variable = Pressure\n"
+        " Range = Local\nEND\n> show Along\n> setViewportView view=/VIEW:Figure 1, viewport=3, copy=true\n"
+        "VIEWPORT MANAGER:\n Viewport Layout = No Split\n Viewport 1 View = Figure 1\nEND\n");
+    const auto getColours = [] {
+        return dynamic_cast<GeometricZAQObject&>(
+                   *ObjectDB::instance()->getObjectByPath(createDifferenceObjectPath("/PLANE:Along Figure 1")))
+            .getColourVariableRange();
+    };
+    const auto colours = getColours();
+    run("> unload case=Case third\n");
+    EXPECT_EQ(getColours(), colours);
+}
+
 TEST_F(Comparison, AFaultyPlotTellsItOnce) {
     compareDucts();
     const Scheduler::Catching catching;

@@ -1,6 +1,7 @@
 #include "Corvane/src/commands/StateBackup.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "io/DataSetWriter.h"
 #include "io/reader/File.h"
 #include "io/samples/HalfDuct.h"
@@ -884,6 +885,12 @@ TEST_F(Load, GivesAnAppendedCaseAViewOfItsOwn) {
     EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split");
     EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 1 View"), "View 2");
     EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "");
+    run("DATA READER:\n  Open in New View = false\nEND\n");
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    EXPECT_EQ(getViewportViews(false), (Names{"View 1", "View 2"})) << "as before";
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "Case duct");
+    EXPECT_EQ(value("/VIEW:View 2", "Valid Case"), "Case pump");
+    run("DATA READER:\n  Open in New View = true\nEND\n");
 
     for (const char* next : {"duct.res", "pump.res", "next.res"}) { // in place of both
         load("duct.res", resultswriter::writeDuct, ", multifile=overwrite");

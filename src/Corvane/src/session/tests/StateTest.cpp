@@ -490,6 +490,7 @@ TEST_F(State, WaitsForResultsThatMayYetCome) {
         run("VIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
             "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n"
             "VIEW: Figure 2\n  Is A Figure = On\n  Valid Case = Case duct\nEND\nCHART: Of both\nEND\n"
+            "VIEW: View 1\n  Valid Case = Case duct\nEND\n"
             "DATA READER:\n  CASE: Case duct\n    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n"
             "SURFACE GROUP: Ends\n  Location List = " +
             std::string(inlet) + ", /DATA READER/CASE:Case variant/BOUNDARY:Outlet\nEND\n");
@@ -512,6 +513,7 @@ TEST_F(State, WaitsForResultsThatMayYetCome) {
         EXPECT_EQ(getCases("/VIEW:Figure 1", "Default Case Name"), both);
         EXPECT_EQ(getCases("/CHART:Of both", "Default Case Name"), both);
         EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct");
+        EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "Case duct");
         EXPECT_EQ(value("/SURFACE GROUP:Ends", "Location List"), ends);
         EXPECT_EQ(value(inlet, "Colour"), unloaded == "duct" ? "0.75, 0.75, 0.75" : "1, 0, 0");
     }

@@ -155,12 +155,14 @@ TEST_F(FigureTest, GoesOnMeaningCasesThatAreUnloaded) {
         "PLANE:Cut\n  Option = YZ Plane\nEND\n> show Cut, view=View 1\n"
         "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n");
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
-    run("> setViewportView view=/VIEW:Figure 2, viewport=1, copy=true\n");
+    run("> setViewportView view=/VIEW:Figure 2, viewport=1, copy=true\n"
+        "VIEW:View 1\n  Valid Case = Case variant\nEND\n");
     const auto getShown = [](const std::string& figure) { // cases of the domains on which its plane is drawn
         const auto& view = dynamic_cast<ViewZAQObject&>(*ObjectDB::instance()->getObjectByPath("/VIEW:" + figure));
+        const std::string plane = figure == "View 1" ? "/PLANE:Cut" : "/PLANE:Cut " + figure;
         std::set<std::string> shown;
         for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-            if (view.shouldDraw({"", "/PLANE:Cut " + figure, domain->getPath(), 0, "Cartesian", 0, false}, {}))
+            if (view.shouldDraw({"", plane, domain->getPath(), 0, "Cartesian", 0, false}, {}))
                 shown.insert(domain->getValue("Case Name"));
         return StringUtilities::vectorToString(Names(shown.begin(), shown.end()), ';');
     };
@@ -168,16 +170,27 @@ TEST_F(FigureTest, GoesOnMeaningCasesThatAreUnloaded) {
         const char* command;
         const char* first;
         const char* second;
-    } const steps[] = {{"", "Case duct", "Case duct;Case variant"},
-                       {"> unload case=Case duct\n", "", "Case variant"},
-                       {"> load filename=duct.res, multifile=append\n", "Case duct", "Case duct;Case variant"},
-                       {"> unload case=Case variant\n", "Case duct", "Case duct"},
-                       {"> load filename=other.res, multifile=overwrite\n", "Case other", "Case other"}};
+        const char* view; // which shows what there is while its case is gone
+    } const steps[] = {
+        {"", "Case duct", "Case duct;Case variant", "Case variant"},
+        {"> unload case=Case duct\n", "", "Case variant", "Case variant"},
+        {"> load filename=duct.res, multifile=append\n", "Case duct", "Case duct;Case variant", "Case variant"},
+        {"> unload case=Case variant\n", "Case duct", "Case duct", "Case duct"},
+        {"> load filename=variant.res, multifile=append\n", "Case duct", "Case duct;Case variant", "Case variant"},
+        {"> unload case=Case variant\nVIEW:View 1\n  Valid Case = All Cases\nEND\n", "Case duct", "Case duct",
+         "Case duct"},
+        {"> load filename=variant.res, multifile=append\n", "Case duct", "Case duct;Case variant",
+         "Case duct;Case variant"},
+        {"VIEW:View 1\n  Valid Case = Case variant\nEND\n> unload case=Case variant\n", "Case duct", "Case duct",
+         "Case duct"},
+        {"> load filename=other.res, multifile=overwrite\n", "Case other", "Case other", "Case other"},
+        {"> load filename=variant.res, multifile=append\n", "Case other", "Case other", "Case other;Case variant"}};
     resultswriter::writeDuct(folder + "other.res", 2);
     for (const auto& step : steps) {
         run(StringUtilities::replaceSubstring(step.command, "filename=", "filename=" + folder));
         EXPECT_EQ(getShown("Figure 1"), step.first) << step.command;
         EXPECT_EQ(getShown("Figure 2"), step.second) << step.command;
+        EXPECT_EQ(getShown("View 1"), step.view) << step.command;
     }
 }
 
