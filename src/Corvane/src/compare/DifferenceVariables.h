@@ -81,8 +81,9 @@ class DifferenceVariables {
                                                                 const TripletYOLVector& places,
                                                                 const std::string& domain, const Transfer& transfer);
     static std::unique_ptr<HybridInterpolant> leaveOtherFlows(std::unique_ptr<HybridInterpolant> way,
-                                                              const std::vector<int>& nodes, const std::string& domain,
-                                                              const Transfer& transfer);
+                                                              const std::vector<int>& nodes,
+                                                              const std::vector<size_t>& behindWalls,
+                                                              const std::string& domain, const Transfer& transfer);
     static std::unique_ptr<CurvedInterpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
                                                         const std::string& domain, Transfer& transfer);
     static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer,
