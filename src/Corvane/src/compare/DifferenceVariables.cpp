@@ -470,6 +470,9 @@ const DifferenceVariables::Boundaries& DifferenceVariables::findBoundaries(const
         std::make_unique<Boundaries>(UnmovedBoundaries(found, transfer.nodeCount, inOneFrame), MovedWalls(flow));
     for (const auto& [wall, boundary] : walls)
         transfer.boundaries->moved.add(*wall, *boundary, inOneFrame);
+    transfer.haveWallsMoved = std::ranges::any_of(found, [](const UnmovedBoundaries::Boundary& boundary) {
+        return std::ranges::count(boundary.there->hasStayed, 0) > 0;
+    });
     return *transfer.boundaries;
 }
 
@@ -719,7 +722,7 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
 }
 
 // Beside these a point may have no neighbours that both cases have, though both have the point itself.
-bool DifferenceVariables::isNearMovedWalls(const Geometry& part) {
+bool DifferenceVariables::isInDomainOfMovedWalls(const Geometry& part) {
     if (!part.getInterpolant() || !findBoundariesWithFaceData(part).empty())
         return false;
     return std::ranges::any_of(part.getInterpolant()->getDomains(), [&](const std::string& domain) {
@@ -727,8 +730,10 @@ bool DifferenceVariables::isNearMovedWalls(const Geometry& part) {
         if (!mesh || comparedCaseAliasOfPath(domain).empty())
             return false;
         Transfer& transfer = getTransfer(domain, *mesh);
-        return !transfer.isSameMesh &&
-               (SeparateFlows::find()->haveMoved() || !findBoundaries(domain, transfer).moved.isEmpty());
+        if (transfer.isSameMesh)
+            return false;
+        findBoundaries(domain, transfer);
+        return transfer.haveWallsMoved || SeparateFlows::find()->haveMoved();
     });
 }
 
@@ -740,7 +745,7 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
     std::unique_ptr<Geometry> curved;
     if (made)
         turnNormals(part, *made, variable);
-    else if (!twin && (isFormula(variable) || isNearMovedWalls(part)) && (made = makeTwin(part, location))) {
+    else if (!twin && (isFormula(variable) || isInDomainOfMovedWalls(part)) && (made = makeTwin(part, location))) {
         takeShape(part, *made, variable);
         if (const auto* ofTwin = dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
             curved = makeCurved(part, *ofTwin);

@@ -63,6 +63,7 @@ class DifferenceVariables {
         std::unique_ptr<CurvedInterpolant> interpolant; // then; null when the meshes lie apart
         std::map<std::string, BoundaryThere> ofBoundaries{}; // by their names
         std::unique_ptr<Boundaries> boundaries{};            // null until asked for
+        bool haveWallsMoved = false;                         // known with these
         LastNodes ofNodes{};                                 // of a part of the domain
         LastSearch ofPlaces{};                               // points between nodes
 
@@ -98,7 +99,7 @@ class DifferenceVariables {
                                                    const std::vector<Transfer*>& transfers);
     static std::vector<char> findFacesBehindWalls(const Geometry& part, const Interpolant& toPart,
                                                   const std::vector<Transfer*>& transfers);
-    bool isNearMovedWalls(const Geometry& part);
+    bool isInDomainOfMovedWalls(const Geometry& part);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     bool subtractOnFaces(const std::string& name, const std::string& variable, Geometry& part);
     bool subtractFacesAtVertices(const std::string& name, const std::string& variable, Geometry& part);
