@@ -19,7 +19,6 @@ class SeparateFlows;
 // `nodes`: of the mesh, ascending, which lie outside the domains. Null when none has a place. With `flows` they lie
 // outside their own flow: what the domains have of others doesn't count.
 std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh, std::span<const int> nodes,
-                                                            const Names& domains,
-                                                            const SeparateFlows* flows = nullptr);
+                                                            const Names& domains, const SeparateFlows* flows = nullptr);
 
 } // namespace yol

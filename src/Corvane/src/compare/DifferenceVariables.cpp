@@ -173,14 +173,28 @@ void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domain
                        const std::vector<char>& areElsewhere) {
     const bool isBoundary = !comparedCaseAliasOfPath(part.getName()).empty();
     const auto takeAll = [&](const std::vector<Geometry*>& shown) {
-        return takeValuesOfFaces(twin, part, shown, isBoundary ? atOpening : inFlow, variable,
-                                 areElsewhere) ==
+        return takeValuesOfFaces(twin, part, shown, isBoundary ? atOpening : inFlow, variable, areElsewhere) ==
                size_t(part.getNumFaces());
     };
     if (takeAll(findShownTwins(part, domains)) || (isBoundary && takeAll(findBoundariesAt(part, domains))))
         return;
     if (std::ranges::count(areElsewhere, 1) == 0 && !SeparateFlows::find()->isAny()) // elements tell no flow
         addValuesOfElements(twin);
+}
+
+// Points that lie in another flow there take what `find` gives for them. Those behind a wall of their own flow take
+// nothing. `flows`: by point; empty for none.
+template <class Find>
+std::unique_ptr<HybridInterpolant> leaveOthers(std::unique_ptr<HybridInterpolant> way,
+                                               const std::vector<size_t>& behindWalls, const std::vector<int>& flows,
+                                               Find find) {
+    const std::vector<size_t> strangers =
+        flows.empty() ? std::vector<size_t>() : SeparateFlows::find()->findThoseInOthers(flows, *way);
+    std::vector<size_t> others;
+    std::ranges::set_difference(behindWalls, strangers, std::back_inserter(others));
+    if (!strangers.empty())
+        way = exchange(*way, strangers, find(strangers).get());
+    return others.empty() ? std::move(way) : exchange(*way, others, nullptr);
 }
 
 // Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
@@ -362,9 +376,8 @@ bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& p
     const Variable* const own = theirs || there ? part.getVariable(variable) : nullptr;
     if (!own)
         return false;
-    std::unique_ptr<Variable> difference =
-        subtractInDomain(*own, theirs.get(), comparedCaseAliasOfPath(part.getName()) == "Case:1",
-                         part.getVertices().size());
+    std::unique_ptr<Variable> difference = subtractInDomain(
+        *own, theirs.get(), comparedCaseAliasOfPath(part.getName()) == "Case:1", part.getVertices().size());
     difference->setName(name);
     part.addVariable(std::move(difference), VarLocation::Vertex);
     return true;
@@ -450,11 +463,16 @@ const DifferenceVariables::Boundaries& DifferenceVariables::findBoundaries(const
     for (const UnmovedBoundaries::Boundary& boundary : found)
         addMissing(boundary.there->way->getDomains(), there);
     const Names inOneFrame = findThoseInOneFrame(there);
-    const Geometry* const flow = isTurning(domain) ? nullptr : DataStorage::instance()->getGeometry(domain);
+    const Geometry* const flow = isTurning(domain) || PostGeometryVariableProvider::isSolid(domain)
+                                     ? nullptr
+                                     : DataStorage::instance()->getGeometry(domain);
     transfer.boundaries =
         std::make_unique<Boundaries>(UnmovedBoundaries(found, transfer.nodeCount, inOneFrame), MovedWalls(flow));
     for (const auto& [wall, boundary] : walls)
         transfer.boundaries->moved.add(*wall, *boundary, inOneFrame);
+    transfer.haveWallsMoved = std::ranges::any_of(found, [](const UnmovedBoundaries::Boundary& boundary) {
+        return std::ranges::count(boundary.there->hasStayed, 0) > 0;
+    });
     return *transfer.boundaries;
 }
 
@@ -484,24 +502,21 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findPlacesOfNodes(const 
 // mesh.
 std::unique_ptr<HybridInterpolant> DifferenceVariables::leaveOtherFlows(std::unique_ptr<HybridInterpolant> way,
                                                                         const std::vector<int>& nodes,
+                                                                        const std::vector<size_t>& behindWalls,
                                                                         const std::string& domain,
                                                                         const Transfer& transfer) {
     const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
     const std::vector<int> ofDomain = flows->listFlows(domain);
-    if (ofDomain.empty())
-        return way;
     const auto nodeAt = [&](size_t i) { return nodes.empty() ? int(i) : nodes[i]; };
-    std::vector<int> own(way->size()), strangers;
+    std::vector<int> own(ofDomain.empty() ? 0 : way->size());
     for (size_t i = 0; i < own.size(); ++i)
         own[i] = ofDomain[size_t(nodeAt(i))];
-    const std::vector<size_t> points = flows->findThoseInOthers(own, *way);
-    if (points.empty())
-        return way;
-    std::ranges::transform(points, std::back_inserter(strangers), nodeAt);
-    const std::unique_ptr<HybridInterpolant> atEdge =
-        findCornersOfSharedCells(*DataStorage::instance()->getGeometry(domain), strangers,
-                                 findThoseBeside(transfer.sources, transfer.isFirstTwin), flows.get());
-    return exchange(*way, points, atEdge.get());
+    return leaveOthers(std::move(way), behindWalls, own, [&](const std::vector<size_t>& points) {
+        std::vector<int> strangers(points.size());
+        std::ranges::transform(points, strangers.begin(), nodeAt);
+        return findCornersOfSharedCells(*DataStorage::instance()->getGeometry(domain), strangers,
+                                        findThoseBeside(transfer.sources, transfer.isFirstTwin), flows.get());
+    });
 }
 
 // The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
@@ -524,9 +539,7 @@ std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vec
         const auto findInside = [&](size_t i) { return inside.get(nodes.empty() ? int(i) : nodes[i]); };
         behindWalls = moved.bringBack({}, {places, findInside}, *way, onBoundaries);
     }
-    way = leaveOtherFlows(std::move(way), nodes, domain, transfer);
-    if (!behindWalls.empty() && !SeparateFlows::find()->isAny())
-        way = exchange(*way, behindWalls, nullptr);
+    way = leaveOtherFlows(std::move(way), nodes, behindWalls, domain, transfer);
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
     HybridInterpolantData node{{0}, {1}};
     for (size_t i = 0; i < places.size(); ++i) {
@@ -570,7 +583,7 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findBetweenNodes(const s
         nodes[d].erase(std::ranges::unique(nodes[d]).begin(), nodes[d].end());
         if (const std::string& path = toPart.getDomains()[d]; !nodes[d].empty())
             if ((ways[d] = findPlacesOfNodes(nodes[d], getPlaces(nodes[d], path), path, *transfers[d])))
-                ways[d] = leaveOtherFlows(std::move(ways[d]), nodes[d], path, *transfers[d]);
+                ways[d] = leaveOtherFlows(std::move(ways[d]), nodes[d], {}, path, *transfers[d]);
     }
     if (std::ranges::none_of(ways, [](const auto& way) { return way != nullptr; }))
         return nullptr;
@@ -593,9 +606,9 @@ std::unique_ptr<HybridInterpolant> DifferenceVariables::findBetweenNodes(const s
 }
 
 // Each point in the domains that its own domain is compared with, as far as these have it.
-std::unique_ptr<HybridInterpolant>
-DifferenceVariables::findInMeshes(const std::vector<std::vector<size_t>>& ofDomains, const Geometry& part,
-                                  const Interpolant& toPart, const std::vector<Transfer*>& transfers) {
+std::unique_ptr<HybridInterpolant> DifferenceVariables::findInMeshes(const std::vector<std::vector<size_t>>& ofDomains,
+                                                                     const Geometry& part, const Interpolant& toPart,
+                                                                     const std::vector<Transfer*>& transfers) {
     constexpr int nowhere = -1;
     std::vector<int> domainOf(part.getVertices().size(), nowhere);
     std::vector<const HybridInterpolant*> ways;
@@ -665,12 +678,9 @@ std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& par
         behindWalls.insert(behindWalls.end(), behind.begin(), behind.end());
     }
     std::ranges::sort(behindWalls);
-    if (const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find(); flows->isAny())
-        if (const std::vector<size_t> strangers = flows->findThoseInOthers(flows->listFlows(toPart), *way);
-            !strangers.empty())
-            way = exchange(*way, strangers, findBetweenNodes(strangers, toPart, transfers).get());
-    if (!behindWalls.empty() && !SeparateFlows::find()->isAny())
-        way = exchange(*way, behindWalls, nullptr);
+    way = leaveOthers(
+        std::move(way), behindWalls, SeparateFlows::find()->listFlows(toPart),
+        [&](const std::vector<size_t>& strangers) { return findBetweenNodes(strangers, toPart, transfers); });
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), points);
     curved->setOnBoundaries(std::move(onBoundaries));
     return curved;
@@ -712,7 +722,7 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwinOfBoundary(const Geometry
 }
 
 // Beside these a point may have no neighbours that both cases have, though both have the point itself.
-bool DifferenceVariables::isNearMovedWalls(const Geometry& part) {
+bool DifferenceVariables::isInDomainOfMovedWalls(const Geometry& part) {
     if (!part.getInterpolant() || !findBoundariesWithFaceData(part).empty())
         return false;
     return std::ranges::any_of(part.getInterpolant()->getDomains(), [&](const std::string& domain) {
@@ -720,8 +730,10 @@ bool DifferenceVariables::isNearMovedWalls(const Geometry& part) {
         if (!mesh || comparedCaseAliasOfPath(domain).empty())
             return false;
         Transfer& transfer = getTransfer(domain, *mesh);
-        return !transfer.isSameMesh &&
-               (SeparateFlows::find()->haveMoved() || !findBoundaries(domain, transfer).moved.isEmpty());
+        if (transfer.isSameMesh)
+            return false;
+        findBoundaries(domain, transfer);
+        return transfer.haveWallsMoved || SeparateFlows::find()->haveMoved();
     });
 }
 
@@ -733,7 +745,7 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
     std::unique_ptr<Geometry> curved;
     if (made)
         turnNormals(part, *made, variable);
-    else if (!twin && (isFormula(variable) || isNearMovedWalls(part)) && (made = makeTwin(part, location))) {
+    else if (!twin && (isFormula(variable) || isInDomainOfMovedWalls(part)) && (made = makeTwin(part, location))) {
         takeShape(part, *made, variable);
         if (const auto* ofTwin = dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
             curved = makeCurved(part, *ofTwin);
@@ -775,22 +787,22 @@ bool DifferenceVariables::isKnownInElements(const std::string& variable, const I
     });
 }
 
-// By face; empty where no wall has moved. What these have is made of their corners, which lie on the wall there.
+// By face. What these have is made of their corners, which lie on the wall there or have nothing.
 std::vector<char> DifferenceVariables::findFacesBehindWalls(const Geometry& part, const Interpolant& toPart,
                                                             const std::vector<Transfer*>& transfers) {
-    std::vector<std::vector<char>> behindThoseOf;
-    for (size_t d = 0; d < transfers.size(); ++d)
-        if (const MovedWalls& moved = findBoundaries(toPart.getDomains()[d], *transfers[d]).moved; moved.isEmpty())
-            behindThoseOf.emplace_back();
-        else
-            behindThoseOf.push_back(moved.findThoseBehind(part.getFaceCenters()));
-    if (std::ranges::all_of(behindThoseOf, &std::vector<char>::empty))
-        return {};
-    std::vector<char> areBehind;
-    for (const std::span<const int> face : listFaces(part)) {
-        const int domain = toPart.getDomainNumber(size_t(face[0]));
-        areBehind.push_back(domain >= 0 && !behindThoseOf[size_t(domain)].empty() &&
-                            behindThoseOf[size_t(domain)][areBehind.size()]);
+    const std::vector<std::span<const int>> faces = listFaces(part);
+    std::vector<char> areBehind(faces.size());
+    for (size_t d = 0; d < transfers.size(); ++d) {
+        const MovedWalls& moved = findBoundaries(toPart.getDomains()[d], *transfers[d]).moved;
+        std::vector<size_t> ofDomain;
+        for (size_t i = 0; i < faces.size() && !moved.isEmpty(); ++i)
+            if (toPart.getDomainNumber(size_t(faces[i][0])) == int(d))
+                ofDomain.push_back(i);
+        TripletYOLVector middles(ofDomain.size());
+        std::ranges::transform(ofDomain, middles.begin(), [&](size_t i) { return part.getFaceCenters()[i]; });
+        const std::vector<char> answers = moved.findThoseBehind(middles);
+        for (size_t k = 0; k < answers.size(); ++k)
+            areBehind[ofDomain[k]] = answers[k];
     }
     return areBehind;
 }

@@ -63,6 +63,7 @@ class DifferenceVariables {
         std::unique_ptr<CurvedInterpolant> interpolant; // then; null when the meshes lie apart
         std::map<std::string, BoundaryThere> ofBoundaries{}; // by their names
         std::unique_ptr<Boundaries> boundaries{};            // null until asked for
+        bool haveWallsMoved = false;                         // known with these
         LastNodes ofNodes{};                                 // of a part of the domain
         LastSearch ofPlaces{};                               // points between nodes
 
@@ -81,8 +82,9 @@ class DifferenceVariables {
                                                                 const TripletYOLVector& places,
                                                                 const std::string& domain, const Transfer& transfer);
     static std::unique_ptr<HybridInterpolant> leaveOtherFlows(std::unique_ptr<HybridInterpolant> way,
-                                                              const std::vector<int>& nodes, const std::string& domain,
-                                                              const Transfer& transfer);
+                                                              const std::vector<int>& nodes,
+                                                              const std::vector<size_t>& behindWalls,
+                                                              const std::string& domain, const Transfer& transfer);
     static std::unique_ptr<CurvedInterpolant> findNodes(const std::vector<int>& nodes, const TripletYOLVector& places,
                                                         const std::string& domain, Transfer& transfer);
     static const HybridInterpolant* search(TripletYOLVector points, Transfer& transfer,
@@ -97,7 +99,7 @@ class DifferenceVariables {
                                                    const std::vector<Transfer*>& transfers);
     static std::vector<char> findFacesBehindWalls(const Geometry& part, const Interpolant& toPart,
                                                   const std::vector<Transfer*>& transfers);
-    bool isNearMovedWalls(const Geometry& part);
+    bool isInDomainOfMovedWalls(const Geometry& part);
     bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     bool subtractOnFaces(const std::string& name, const std::string& variable, Geometry& part);
     bool subtractFacesAtVertices(const std::string& name, const std::string& variable, Geometry& part);

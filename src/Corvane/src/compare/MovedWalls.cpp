@@ -38,22 +38,31 @@ void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Nam
     walls_.push_back({&wall, there.way, std::move(places), std::move(depths), rounding * greatest, farthest});
 }
 
-// Where the edge of a wall is near, the flow goes around it from one side to the other: a blade has turned into the next
-// passage, a flap stands open. Both sides are one flow there, but not in the middle of a long plate.
+// Where the edge of a wall is near, the flow goes around it from one side to the other: a door in a partition, a flap
+// that stands open. Both sides are one flow there, but not in the middle of a long plate.
 bool MovedWalls::goesOnAround(const Triplet& place, const Triplet& outwards, double depth) const {
-    constexpr double far = 4; // times the way that the wall has moved
+    constexpr std::array near = {1., 2., 4.}; // by the way that the wall has moved
     if (!flow_)
         return false;
-    Triplet along = outwards.cross(std::abs(outwards[0]) < 0.7f ? Triplet(1, 0, 0) : Triplet(0, 1, 0)), nearest;
-    along.normalize();
     std::vector<float> weights;
-    return std::ranges::all_of(std::array{along, -along, outwards.cross(along), along.cross(outwards)},
-                               [&](const Triplet& way) {
-        const Triplet beside = place + way * float(far * depth);
-        return std::ranges::any_of(walls_, [&](const Wall& other) {
-            return other.surface->findNearestFaceAgainst(-outwards, depth, beside, nearest, weights).isValid();
-        }) || !flow_->findElement(beside - outwards * float(depth / 2), weights, {}).isValid();
-    });
+    Triplet nearest;
+    const auto isWallAt = [&](const Triplet& beside) {
+        return std::ranges::any_of(walls_, [&](const Wall& wall) {
+            return wall.surface->findNearestFaceAgainst(-outwards, depth / 2, beside, nearest, weights).isValid();
+        });
+    };
+    const auto findEnd = [&](const Triplet& way) { // of the wall, before that of the flow
+        for (const double moves : near) {
+            const Triplet beside = place + way * float(moves * depth);
+            if (!isWallAt(beside))
+                return flow_->findElement(beside - outwards * float(depth / 2), weights, {}).isValid();
+        }
+        return false;
+    };
+    Triplet along = outwards.cross(std::abs(outwards[0]) < 0.7f ? Triplet(1, 0, 0) : Triplet(0, 1, 0));
+    along.normalize();
+    const Triplet across = outwards.cross(along);
+    return std::ranges::none_of(std::array{along, -along, across, -across}, findEnd);
 }
 
 // The wall that stands there between a point and the place that was found for it. `leastBehind`: how far the place lies

@@ -10,7 +10,7 @@ namespace yol {
 // a wall have no flow there. What the other meshes have at such a point may be the flow on the far side of a thin wall.
 class MovedWalls {
   public:
-    // `flow`: the domain's mesh, which outlives this. Null for one that turns: its blades come into other passages.
+    // `flow`: the domain's mesh, which outlives this. Null for a solid, and where walls turn into other passages.
     explicit MovedWalls(const Geometry* flow);
 
     // Outlived by the wall's mesh. Only what lies in the domains `inOneFrame` counts.

@@ -10,8 +10,6 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Geometry/PointsOfGeometry.h"
-#include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectNames.h"
 
 #include <set>
 
@@ -21,14 +19,11 @@ namespace {
 
 constexpr float rounding = 1e-3f; // of the size of a place
 
-// Of the same kind as one of them.
-Names findDomainsOfCase(const std::string& casePath, const std::string& oneKind) {
-    Names domains;
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-        if (const std::string path = object->getPath(); getPathOfCase(path) == casePath &&
-                                                        DataStorage::instance()->getGeometry(path) &&
-                                                        areOfOneKind(oneKind, path))
-            domains.push_back(path);
+Names findDomainsOfCase(const std::string& alias, const std::string& oneKind) {
+    Names domains = getAvailableDomains(alias);
+    std::erase_if(domains, [&](const std::string& path) {
+        return !DataStorage::instance()->getGeometry(path) || !areOfOneKind(oneKind, path);
+    });
     return domains;
 }
 
@@ -95,7 +90,7 @@ size_t countOn(const std::vector<const Geometry*>& boundaries, const Middles& mi
 bool liesInOthers(const std::vector<Geometry*>& place, const std::vector<Geometry*>& twins) {
     constexpr double some = 0.01;
     const std::string home = PointsOfGeometry::findHomeDomain(*twins.front());
-    Names domains = findDomainsOfCase(getPathOfCase(home), home);
+    Names domains = findDomainsOfCase(comparedCaseAliasOfPath(home), home);
     const Middles middles = findMiddles(place);
     const auto isSome = [&](size_t count) { return double(count) > some * double(middles.places.size()); };
     if (const std::set<std::string> own = findBoundaries(twins); !own.empty()) {
@@ -124,10 +119,9 @@ std::vector<Geometry*> findDomainsInPlace(const std::vector<Geometry*>& domains)
     for (const Geometry* domain : domains)
         place.add(domain->getExtents());
     const float slack = rounding * place.diagonal();
-    const std::string home = domains.front()->getDomain(), alias = comparedCaseAliasOfPath(home);
+    const std::string home = domains.front()->getDomain();
     std::vector<Geometry*> found;
-    for (const std::string& path :
-         findDomainsOfCase(resolveComparisonCaseName(alias == "Case:1" ? "Case:2" : "Case:1", true), home)) {
+    for (const std::string& path : findDomainsOfCase(getOtherAlias(home), home)) {
         Geometry* const mesh = DataStorage::instance()->getGeometry(path);
         const Extents& extents = mesh->getExtents();
         const auto isWithin = [&](size_t axis) {

@@ -136,18 +136,21 @@ std::unique_ptr<HybridInterpolant> findBeyond(const PointsOfDomain& of, const st
 std::unique_ptr<HybridInterpolant> findBeside(const PointsOfDomain& points, const Names& domains) {
     using enum ExternalInterpolant::Outside;
     const auto outside = isPartInFluid(domains.front()) ? AtSidesOfParts : AtMovedSides;
-    TripletYOLVector inside(points.places.size());
-    for (size_t i = 0; i < inside.size(); ++i)
-        inside[i] = points.findInside(i);
-    const std::unique_ptr<HybridInterpolant> home = domains.size() > 1 ? findWithin(inside, domains) : nullptr;
-    std::unique_ptr<HybridInterpolant> way;
+    const size_t count = points.places.size();
+    std::unique_ptr<HybridInterpolant> home, way;
+    if (domains.size() > 1) {
+        TripletYOLVector inside(count);
+        for (size_t i = 0; i < count; ++i)
+            inside[i] = points.findInside(i);
+        home = findWithin(inside, domains);
+    }
     const auto findAt = [&](const std::string& domain, auto mayTake) {
-        std::vector<size_t> missing = listMissing(way.get(), inside.size());
+        std::vector<size_t> missing = listMissing(way.get(), count);
         std::erase_if(missing, [&](size_t i) { return !mayTake(i); });
         TripletYOLVector left(missing.size());
         std::ranges::transform(missing, left.begin(), [&](size_t i) { return points.places[i]; });
         if (!left.empty())
-            way = join(std::move(way), missing, findAtWall(left, domain, outside), inside.size());
+            way = join(std::move(way), missing, findAtWall(left, domain, outside), count);
     };
     for (const std::string& domain : domains)
         findAt(domain, [&](size_t i) {

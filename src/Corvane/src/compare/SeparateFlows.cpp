@@ -1,16 +1,20 @@
 #include "Corvane/src/compare/SeparateFlows.h"
 
 #include "Corvane/src/compare/TwinDomains.h"
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "yol/DataHandling/OuterFaces.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 #include <atomic>
 #include <numeric>
@@ -81,6 +85,10 @@ class FlowsOfCase {
                 if (isFluid(contact.otherMesh))
                     joined_.join(numberOf(m, int(contact.node)), numberOf(contact.otherMesh, int(contact.otherNode)));
         }
+        for (size_t m = 0; m < meshes.size(); ++m)
+            for (size_t other = 0; other < meshes.size() && isFluid(m); ++other)
+                if (other != m && isFluid(other) && overlap(meshes[m]->getExtents(), meshes[other]->getExtents()))
+                    joinWhereTouching(m, other);
     }
     bool isFluid(size_t mesh) const { return !PostGeometryVariableProvider::isSolid(meshes_[mesh]->getName()); }
     uint32_t getFlow(size_t mesh, int node) { return joined_.findFirst(numberOf(mesh, node)); }
@@ -97,6 +105,31 @@ class FlowsOfCase {
             count += mesh->getVertices().size();
         }
         return count;
+    }
+    // Not all results tell of the joint of two blocks, whose faces may lie otherwise on each side.
+    void joinWhereTouching(size_t mesh, size_t other) {
+        constexpr float little = 1e-4f; // of a face's size: walls may be thin
+        const DomainGeometry &own = *meshes_[mesh], &beyond = *meshes_[other];
+        const std::vector<const ShapeSet*> sets = own.getElementSets();
+        std::vector<float> weights;
+        for (const ElementFace& face : own.getOuterFaces()) {
+            const Shape element = (*sets[face.set])[face.element];
+            const FacePolygon polygon(element.getFace(face.face), element.getVertices(), own.getVertices().data());
+            const TripletD area = polygon.areaVector();
+            const Triplet place(polygon.centreOfArea() + area * (little / std::sqrt(area.length())));
+            if (!overlap(beyond.getExtents(), {place, place}))
+                continue;
+            const shapeIndex there = beyond.findElement(place, weights, {});
+            if (there.isValid() && !isWall(own, face))
+                joined_.join(numberOf(mesh, element.getVertex(0)), numberOf(other, there.shape.getVertex(0)));
+        }
+    }
+    static bool isWall(const DomainGeometry& mesh, const ElementFace& face) {
+        return std::ranges::any_of(mesh.getBoundaryNames(int(face.set), int(face.element), int(face.face)),
+                                   [](const std::string& boundary) {
+                                       const ZAQObject* const object = ObjectDB::instance()->getObjectByPath(boundary);
+                                       return object && RegionUtilities::isWall(*object);
+                                   });
     }
     uint32_t numberOf(size_t mesh, int node) const { return firsts_[mesh] + uint32_t(node); }
 
@@ -162,9 +195,8 @@ std::vector<Pair> findTwins(const std::map<Pair, double>& shared) {
     std::ranges::sort(bySize, std::greater());
     std::vector<Pair> twins;
     for (const auto& [volume, pair] : bySize)
-        if (std::ranges::none_of(twins, [&](const Pair& twin) {
-                return twin.first == pair.first || twin.second == pair.second;
-            }))
+        if (std::ranges::none_of(
+                twins, [&](const Pair& twin) { return twin.first == pair.first || twin.second == pair.second; }))
             twins.push_back(pair);
     return twins;
 }
@@ -180,6 +212,11 @@ std::shared_ptr<const SeparateFlows> SeparateFlows::find() {
 
 SeparateFlows::SeparateFlows() {
     const Meshes meshes = findMeshesOfCase("Case:1"), others = findMeshesOfCase("Case:2");
+    const auto isSame = [](const DomainGeometry* one, const DomainGeometry* other) {
+        return std::ranges::equal(one->getVertices(), other->getVertices());
+    };
+    if (std::ranges::equal(meshes, others, isSame)) // then no wall has moved
+        return;
     FlowsOfCase first(meshes), second(others);
     const std::map<Pair, double> shared = measureShared(first, second);
     const std::vector<Pair> twins = findTwins(shared);
@@ -235,6 +272,8 @@ std::vector<int> SeparateFlows::listFlows(const std::string& domain) const {
 }
 
 std::vector<size_t> SeparateFlows::findThoseInOthers(const std::vector<int>& flows, const Interpolant& way) const {
+    if (!isAny())
+        return {};
     const std::vector<int> there = listFlows(way);
     std::vector<size_t> found;
     for (size_t i = 0; i < there.size(); ++i)

@@ -112,12 +112,16 @@ Names getAvailableDomains(const std::string& alias) {
     return domains;
 }
 
+std::string getOtherAlias(const std::string& path) {
+    return comparedCaseAliasOfPath(path) == "Case:1" ? "Case:2" : "Case:1";
+}
+
 Sources getSourceDomains(const std::string& path) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     const std::string alias = comparedCaseAliasOfPath(domain);
     if (alias.empty())
         return {};
-    const Names theirs = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
+    const Names theirs = getAvailableDomains(getOtherAlias(domain));
     Sources sources{"", SupplementaryGeometryUtilities::getAllDomainGeometryPaths(theirs, false)};
     if (const std::string same = mapPathToOtherComparedCase(domain); std::ranges::count(theirs, same) > 0)
         sources.twin = same;

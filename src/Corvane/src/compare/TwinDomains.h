@@ -17,6 +17,7 @@ class Variable;
 
 // Those of "Case:1" or "Case:2" that are there at the shown time.
 Names getAvailableDomains(const std::string& alias);
+std::string getOtherAlias(const std::string& path); // that of the case to which this doesn't belong
 // The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or
 // turned to other angles there.
 struct Sources {

@@ -1410,8 +1410,8 @@ TEST_F(Comparison, BesideAThinPlateIsThatOfTheFlowOnThisSide) {
     }
 }
 
-// The plate has moved by more than a cell. What lies between its two places belongs to another flow in each case: it has
-// no difference.
+// The plate has moved by more than a cell. What lies between its two places belongs to another flow in each case: it
+// has no difference.
 TEST_F(Comparison, OfTwoFlowsIsThatOfEachHoweverFarTheWallBetweenThemHasMoved) {
     run("USER SCALAR VARIABLE:Twice\n Expression = 2 * Pressure\nEND\n"
         "PLANE:Low\n Option = XY Plane\n Z = 2.99\nEND\nPLANE:High\n Option = XY Plane\n Z = 4.33\nEND\n"
