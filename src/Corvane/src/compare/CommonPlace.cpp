@@ -7,6 +7,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GroupVariables.h"
@@ -264,6 +265,17 @@ bool haveSameEnds(const std::vector<Geometry*>& inFirst, const std::vector<Geome
            std::ranges::all_of(inSecond, [&](const Geometry* part) { return isWithin(*part, domains); });
 }
 
+// The same. Several functions may ask for one place, and a vector's components do.
+bool areKnownToHaveSameEnds(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
+                            const std::set<std::string>& domains, const std::set<std::string>& others) {
+    const DomainGeometry* const mesh =
+        domains.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(*domains.begin());
+    std::vector<uint64_t> revisions = getRevisions(inFirst);
+    std::ranges::copy(getRevisions(inSecond), std::back_inserter(revisions));
+    return mesh && mesh->getKept<LastUsed<std::vector<uint64_t>, bool>>().get(
+                       revisions, [&] { return haveSameEnds(inFirst, inSecond, domains, others); });
+}
+
 } // namespace
 
 FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isIntegral,
@@ -282,7 +294,7 @@ FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isI
         return points;
     const bool isOnePlace = isSamePlace(inFirst, inSecond, domains, others);
     if ((isOnePlace && isOneSize(inFirst, inSecond)) ||
-        (!areBoundaries(inFirst) && haveSameEnds(inFirst, inSecond, domains, others)))
+        (!areBoundaries(inFirst) && areKnownToHaveSameEnds(inFirst, inSecond, domains, others)))
         return whole;
     if (!isOnePlace)
         return part;
