@@ -47,8 +47,8 @@ Slopes subtractSlopes(const std::string& variable, const std::string& domain, Di
                 others.merge(GradientGenerator::makeSlopes(variable, other));
             sources.push_back(others[other].get());
         }
-        found[path] = subtractInDomain(*own, way->interpolate(sources).get(),
-                                       comparedCaseAliasOfPath(path) == "Case:1", own->getSize());
+        found[path] = subtractInDomain(*own, way->interpolate(sources).get(), comparedCaseAliasOfPath(path) == "Case:1",
+                                       own->getSize());
     }
     return found;
 }

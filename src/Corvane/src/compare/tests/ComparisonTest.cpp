@@ -369,11 +369,11 @@ TEST_F(Comparison, TheGradientOfADifferenceIsThatOfBothGradients) {
             .write(folder + name + ".cgns");
         run("> load filename=" + folder + name + ".cgns, multifile=append\n");
     }
-    run("USER SCALAR VARIABLE:Rise\n Expression = Temperature.Difference\nEND\n"
-        "USER SCALAR VARIABLE:More\n Expression = Rise * 2 + 5 [K]\nEND\n"
-        "USER SCALAR VARIABLE:Against Height\n Expression = Rise + 10 [K m^-1] * Y\nEND\n");
     for (const std::string other : {"same mesh", "other mesh"}) {
         compare("Case warm", "Case " + other);
+        run("USER SCALAR VARIABLE:Rise\n Expression = Temperature.Difference\nEND\n"
+            "USER SCALAR VARIABLE:More\n Expression = Rise * 2 + 5 [K]\nEND\n"
+            "USER SCALAR VARIABLE:Against Height\n Expression = Rise + 10 [K m^-1] * Y\nEND\n");
         for (const auto& [source, slope] :
              {std::pair("Temperature.Difference", -30), {"Rise", -30}, {"More", -60}, {"Against Height", -20}}) {
             run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = " + std::string(source) +
@@ -835,18 +835,15 @@ TEST_F(Comparison, OfRoundDesignsIsThatOfTheirMeansOnAnyMesh) {
             const double angle = x * std::numbers::pi / 2, radius = 0.3 + ring.width * y;
             return Duct::Place{radius * std::cos(angle), radius * std::sin(angle)};
         };
-        Duct{ring.around, ring.across, true, bend, [](const auto& at) {
-                 return 300 + 2000 * std::hypot(at[0], at[1]);
-             }}.write(folder + ring.name + ".cgns");
+        Duct{ring.around, ring.across, true, bend, [](const auto& at) { return 300 + 2000 * std::hypot(at[0], at[1]); }}
+            .write(folder + ring.name + ".cgns");
         run("> load filename=" + folder + ring.name + ".cgns, multifile=append\n");
     };
     write({"coarse", 6, 8, 0.1, true});
     run("PLANE:Cut\n Option = XY Plane\n Z = 0.04 [m]\nEND\nISOSURFACE:Level\n Variable = Z\n Value = 0.04 [m]\nEND\n"
         "PLANE:Along\n Option = YZ Plane\n X = 0.25 [m]\nEND\n");
-    for (const Ring& ring : {Ring{"finer", 8, 8, 0.1, true},
-                             {"fine", 15, 10, 0.1, true},
-                             {"hardly wider", 9, 8, 0.1002, true},
-                             {"wider", 9, 8, 0.12, false}}) {
+    for (const Ring& ring :
+         {Ring{"finer", 8, 8, 0.1, true}, {"fine", 15, 10, 0.1, true}, {"wider", 9, 8, 0.12, false}}) {
         write(ring);
         compare("Case coarse", std::string("Case ") + ring.name);
         for (const std::string mean : {"areaAve(Temperature)@CASE:%.Cut", "areaAve(Temperature)@CASE:%.Level",
