@@ -464,8 +464,6 @@ static std::vector<Geometry*> withoutTouched(std::vector<Geometry*> geometries) 
     return geometries;
 }
 
-namespace {} // namespace
-
 Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
                                         const StandIns& standIns, bool isKnownToBeEmpty) {
     check(call, geometries);

@@ -70,9 +70,8 @@ static std::vector<std::string> getSourceParameters(const GeometricZAQObject& ob
 }
 
 bool isMovedByValues(const GeometricZAQObject& object) {
-    const std::vector<std::string> variables = object.getType() == "CONTOUR"
-                                                   ? std::vector{object.getValue("Colour Variable")}
-                                                   : getVariablesOfShape(object);
+    const std::vector<std::string> variables =
+        object.getType() == "CONTOUR" ? std::vector{object.getValue("Colour Variable")} : getVariablesOfShape(object);
     std::vector<std::string> unusable;
     return !std::ranges::all_of(findVariableSources(variables), VariableNameUtils::isPlace) ||
            std::ranges::any_of(getSourceParameters(object), [&](const std::string& parameter) {

@@ -1,13 +1,14 @@
 #include "Corvane/src/compare/CommonPlace.h"
 
 #include "Corvane/src/compare/OtherNames.h"
-#include "Corvane/src/compare/PlacesInOthers.h"
 #include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinPlaces.h"
+#include "Corvane/src/compare/WithinOthers.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GroupVariables.h"
@@ -16,7 +17,6 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Geometry/OuterSides.h"
 
 #include <array>
 #include <functional>
@@ -162,7 +162,8 @@ std::vector<Geometry*> selectKind(const std::vector<Geometry*>& parts, bool isSo
     return selected;
 }
 
-// In parts of the size in the first case. With metal in the place of air there is more of the one and less of the other.
+// In parts of the size in the first case. With metal in the place of air there is more of the one and less of the
+// other.
 double measureGrowth(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
     constexpr std::array measures = {"count", "length", "area", "volume"};
     const auto getSize = [measure = measures[findKind(inFirst)]](const std::vector<Geometry*>& parts) {
@@ -221,44 +222,26 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
            (areOfBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
 }
 
-// The points that tell how far a place reaches.
-TripletYOLVector findPointsOf(const Geometry& part) {
-    return part.getNumElements() > 0 ? selectOuterFaces(part, part.getExtents())->getVertices() : part.getVertices();
-}
-
-// How far a cut may reach out and still count as ending at the same place: nothing beside its width.
-float findSlack(const Geometry& part) {
-    constexpr float ofWidth = 0.003f;
-    return part.getNumFaces() > 0 ? ofWidth * float(part.getFaceAreas().getSum()) / part.getExtents().diagonal() : 0;
-}
-
-// Whether domains have all of a part, but for what flat faces cut off a round side.
-bool isWithin(const Geometry& part, const std::set<std::string>& domains) {
-    std::set<std::string> alike;
-    std::ranges::copy_if(domains, std::inserter(alike, alike.end()),
-                         [&](const std::string& domain) { return areOfOneKind(part.getDomain(), domain); });
-    float largest = 0;
-    const Parts meshes = getMeshes(alike);
-    for (const Geometry* mesh : meshes)
-        largest = std::max(largest, mesh->getExtents().diagonal());
-    if (largest == 0)
-        return false;
-    const TripletYOLVector points = findPointsOf(part);
-    const auto way = ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::AtCurvedSides,
-                                               100 * findSlack(part) / largest);
-    return listMissing(way.get(), points.size()).empty();
-}
-
 // Whether both cases have the whole of a cut or of domains, though its ends differ as the flat faces of two meshes do.
 bool haveSameEnds(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
                   const std::set<std::string>& domains, const std::set<std::string>& others) {
-    constexpr double ofFlatFaces = 0.05; // with 12 around
-    constexpr float reach = 0.02f;
+    constexpr float ofFlatFaces = 0.1f; // more where a round wall is cut lengthwise
     return measureGrowth(inFirst, inSecond) <= ofFlatFaces &&
-           compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, findMotion(domains), reach) ==
-               Relation::alike &&
-           std::ranges::all_of(inFirst, [&](const Geometry* part) { return isWithin(*part, others); }) &&
-           std::ranges::all_of(inSecond, [&](const Geometry* part) { return isWithin(*part, domains); });
+           compare({inFirst.begin(), inFirst.end()}, {inSecond.begin(), inSecond.end()}, findMotion(domains),
+                   ofFlatFaces) == Relation::alike &&
+           std::ranges::all_of(inFirst, [&](const Geometry* part) { return isWithinOthers(*part, others); }) &&
+           std::ranges::all_of(inSecond, [&](const Geometry* part) { return isWithinOthers(*part, domains); });
+}
+
+// The same. Several functions may ask for one place, and a vector's components do.
+bool areKnownToHaveSameEnds(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
+                            const std::set<std::string>& domains, const std::set<std::string>& others) {
+    const DomainGeometry* const mesh =
+        domains.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(*domains.begin());
+    std::vector<uint64_t> revisions = getRevisions(inFirst);
+    std::ranges::copy(getRevisions(inSecond), std::back_inserter(revisions));
+    return mesh && mesh->getKept<LastUsed<std::vector<uint64_t>, bool>>().get(
+                       revisions, [&] { return haveSameEnds(inFirst, inSecond, domains, others); });
 }
 
 // A plane may lie on the other side of a wall that has moved across it.
@@ -295,7 +278,7 @@ FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isI
         return points;
     const bool isOnePlace = isSamePlace(inFirst, inSecond, domains, others);
     if ((isOnePlace && isOneSize(inFirst, inSecond)) ||
-        (!areBoundaries(inFirst) && haveSameEnds(inFirst, inSecond, domains, others)))
+        (!areBoundaries(inFirst) && areKnownToHaveSameEnds(inFirst, inSecond, domains, others)))
         return whole;
     if (!isOnePlace)
         return part;

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -15,7 +16,6 @@ namespace yol {
 
 namespace {
 
-const std::string differenceMark = ".Difference";
 const std::string plotEnding = " Difference Plot Object";
 const std::string legendEnding = " Difference Legend";
 
@@ -179,6 +179,10 @@ bool isMadeOfPlaces(const std::string& variable) {
 
 bool isMadeOfDifferences(const std::string& variable) {
     return isMadeOfDifferences(variable, {});
+}
+
+bool dependsOnDifferences(const std::string& variable) {
+    return std::ranges::any_of(findVariableSources({variable}), isDifferenceVariable);
 }
 
 std::string differenceVariableName(const std::string& variable) {

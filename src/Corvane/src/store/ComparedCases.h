@@ -42,6 +42,7 @@ std::string caseLabelWithTime(const std::string& caseName, bool asAlias, bool wi
 bool isMadeOfPlaces(const std::string& variable);
 // Such as "Pressure.Difference" and formulas of such. Both cases have the same values of it, so it stands for itself.
 bool isMadeOfDifferences(const std::string& variable);
+bool dependsOnDifferences(const std::string& variable);          // also beside others
 std::string differenceVariableName(const std::string& variable); // "Velocity.Difference X" for "Velocity u"
 bool isDifferenceVariable(const std::string& name);              // and it exists
 std::string findDifferenceVariable(const std::string& variable); // its name; "" when the variable has none

@@ -48,14 +48,6 @@ constexpr std::string_view gradientSuffix = ".Gradient";
 const BoolFromEnvironment usesLeastSquares("LUMORA_GRADIENT_USE_LS");
 const BoolFromEnvironment usesGreenGauss("LUMORA_GRADIENT_USE_GREEN");
 
-// The variable that a gradient is made of; "" when the name means no gradient.
-std::string findSource(const std::string& name) {
-    if (name.ends_with(gradientSuffix))
-        return name.substr(0, name.size() - gradientSuffix.size());
-    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
-    return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : "";
-}
-
 // 0 to 2 for "….Gradient X" to "… Z", else -1.
 int findComponent(const std::string& name) {
     const size_t size = name.size();
@@ -855,9 +847,16 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
 
 } // namespace
 
+std::string GradientGenerator::findSource(const std::string& name) {
+    if (name.ends_with(gradientSuffix))
+        return name.substr(0, name.size() - gradientSuffix.size());
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : "";
+}
+
 bool GradientGenerator::canGenerateVariableInDomain(const std::string& name, const std::string& domain) const {
     const std::string source = findComponent(name) < 0 ? findSource(name) : findSource(name.substr(0, name.size() - 2));
-    return !source.empty() && !isDifferenceVariable(source) &&
+    return !source.empty() && !dependsOnDifferences(source) &&
            Geometry::getGeometryInfo()->variableExists(
                source, SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
 }

@@ -16,6 +16,8 @@ class GradientGenerator : public VariableGenerator {
     bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
     Variable* getVariable(const std::string& name, const std::string& domain) const override;
 
+    // The variable that a gradient is made of; "" when the name means no gradient.
+    static std::string findSource(const std::string& name);
     // The gradient of a variable at the vertices of a domain and of all that touch it, by their paths. Nobody keeps it.
     using Slopes = std::map<std::string, std::unique_ptr<Variable>>;
     static Slopes makeSlopes(const std::string& variable, const std::string& domain);

@@ -369,13 +369,20 @@ TEST_F(Comparison, TheGradientOfADifferenceIsThatOfBothGradients) {
             .write(folder + name + ".cgns");
         run("> load filename=" + folder + name + ".cgns, multifile=append\n");
     }
-    for (const char* other : {"Case same mesh", "Case other mesh"}) {
-        compare("Case warm", other);
-        run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Temperature.Difference\nEND\n");
-        for (const std::string extreme : {"minVal", "maxVal"})
-            for (const std::string place : {"Floor", "Left", "Right"})
-                EXPECT_NEAR(evaluate(extreme + "(Slope Y)@CASE:warm." + place), -30, 0.01) << extreme << place << other;
-        EXPECT_NEAR(evaluate("areaAve(Slope Y)@CASE:" + std::string(other).substr(5) + ".Floor"), -30, 0.01) << other;
+    for (const std::string other : {"same mesh", "other mesh"}) {
+        compare("Case warm", "Case " + other);
+        run("USER SCALAR VARIABLE:Rise\n Expression = Temperature.Difference\nEND\n"
+            "USER SCALAR VARIABLE:More\n Expression = Rise * 2 + 5 [K]\nEND\n"
+            "USER SCALAR VARIABLE:Against Height\n Expression = Rise + 10 [K m^-1] * Y\nEND\n");
+        for (const auto& [source, slope] :
+             {std::pair("Temperature.Difference", -30), {"Rise", -30}, {"More", -60}, {"Against Height", -20}}) {
+            run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = " + std::string(source) +
+                "\nEND\n");
+            for (const std::string& place : Names{"warm.Floor", "warm.Left", "warm.Right", other + ".Floor"})
+                for (const std::string extreme : {"minVal", "maxVal"})
+                    EXPECT_NEAR(evaluate(extreme + "(Slope Y)@CASE:" + place), slope, 0.01)
+                        << extreme << " of " << source << " at " << place << ", " << other;
+        }
     }
 }
 
@@ -775,7 +782,7 @@ TEST_F(Comparison, OfDesignsThatEndWithinACellIsThatOfWhatBothHave) {
 }
 
 // Whole cells, a part of a plane and an isosurface lie elsewhere in each case. Wherever the two have their values, the
-// places of the first one count.
+// places of the first one count. Integrals are amounts of each case, one of which may have none.
 TEST_F(Comparison, OfWhatValuesTellThePlaceOfIsThatWhereTheFirstCaseHasIt) {
     const auto straight = [](double x, double y) { return Duct::Place{x, y}; };
     run("PLANE:Cut\n Option = XY Plane\n Z = 0.04 [m]\nEND\n"
@@ -783,6 +790,8 @@ TEST_F(Comparison, OfWhatValuesTellThePlaceOfIsThatWhereTheFirstCaseHasIt) {
         "  Limiter Operation = Greater Or Equal To\n  Value = 336 [K]\n END\nEND\n"
         "VOLUME:Warm Cells\n Option = Isovolume\n Variable = Temperature\n"
         " Isovolume Intersection Mode = Above Value\n Value 1 = 336 [K]\nEND\n"
+        "VOLUME:Hot Cells\n Option = Isovolume\n Variable = Temperature\n"
+        " Isovolume Intersection Mode = Above Value\n Value 1 = 345 [K]\nEND\n"
         "ISOSURFACE:Level\n Variable = Temperature\n Value = 336 [K]\nEND\n");
     for (const bool isInCells : {true, false})
         for (const bool isOtherInCells : {true, false}) {
@@ -801,11 +810,54 @@ TEST_F(Comparison, OfWhatValuesTellThePlaceOfIsThatWhereTheFirstCaseHasIt) {
                     << where;
                 const double middle = evaluate("volumeAve(X)@CASE:1.Warm Cells");
                 EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference.Warm Cells"), at(middle), 0.5) << where;
-                EXPECT_NEAR(evaluate("volumeInt(Temperature)@CASE:Difference.Warm Cells"),
-                            at(middle) * evaluate("volume()@CASE:1.Warm Cells"), 0.2)
-                    << where;
+                for (const std::string integral :
+                     {"volumeInt(Temperature)@CASE:%.Warm Cells", "volumeInt(Temperature)@CASE:%.Hot Cells",
+                      "areaInt(Temperature)@CASE:%.Warm", "areaInt(Temperature)@CASE:%.Level"}) {
+                    const auto in = [&](const char* name) {
+                        return evaluate(StringUtilities::replaceSubstring(integral, "%", name));
+                    };
+                    EXPECT_NEAR(in("Difference"), in("1") - in("2"), 1e-3) << integral << where;
+                }
             }
         }
+}
+
+// Flat faces cut off another part of a round design in each mesh. A wider one has only a part in common.
+TEST_F(Comparison, OfRoundDesignsIsThatOfTheirMeansOnAnyMesh) {
+    struct Ring {
+        const char* name;
+        int around, across; // cells of a quarter
+        double width;       // m
+        bool isWhole;
+    };
+    const auto write = [&](const Ring& ring) {
+        const auto bend = [&](double x, double y) {
+            const double angle = x * std::numbers::pi / 2, radius = 0.3 + ring.width * y;
+            return Duct::Place{radius * std::cos(angle), radius * std::sin(angle)};
+        };
+        Duct{ring.around, ring.across, true, bend, [](const auto& at) { return 300 + 2000 * std::hypot(at[0], at[1]); }}
+            .write(folder + ring.name + ".cgns");
+        run("> load filename=" + folder + ring.name + ".cgns, multifile=append\n");
+    };
+    write({"coarse", 6, 8, 0.1, true});
+    run("PLANE:Cut\n Option = XY Plane\n Z = 0.04 [m]\nEND\nISOSURFACE:Level\n Variable = Z\n Value = 0.04 [m]\nEND\n"
+        "PLANE:Along\n Option = YZ Plane\n X = 0.25 [m]\nEND\n");
+    for (const Ring& ring :
+         {Ring{"finer", 8, 8, 0.1, true}, {"fine", 15, 10, 0.1, true}, {"wider", 9, 8, 0.12, false}}) {
+        write(ring);
+        compare("Case coarse", std::string("Case ") + ring.name);
+        for (const std::string mean : {"areaAve(Temperature)@CASE:%.Cut", "areaAve(Temperature)@CASE:%.Level",
+                                       "areaAve(Temperature)@CASE:%.Along", "volumeAve(Temperature)@CASE:%.Flow"}) {
+            const auto in = [&](const char* name) {
+                return evaluate(StringUtilities::replaceSubstring(mean, "%", name));
+            };
+            const double ofWholes = in("1") - in("2");
+            if (ring.isWhole)
+                EXPECT_NEAR(in("Difference"), ofWholes, 1e-3) << mean << ", " << ring.name;
+            else
+                EXPECT_LT(std::abs(in("Difference")), std::abs(ofWholes) / 2) << mean << ", " << ring.name;
+        }
+    }
 }
 
 // A floor rises, and none of its points stands for as much of it as before. A longer one has an end of its own, but not
