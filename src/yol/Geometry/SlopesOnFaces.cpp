@@ -191,8 +191,7 @@ std::vector<float> SlopesOnFaces::findAtCorners(const std::vector<float>& values
                     continue;
                 const Along slope = find(i, values.data() + c, components, kind);
                 for (size_t k = firstCorners_[i]; k < firstCorners_[i + 1]; ++k)
-                    atCorners[k * components + c] =
-                        float(own + slope[0] * corners_[k][0] + slope[1] * corners_[k][1]);
+                    atCorners[k * components + c] = float(own + slope[0] * corners_[k][0] + slope[1] * corners_[k][1]);
             }
     });
     return atCorners;

@@ -649,12 +649,13 @@ TEST_F(Quantities, OfATubeFromAFileHoldTheFrictionOfTheWallInWhichItLies) {
                                                constant("VelocityZ", 0), constant("SkinFrictionX", 0),
                                                constant("SkinFrictionY", 0), constant("SkinFrictionZ", 3)})})})});
     run("> load filename=" + folder + "rod.cgns\n");
+    using Corners = std::array<std::pair<int, int>, 3>;
     for (const auto& [faces, radius, friction] :
          {std::tuple{12, 1.0, 3.0}, {16, 1.0, 3.0}, {40, 1.0, 3.0}, {16, 1.05, 0.0}, {40, 1.05, 0.0}}) {
         std::ofstream file(folder + "tube.stl");
         file << "solid\n";
         for (int i = 0; i < faces; ++i)
-            for (const auto& corners : {std::array{std::pair{0, 0}, {1, 0}, {1, 1}}, {{{0, 0}, {1, 1}, {0, 1}}}}) {
+            for (const Corners& corners : {Corners{{{0, 0}, {1, 0}, {1, 1}}}, Corners{{{0, 0}, {1, 1}, {0, 1}}}}) {
                 file << "facet normal 0 0 1\nouter loop\n";
                 for (const auto& [step, level] : corners) {
                     const double angle = turn((i + step + 0.3) / faces);
