@@ -112,9 +112,10 @@ Names getViewsOfCase(const std::string& caseName) {
     return views;
 }
 
-bool hasNumberedView(const std::string& caseName) {
-    return std::ranges::any_of(getViewsOfCase(caseName),
-                               [](const std::string& view) { return !findView(view)->getBoolValue("Is A Figure"); });
+bool hasOwnViewport(const std::string& caseName) {
+    return std::ranges::any_of(getViewportViews(true), [&](const std::string& view) {
+        return findView(view)->getValue("Valid Case") == caseName;
+    });
 }
 
 std::string getNameOfOriginal(const ZAQObject& object) {
