@@ -335,10 +335,12 @@ static void leaveObjectsTo(const Names& views, const Viewports& before) {
     const auto first = shown.empty() ? before.objects.end() : before.objects.find(shown.front());
     if (first == before.objects.end())
         return;
+    const auto isLegend = [](const std::string& path) { return path.starts_with(defaultLegend); };
+    const bool withLegend = std::ranges::any_of(theirs, isLegend);
     Names objects = getObjectsVisibleIn({first->first});
     std::erase_if(objects, [&](const std::string& path) {
         return std::ranges::count(first->second, path) == 0 &&
-               (std::ranges::count(theirs, path) > 0 || path.starts_with(defaultLegend));
+               (std::ranges::count(theirs, path) > 0 || (withLegend && isLegend(path)));
     });
     ZAQBuilder text("/VIEW:" + first->first);
     text.addParam(visibilityList, StringUtilities::vectorToString(objects, ", "));
