@@ -107,6 +107,20 @@ void setValues(ZAQObject& object, const ParamMap& values) {
         }
 }
 
+ObjectBlock makeBlock(const ZAQPath& path, const ParamMap& choices) {
+    ObjectBlock block;
+    block.type = path.getLastType();
+    block.name = path.isSingleton() ? "" : path.getLastName();
+    Names edited;
+    for (const auto& [name, value] : choices) {
+        block.parameters.push_back({name, value, 0});
+        edited.push_back(name);
+    }
+    if (block.type == "DOMAIN")
+        block.parameters.push_back({"Edited Parameters", StringUtilities::vectorToString(edited, ','), 0});
+    return block;
+}
+
 constexpr const char* visibilityList = "Object Visibility List";
 constexpr const char* instances = "Number of Data Instances";
 
@@ -171,6 +185,7 @@ void CaseSettings::takeReplaced(const std::string& caseName) {
     take();
     options_.clear();
     shown_.clear();
+    absence_ = Absence::ofOthers;
     unloaded_ = caseName;
     const std::string part = partOfCase(caseName);
     if (CaseObjects::getCases().size() > 1) // the others keep their objects, and the variables
@@ -182,6 +197,7 @@ void CaseSettings::takeReplaced(const std::string& caseName) {
 
 void CaseSettings::takeUnloaded(const std::string& caseName) {
     takeReplaced(caseName);
+    absence_ = Absence::unloaded;
     const std::string part = partOfCase(caseName);
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
         for (const std::string& path : StringUtilities::stringToVector(view->getValue(visibilityList), ','))
@@ -195,11 +211,32 @@ void CaseSettings::takeSaved(const ObjectBlock& savedCase) {
         const std::string path = partOfCase(savedCase.name) + part.type + ":" + part.name;
         if (part.name.empty())
             options_[part.type] = getSavedChoices(part);
-        else if (const ParamMap choices = getSavedChoices(part); !choices.empty())
-            objects_[path] = choices;
+        else if (ParamMap choices = getSavedChoices(part); !choices.empty())
+            objects_[path] = std::move(choices);
         if (part.type == "DOMAIN")
             domains_[path] = {};
     }
+}
+
+void CaseSettings::noteAbsence(Absence absence, const ObjectBlock& savedCase) {
+    absence_ = absence;
+    missing_ = absence == Absence::missing ? savedCase : ObjectBlock();
+}
+
+std::optional<ObjectBlock> CaseSettings::describe(Absence absence, const std::string& resultsFile) const {
+    if (absence != absence_ || resultsFile.empty())
+        return std::nullopt;
+    if (absence == Absence::missing)
+        return missing_;
+    const ZAQPath whole(DataReader::getCasePath(unloaded_));
+    ObjectBlock saved = makeBlock(whole, {{"Current Results File", resultsFile}});
+    for (const ObjectMap& settings : {options_, objects_})
+        for (const auto& [place, choices] : settings) {
+            const ZAQPath path(place.starts_with('/') ? place : partOfCase(unloaded_) + place);
+            if (path.getParentObject() == whole && !choices.empty())
+                saved.children.push_back(makeBlock(path, choices));
+        }
+    return saved;
 }
 
 void CaseSettings::giveBackOptions(const std::string& newCase) const {

@@ -1,14 +1,15 @@
 #pragma once
 
+#include "yol/ZAQCore/ObjectBlock.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 
 namespace yol {
 
 class ZAQObject;
-struct ObjectBlock;
 struct ParameterFacets;
 
 // What the user has set on the objects that a load makes anew: colours of boundaries, options of domains, units of
@@ -25,6 +26,14 @@ class CaseSettings {
     void takeReplaced(const std::string& caseName);
     void takeUnloaded(const std::string& caseName);
     void takeSaved(const ObjectBlock& savedCase); // of a state whose results aren't there yet
+
+    // What states go on telling of a case that isn't there: all that they did of one whose file they have missed, and
+    // of one that was unloaded its settings, for takeSaved().
+    enum class Absence { ofOthers, unloaded, missing };
+    void noteAbsence(Absence absence, const ObjectBlock& savedCase);
+    void leaveStates() { absence_ = Absence::ofOthers; } // other results have taken its place
+    std::optional<ObjectBlock> describe(Absence absence, const std::string& resultsFile) const;
+
     // oldCase: whose objects come back under the name newCase; others keep their places. What a load has written into
     // the new objects stays.
     void giveBack(const std::string& oldCase, const std::string& newCase) const;
@@ -69,6 +78,8 @@ class CaseSettings {
     ObjectMap options_;                     // of the case that went: by path within it
     std::string unloaded_;                  // the name of the case that was unloaded
     std::map<std::string, Names> shown_;    // by view: its parts
+    Absence absence_ = Absence::ofOthers;
+    ObjectBlock missing_;
 };
 
 } // namespace yol

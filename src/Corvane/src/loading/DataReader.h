@@ -69,8 +69,9 @@ class DataReader : public OpenCases {
     void unloadCase(const std::string& caseName, bool cleanReferences);
     void unloadFile(const std::string& fileName, bool cleanReferences);
     // The settings of a case, for when it is loaded.
-    void expectCase(const std::string& resultsFile, const ObjectBlock& savedCase);
-    void clearAndReset(); // as after the start of the engine
+    void expectCase(const std::string& resultsFile, const ObjectBlock& savedCase, CaseSettings::Absence absence);
+    std::vector<ObjectBlock> describeCases(CaseSettings::Absence absence) const; // for states
+    void clearAndReset();                                                        // as after the start of the engine
 
     void announceState() const; // to the observers
 
@@ -109,6 +110,7 @@ class DataReader : public OpenCases {
     void remakeVariables();
     void followRemainingCases();
     void giveBackViews();
+    void forgetAbsentCases();
     template <class... Parameters, class... Arguments>
     void tell(void (CaseObserver::*event)(Parameters...), const Arguments&... arguments) const {
         for (const std::unique_ptr<CaseObserver>& observer : observers_)

@@ -550,7 +550,7 @@ void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {
     if (plan_.isNewCase && plan_.appends)
         reader_.giveBackViews();
     else if (plan_.isNewCase && !before_.getCases().empty())
-        reader_.viewports_.clear(); // other results have taken the place of all
+        reader_.forgetAbsentCases();
     if (opensInNewView() && CaseObjects::getCases().size() == 2)
         keepNumberedViewsFrom(plan_.caseName);
     if (!timestepChangeInProgress && !isOneOfMany)
@@ -563,7 +563,7 @@ void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {
 bool DataReader::CaseLoad::opensInNewView() const {
     const ZAQObject& reader = CaseObjects::getReader();
     return plan_.isNewCase && plan_.appends && reader.getBoolValue("Open in New View") &&
-           !reader.getBoolValue("Open to Compare") && !hasNumberedView(plan_.caseName);
+           !reader.getBoolValue("Open to Compare") && !hasOwnViewport(plan_.caseName);
 }
 
 void DataReader::CaseLoad::updateViews() const {

@@ -126,6 +126,13 @@ void DataReader::giveBackViews() {
     });
 }
 
+// Other results have taken the place of all. Of these cases only their settings are kept.
+void DataReader::forgetAbsentCases() {
+    viewports_.clear();
+    for (auto& [file, settings] : unloaded_)
+        settings.leaveStates();
+}
+
 // After one is gone.
 void DataReader::followRemainingCases() {
     loadedDomains_ = CaseUpdates::updateDomainGroups();
@@ -168,8 +175,20 @@ void DataReader::unloadFile(const std::string& fileName, bool cleanReferences) {
         unloadCase(name, cleanReferences);
 }
 
-void DataReader::expectCase(const std::string& resultsFile, const ObjectBlock& savedCase) {
-    (unloaded_[resultsFile] = CaseSettings()).takeSaved(savedCase);
+void DataReader::expectCase(const std::string& resultsFile, const ObjectBlock& savedCase,
+                            CaseSettings::Absence absence) {
+    CaseSettings& settings = unloaded_[resultsFile] = {};
+    settings.takeSaved(savedCase);
+    settings.noteAbsence(absence, savedCase);
+}
+
+std::vector<ObjectBlock> DataReader::describeCases(CaseSettings::Absence absence) const {
+    std::vector<ObjectBlock> cases;
+    for (const auto& [file, settings] : unloaded_)
+        if (std::optional<ObjectBlock> described = settings.describe(absence, file);
+            described && !CaseObjects::findCase(described->name)) // it may have come from another place
+            cases.push_back(std::move(*described));
+    return cases;
 }
 
 void DataReader::clearAndReset() {

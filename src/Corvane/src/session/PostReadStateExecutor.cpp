@@ -272,6 +272,16 @@ static void keepChoices(std::vector<ObjectBlock>& objects, const std::set<std::s
     }
 }
 
+void PostReadStateExecutor::expectCases(const std::vector<ObjectBlock>& cases, CaseSettings::Absence absence) const {
+    for (const ObjectBlock& each : cases) {
+        const std::string file = StateText::getParameter(each, "Current Results File");
+        if (file.empty() || CaseObjects::findCase(each.name))
+            continue;
+        const std::string found = StateResults::locateFile(file, getStateFile());
+        reader_.expectCase(found.empty() ? file : found, each, absence);
+    }
+}
+
 void PostReadStateExecutor::runState(const Names& lines) {
     StateText state = StateText::read(lines);
     StateUnits units(state);
@@ -280,12 +290,11 @@ void PostReadStateExecutor::runState(const Names& lines) {
     removeExpressions(state.objects, findResultsExpressions(state));
     std::set<std::string> casesOfState;
     if (const ObjectBlock* reader = state.find("DATA READER")) {
-        for (const ObjectBlock& child : reader->children) {
+        for (const ObjectBlock& child : reader->children)
             casesOfState.insert(child.name);
-            if (const std::string file = StateText::getParameter(child, "Current Results File");
-                !file.empty() && !CaseObjects::findCase(child.name))
-                reader_.expectCase(file, child);
-        }
+        using Absence = CaseSettings::Absence;
+        expectCases(reader->children, isLoadModeSet() ? Absence::missing : Absence::ofOthers);
+        expectCases(state.unloadedCases, Absence::unloaded);
         ResultsExpressions::instance().takeReplaced(StateText::getParameter(*reader, "Replaced Expressions"));
     }
     const bool isAppended = getReadStateMode() == "Append";

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/loading/CaseSettings.h"
 #include "yol/ZAQCore/ReadStateExecutor.h"
 
 #include <map>
@@ -31,6 +32,7 @@ class PostReadStateExecutor : public ReadStateExecutor {
     struct Before;
     void bringBack(const Before& before, bool isStopped);
     std::set<std::string> findResultsExpressions(const StateText& state) const;
+    void expectCases(const std::vector<ObjectBlock>& cases, CaseSettings::Absence absence) const;
 
     DataReader& reader_;
     bool keepResultsExpressions_ = true;

@@ -1,7 +1,9 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 
 #include "Corvane/src/loading/CaseSettings.h"
+#include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/session/StateText.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/FrozenCopies.h"
@@ -53,6 +55,13 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
     addParameterToRewrite("LEGEND", "Legend Plot", [](const std::string& plot, const std::string&) {
         return isDifferenceObject(plot) ? "" : plot;
     });
+    const auto describeCases = [](CaseSettings::Absence absence) {
+        return [absence](const ZAQObject&) {
+            return StateText::writeValue(DataReader::instance()->describeCases(absence));
+        };
+    };
+    addParameterOfStates("DATA READER", "Missing Cases", describeCases(CaseSettings::Absence::missing));
+    addParameterOfStates("DATA READER", "Unloaded Cases", describeCases(CaseSettings::Absence::unloaded));
     addParameterToRewrite("DATA READER", "Edited Expressions", [](const std::string&, const std::string&) {
         Names names;
         for (const auto& [name, definition] : ResultsExpressions::instance().getEdited())

@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/CaseSettings.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -183,8 +184,10 @@ bool StateObjectFilter::isTakenFromState(const ObjectBlock& block, const ZAQPath
 
 // Other results take the place of all that the state was about: those that it was saved without won't come back either.
 void StateObjectFilter::releaseFromOthers(std::string& cases) const {
-    const Names names = StringUtilities::stringToVector(cases, ',');
-    if (areResultsOthers_ && std::ranges::find_first_of(names, foreignCases_) != names.end())
+    const auto isGone = [](const std::string& name) {
+        return name != "All Cases" && !isComparisonCaseName(name) && !CaseObjects::findCase(name);
+    };
+    if (areResultsOthers_ && std::ranges::any_of(StringUtilities::stringToVector(cases, ','), isGone))
         cases.clear();
 }
 

@@ -4,6 +4,12 @@
 
 namespace yol {
 
+static std::vector<ObjectBlock> takeCases(ObjectBlock& reader, const std::string& parameter) {
+    const std::string text = StringUtilities::getStringFromSafeZAQ(StateText::getParameter(reader, parameter));
+    std::erase_if(reader.parameters, [&](const auto& each) { return each.name == parameter; });
+    return StateText::read({text}).objects;
+}
+
 StateText StateText::read(const Names& lines) {
     StateText state;
     const std::string text = StringUtilities::vectorToString(lines, '\n');
@@ -15,6 +21,11 @@ StateText StateText::read(const Names& lines) {
             state.actions.push_back({std::string(reader.text), reader.line});
         else
             throwSyntaxError(reader);
+    for (ObjectBlock& object : state.objects)
+        if (object.type == "DATA READER") {
+            std::ranges::move(takeCases(object, "Missing Cases"), std::back_inserter(object.children));
+            std::ranges::move(takeCases(object, "Unloaded Cases"), std::back_inserter(state.unloadedCases));
+        }
     return state;
 }
 
@@ -38,6 +49,10 @@ std::string StateText::write(const std::vector<ObjectBlock>& objects) {
     for (const ObjectBlock& object : objects)
         append(object, text);
     return text;
+}
+
+std::string StateText::writeValue(const std::vector<ObjectBlock>& objects) {
+    return StringUtilities::makeStringZAQSafe(write(objects));
 }
 
 const std::string* StateText::findParameter(const ObjectBlock& block, const std::string& name) {

@@ -9,11 +9,13 @@ namespace yol {
 struct StateText {
     std::vector<ObjectBlock> objects;
     std::vector<ObjectBlock::Action> actions; // wherever they stood
+    std::vector<ObjectBlock> unloadedCases;   // those that were missing stand among the others
 
     static StateText read(const Names& lines);              // yol::zaq::invalid for a syntax error
     const ObjectBlock* find(const std::string& type) const; // at top level; null when missing
 
     static std::string write(const std::vector<ObjectBlock>& objects);
+    static std::string writeValue(const std::vector<ObjectBlock>& objects);                     // of a parameter
     static const std::string* findParameter(const ObjectBlock& block, const std::string& name); // null when missing
     static std::string getParameter(const ObjectBlock& block, const std::string& name);         // "" when missing
     // Replaces a value that is there; a parameter that isn't is not added.

@@ -38,10 +38,10 @@ static std::vector<const ZAQObject*> findValidCases(const std::string& names) {
     return cases;
 }
 
-// A view shows all cases when those that it names aren't loaded, also when they come later.
-static void doubtCases(const std::string& viewPath, const std::string& validCase) {
+// A view shows all cases while those that it names aren't loaded.
+static void doubtCases(const std::string& viewPath, const std::string& chosen) {
     Shortfalls::doubt(
-        viewPath + "/Valid Case", [viewPath, names = getCasesOfView(validCase)]() -> std::optional<ErrorMsg> {
+        viewPath + "/Valid Case", [viewPath, names = getCasesOfView(chosen)]() -> std::optional<ErrorMsg> {
             const auto missing = std::ranges::find_if_not(names, [](const std::string& name) {
                 return isComparisonCaseName(name) || CaseObjects::findCase(resolveComparisonCaseName(name, false));
             });
@@ -97,7 +97,7 @@ const PostViewZAQObject::CaseFilter& PostViewZAQObject::getFilter() const {
         return filter_;
     }
     const Reads::Calculation reading(filter_.stamp);
-    const std::string names = getValue("Valid Case");
+    const std::string names = getValue(validCase);
     const std::vector<const ZAQObject*> cases = findValidCases(names);
     filter_.isOn = !cases.empty() || (getBoolValue("Is A Figure") && !getCasesOfView(names).empty());
     filter_.isOfDifference = !cases.empty() && isDifferenceCaseName(names);

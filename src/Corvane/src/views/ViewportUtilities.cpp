@@ -112,9 +112,10 @@ Names getViewsOfCase(const std::string& caseName) {
     return views;
 }
 
-bool hasNumberedView(const std::string& caseName) {
-    return std::ranges::any_of(getViewsOfCase(caseName),
-                               [](const std::string& view) { return !findView(view)->getBoolValue("Is A Figure"); });
+bool hasOwnViewport(const std::string& caseName) {
+    return std::ranges::any_of(getViewportViews(true), [&](const std::string& view) {
+        return findView(view)->getValue("Valid Case") == caseName;
+    });
 }
 
 std::string getNameOfOriginal(const ZAQObject& object) {
@@ -334,10 +335,12 @@ static void leaveObjectsTo(const Names& views, const Viewports& before) {
     const auto first = shown.empty() ? before.objects.end() : before.objects.find(shown.front());
     if (first == before.objects.end())
         return;
+    const auto isLegend = [](const std::string& path) { return path.starts_with(defaultLegend); };
+    const bool withLegend = std::ranges::any_of(theirs, isLegend);
     Names objects = getObjectsVisibleIn({first->first});
     std::erase_if(objects, [&](const std::string& path) {
         return std::ranges::count(first->second, path) == 0 &&
-               (std::ranges::count(theirs, path) > 0 || path.starts_with(defaultLegend));
+               (std::ranges::count(theirs, path) > 0 || (withLegend && isLegend(path)));
     });
     ZAQBuilder text("/VIEW:" + first->first);
     text.addParam(visibilityList, StringUtilities::vectorToString(objects, ", "));

@@ -23,7 +23,7 @@ Names getViewportViews(bool skipFigures);             // names, in the order of 
 Names getUnusedNumberedViews();                       // of "View 1" to "View 4" those in no viewport
 std::set<std::string> getObjectsVisibleInViewports(); // paths
 Names getViewsOfCase(const std::string& caseName);    // of that one alone; no figures of a difference
-bool hasNumberedView(const std::string& caseName);    // other than figures
+bool hasOwnViewport(const std::string& caseName);     // whose view shows that one alone; no figure
 Names getCasesOfView(const std::string& validCase);   // what "Valid Case" names; none: all
 
 // What the user calls an object: a copy in a figure or for a difference of cases has the name of its original.

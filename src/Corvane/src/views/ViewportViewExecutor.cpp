@@ -59,6 +59,7 @@ void ViewportViewExecutor::invoke(const Names& tokens) {
     text.addParam("Object Visibility List", objects.redirectShown(shown));
     text.addParam("Local Object List", StringUtilities::vectorToString(own, ", "));
     text.addParam("Is A Figure", "true");
+    text.addParam("Waiting For Case", ""); // it keeps what is seen now
     text.popAll();
     ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
 }

@@ -1739,7 +1739,8 @@ TEST_F(Comparison, AFigureOfTheDifferenceOutlivesItsEnd) {
 TEST_F(Comparison, AFigureOfTheDifferenceKeepsItsColoursWhenAThirdCaseGoes) {
     compareDucts();
     load("third.res", resultswriter::writeDuct, ", multifile=append");
-    run("PLANE:Along\n Option = XY Plane\n Z = 0.5\n Colour Mode = Variable\n Colour Variable = Pressure\n"
+    run("USER SCALAR VARIABLE:Bulge\n Expression = Pressure * X * (1.5 [m] - X)\nEND\n" // no two meshes reach its top
+        "PLANE:Along\n Option = XY Plane\n Z = 0.5\n Colour Mode = Variable\n Colour Variable = Bulge\n"
         " Range = Local\nEND\n> show Along\n> setViewportView view=/VIEW:Figure 1, viewport=3, copy=true\n"
         "VIEWPORT MANAGER:\n Viewport Layout = No Split\n Viewport 1 View = Figure 1\nEND\n");
     const auto getColours = [] {

@@ -515,12 +515,28 @@ TEST_F(State, WaitsForResultsThatMayYetCome) {
         EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct");
         EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "Case duct");
         EXPECT_EQ(value("/SURFACE GROUP:Ends", "Location List"), ends);
-        EXPECT_EQ(value(inlet, "Colour"), unloaded == "duct" ? "0.75, 0.75, 0.75" : "1, 0, 0");
+        EXPECT_EQ(value(inlet, "Colour"), "1, 0, 0");
     }
     run("> close\n");
     read("a.cst", alone);
     load("next.res", resultswriter::writeDuct);
     EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "All Cases") << "others have taken their place";
+}
+
+TEST_F(State, SavedWithoutAMissingFileLoadsItOnceItIsBack) {
+    load("duct.res", resultswriter::writeDuct);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    save("a.cst");
+    std::filesystem::rename(folder + "variant.res", folder + "away.res");
+    read("a.cst", whole);
+    save("b.cst");
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct");
+    std::filesystem::rename(folder + "away.res", folder + "variant.res");
+    read("b.cst", whole);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case variant");
+    load("next.res", resultswriter::writeDuct, ", multifile=overwrite");
+    save("c.cst");
+    EXPECT_EQ(contents("c.cst").find("variant.res"), std::string::npos) << "others have taken their place";
 }
 
 TEST_F(State, FromSomebodyElseChangesTheSceneAndNoFile) {
