@@ -70,25 +70,13 @@ class FlowsOfCase {
         if (meshes.empty())
             return;
         TROVDIImp& results = *OpenCases::getDI(meshes.front()->getName(), "");
-        const auto faces = JointFaces::find(
+        const auto joints = JointFaces::find(
             meshes, SharedNodes::find(meshes, results, "Density", SharedNodes::Common::places), results);
-        for (size_t m = 0; m < meshes.size(); ++m) {
-            if (!isFluid(m))
-                continue;
-            for (const ShapeSet* set : meshes[m]->getElementSets())
-                parallelFor(set->size(), elementsInBlock, [&](size_t begin, size_t end) {
-                    for (size_t i = begin; i < end; ++i)
-                        for (const int node : set->getVertices(i).subspan(1))
-                            joined_.join(numberOf(m, set->getVertices(i)[0]), numberOf(m, node));
-                });
-            for (const JointFaces::Contact& contact : faces->getContacts(m))
-                if (isFluid(contact.otherMesh))
-                    joined_.join(numberOf(m, int(contact.node)), numberOf(contact.otherMesh, int(contact.otherNode)));
-        }
         for (size_t m = 0; m < meshes.size(); ++m)
-            for (size_t other = 0; other < meshes.size() && isFluid(m); ++other)
-                if (other != m && isFluid(other) && overlap(meshes[m]->getExtents(), meshes[other]->getExtents()))
-                    joinWhereTouching(m, other);
+            if (isFluid(m)) {
+                joinElements(m);
+                joinNeighbours(m, joints->getContacts(m));
+            }
     }
     bool isFluid(size_t mesh) const { return !PostGeometryVariableProvider::isSolid(meshes_[mesh]->getName()); }
     uint32_t getFlow(size_t mesh, int node) { return joined_.findFirst(numberOf(mesh, node)); }
@@ -106,6 +94,26 @@ class FlowsOfCase {
         }
         return count;
     }
+    void joinElements(size_t mesh) {
+        for (const ShapeSet* set : meshes_[mesh]->getElementSets())
+            parallelFor(set->size(), elementsInBlock, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    for (const int node : set->getVertices(i).subspan(1))
+                        joined_.join(numberOf(mesh, set->getVertices(i)[0]), numberOf(mesh, node));
+            });
+    }
+    void joinNeighbours(size_t mesh, std::span<const JointFaces::Contact> contacts) {
+        std::set<size_t> known{mesh};
+        for (const JointFaces::Contact& contact : contacts) {
+            known.insert(contact.otherMesh);
+            if (isFluid(contact.otherMesh))
+                joined_.join(numberOf(mesh, int(contact.node)), numberOf(contact.otherMesh, int(contact.otherNode)));
+        }
+        for (size_t other = 0; other < meshes_.size(); ++other)
+            if (!known.contains(other) && isFluid(other) &&
+                overlap(meshes_[mesh]->getExtents(), meshes_[other]->getExtents()))
+                joinWhereTouching(mesh, other);
+    }
     // Not all results tell of the joint of two blocks, whose faces may lie otherwise on each side.
     void joinWhereTouching(size_t mesh, size_t other) {
         constexpr float little = 1e-4f; // of a face's size: walls may be thin
@@ -116,6 +124,8 @@ class FlowsOfCase {
             const Shape element = (*sets[face.set])[face.element];
             const FacePolygon polygon(element.getFace(face.face), element.getVertices(), own.getVertices().data());
             const TripletD area = polygon.areaVector();
+            if (area.length() == 0)
+                continue;
             const Triplet place(polygon.centreOfArea() + area * (little / std::sqrt(area.length())));
             if (!overlap(beyond.getExtents(), {place, place}))
                 continue;
@@ -134,7 +144,7 @@ class FlowsOfCase {
     uint32_t numberOf(size_t mesh, int node) const { return firsts_[mesh] + uint32_t(node); }
 
     const Meshes& meshes_;
-    std::vector<uint32_t> firsts_; // node of each mesh
+    std::vector<uint32_t> firsts_; // by mesh: the number of its first node
     JoinedNodes joined_;
 };
 
@@ -145,10 +155,31 @@ Meshes findMeshesOfCase(const std::string& alias) {
 
 using Pair = std::pair<uint32_t, uint32_t>; // a flow of each case
 
+struct Samples {
+    std::vector<double> volumes;
+    std::vector<uint32_t> flows;
+    TripletYOLVector places;
+};
+
+// Elements: of a large mesh, some from all over it tell.
+Samples takeSamples(FlowsOfCase& flows, size_t number) {
+    constexpr size_t enough = 1 << 12;
+    const DomainGeometry& mesh = *flows.getMeshes()[number];
+    const size_t step = 1 + mesh.getNumElements() / enough;
+    Samples samples;
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size(); i += step) {
+            const Shape element = (*set)[i];
+            samples.volumes.push_back(std::abs(element.volume(mesh.getVertices())) * double(step));
+            samples.flows.push_back(flows.getFlow(number, element.getVertex(0)));
+            samples.places.push_back(element.calcCentroid(mesh.getVertices()));
+        }
+    return samples;
+}
+
 // The volume that flows of both cases share. Where domains bear one name it counts more: a stack of thin channels may
 // have moved by half of one.
 std::map<Pair, double> measureShared(FlowsOfCase& first, FlowsOfCase& second) {
-    constexpr size_t enough = 1 << 12; // elements: some from all over a large mesh tell
     constexpr double byName = 10;
     Names domains;
     for (size_t m = 0; m < second.getMeshes().size(); ++m)
@@ -158,29 +189,16 @@ std::map<Pair, double> measureShared(FlowsOfCase& first, FlowsOfCase& second) {
     for (size_t m = 0; m < first.getMeshes().size() && !domains.empty(); ++m) {
         if (!first.isFluid(m))
             continue;
-        const DomainGeometry& mesh = *first.getMeshes()[m];
-        const size_t count = mesh.getNumElements(), step = 1 + count / enough;
-        std::vector<double> volumes;
-        std::vector<uint32_t> flows;
-        std::vector<Triplet> middles;
-        for (const ShapeSet* set : mesh.getElementSets())
-            for (size_t i = 0; i < set->size(); i += step) {
-                const Shape element = (*set)[i];
-                volumes.push_back(std::abs(element.volume(mesh.getVertices())));
-                flows.push_back(first.getFlow(m, element.getVertex(0)));
-                middles.push_back(element.calcCentroid(mesh.getVertices()));
-            }
-        TripletYOLVector places(middles.size());
-        std::ranges::copy(middles, places.begin());
+        const auto& [volumes, flows, places] = takeSamples(first, m);
         const auto there = DomainGeometryBase::makeExternalInterpolant(places, domains);
-        const std::string ofSameName = mapPathToOtherComparedCase(mesh.getName());
+        const std::string ofSameName = mapPathToOtherComparedCase(first.getMeshes()[m]->getName());
         HybridInterpolantData data;
         std::string domain;
         for (size_t i = 0; there && i < places.size(); ++i)
             if (there->getDomainNumber(i) >= 0) {
                 there->getInternalData(i, data, domain);
                 shared[{flows[i], second.getFlow(domain, data.nodes[0])}] +=
-                    volumes[i] * double(step) * (domain == ofSameName ? byName : 1);
+                    volumes[i] * (domain == ofSameName ? byName : 1);
             }
     }
     return shared;

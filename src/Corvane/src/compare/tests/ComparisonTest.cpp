@@ -160,6 +160,7 @@ struct FlowsAtPlate {
     double height; // of the plate
     double more;   // Pa in both
     double thickness = 0.02;
+    int edge = 4; // m: from there on both are one flow, if they are one zone and the plate has no thickness
 
     void write(const std::string& path) const {
         using namespace cgnsNodes;
@@ -176,13 +177,16 @@ struct FlowsAtPlate {
                     x.push_back(v % 5);
                     y.push_back(v / 5 % 5);
                     z.push_back(low + (high - low) * (v / 25) / 3);
-                    if (v / 25 == (flow == 0 ? 3 : 0))
+                    if (v / 25 == (flow == 0 ? 3 : 0) && v % 5 <= edge)
                         wall.push_back(int(first) + v + 1);
                 }
                 for (int cell = 0; cell < 48; ++cell) {
                     const int64_t corner = first + 1 + cell % 4 + cell / 4 % 4 * 5 + cell / 16 * 25;
-                    for (const int step : {0, 1, 6, 5, 25, 26, 31, 30})
-                        corners.push_back(corner + step);
+                    for (const int step : {0, 1, 6, 5, 25, 26, 31, 30}) {
+                        const int64_t above = corner + step - first - 1; // the plate, as far as it is a node of it
+                        const bool isOpen = flow == 1 && edge < 4 && above < 25 && above % 5 >= edge;
+                        corners.push_back(isOpen ? 76 + above : corner + step);
+                    }
                     pressures.push_back(1000 + 2000 * flow + more);
                 }
             }
@@ -1493,6 +1497,24 @@ TEST_F(Comparison, OfTwoFlowsIsThatOfEachHoweverFarTheWallBetweenThemHasMoved) {
             EXPECT_FALSE(isDefined(float(ask("probe(Pressure", "Middle"))));
         }
     }
+}
+
+// Both sides are one flow, but only around its edge.
+TEST_F(Comparison, BesideAPlateThatEndsInTheFlowIsThatOfTheSameSide) {
+    FlowsAtPlate{true, 3, 0, 0, 3}.write(folder + "low.cgns");
+    FlowsAtPlate{true, 3.4, 100, 0, 3}.write(folder + "high.cgns");
+    run("> load filename=" + folder + "low.cgns\n> load filename=" + folder + "high.cgns, multifile=append\n");
+    for (const auto& [name, place] : {std::pair("Under", "0.5, 2, 2.9"),
+                                      {"Between", "0.5, 2, 3.2"},
+                                      {"Over", "0.5, 2, 3.5"},
+                                      {"Beyond", "3.5, 2, 3.2"}})
+        run("POINT:" + std::string(name) + "\n Point = " + place + "\nEND\n");
+    compare("Case low", "Case high");
+    const auto probe = [&](const std::string& point) { return evaluate("probe(Pressure)@CASE:Difference." + point); };
+    EXPECT_NEAR(probe("Under"), -100, 0.1);
+    EXPECT_NEAR(probe("Over"), -100, 0.1);
+    EXPECT_FALSE(isDefined(float(probe("Between"))));
+    EXPECT_TRUE(isDefined(float(probe("Beyond"))));
 }
 
 // The walls have other names in each case: a group that names both is whole.
