@@ -69,15 +69,21 @@ static std::vector<std::string> getSourceParameters(const GeometricZAQObject& ob
     return object.hasParam("Location List") ? std::vector<std::string>{"Location List"} : std::vector<std::string>();
 }
 
-bool isMovedByValues(const GeometricZAQObject& object) {
-    const std::vector<std::string> variables =
-        object.getType() == "CONTOUR" ? std::vector{object.getValue("Colour Variable")} : getVariablesOfShape(object);
+bool isOrHasSource(const GeometricZAQObject& object, const std::function<bool(const GeometricZAQObject&)>& isSuch) {
     std::vector<std::string> unusable;
-    return !std::ranges::all_of(findVariableSources(variables), VariableNameUtils::isPlace) ||
-           std::ranges::any_of(getSourceParameters(object), [&](const std::string& parameter) {
-               return std::ranges::any_of(findLocations(object, parameter, unusable),
-                                          [](const GeometricZAQObject* source) { return isMovedByValues(*source); });
-           });
+    const auto hasSource = [&](const std::string& parameter) {
+        return std::ranges::any_of(findLocations(object, parameter, unusable),
+                                   [&](const GeometricZAQObject* source) { return isOrHasSource(*source, isSuch); });
+    };
+    return isSuch(object) || std::ranges::any_of(getSourceParameters(object), hasSource);
+}
+
+bool isMovedByValues(const GeometricZAQObject& object) {
+    return isOrHasSource(object, [](const GeometricZAQObject& one) {
+        const std::vector<std::string> variables =
+            one.getType() == "CONTOUR" ? std::vector{one.getValue("Colour Variable")} : getVariablesOfShape(one);
+        return !std::ranges::all_of(findVariableSources(variables), VariableNameUtils::isPlace);
+    });
 }
 
 bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases) {

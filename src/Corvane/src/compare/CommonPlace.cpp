@@ -222,6 +222,13 @@ bool isSamePlace(const std::vector<Geometry*>& inFirst, const std::vector<Geomet
            (areOfBoundaries && compare(meshes, otherMeshes, motion) != Relation::apart);
 }
 
+// Also where coordinates alone tell the place: volumes have whole cells, and isosurfaces bend with these.
+bool isElsewhereInEachMesh(const GeometricZAQObject& place) {
+    return isMovedByValues(place) || isOrHasSource(place, [](const GeometricZAQObject& one) {
+               return one.getType() == "ISOSURFACE" || one.getType() == "VOLUME";
+           });
+}
+
 // Whether both cases have the whole of a cut or of domains, though its ends differ as the flat faces of two meshes do.
 bool haveSameEnds(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond,
                   const std::set<std::string>& domains, const std::set<std::string>& others) {
@@ -269,13 +276,11 @@ FunctionCalculator::Common findCommonPlace(const std::string& variable, bool isI
         return points;
     const GeometricZAQObject* const place = GeometricZAQObject::find(inFirst.front()->getName());
     const std::set<std::string> domains = findDomains(inFirst), others = findDomains(inSecond);
-    if (!lieInSameFlows(inFirst, inSecond) ||
+    if ((place && isElsewhereInEachMesh(*place)) || !lieInSameFlows(inFirst, inSecond) ||
         (StationaryFrame::isSeenFromDomain(variable) && !haveSameFrames(domains, others)))
         return points;
     if (isIntegral && hasGrown(inFirst, inSecond))
         return integrals;
-    if (place && (isMovedByValues(*place) || place->getType() == "VOLUME")) // which has whole cells
-        return points;
     const bool isOnePlace = isSamePlace(inFirst, inSecond, domains, others);
     if ((isOnePlace && isOneSize(inFirst, inSecond)) ||
         (!areBoundaries(inFirst) && areKnownToHaveSameEnds(inFirst, inSecond, domains, others)))

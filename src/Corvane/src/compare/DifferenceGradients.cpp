@@ -13,11 +13,14 @@
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Variable.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 
 namespace yol {
 
 namespace {
+
+constexpr size_t grain = 1 << 16;
 
 using Slopes = GradientGenerator::Slopes;
 using SlopesOfParts = std::map<std::string, Slopes>; // of what a formula is made of, by its name
@@ -64,12 +67,13 @@ const ScalarVariable* evaluateBeside(const std::string& formula, Geometry& mesh,
         const auto slope = slopes.find(mesh.getName());
         if (!values || slope == slopes.end())
             return nullptr;
+        const FloatYOLVector& own = values->getFloatValues();
         const TripletYOLVector& ways = dynamic_cast<const VectorVariable&>(*slope->second).getTripletValues();
         FloatYOLVectorConcrete there(ways.size());
-        for (size_t i = 0; i < there.size(); ++i) {
-            const float value = values->getFloatValues()[i];
-            there[i] = isDefined(value) && !ways[i].isUndefined() ? value + step * ways[i][axis] : UNDEFINED;
-        }
+        parallelFor(there.size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                there[i] = isDefined(own[i]) && !ways[i].isUndefined() ? own[i] + step * ways[i][axis] : UNDEFINED;
+        });
         beside.makeSystemVariable(name, std::move(there), VarLocation::Vertex);
     }
     return dynamic_cast<const ScalarVariable*>(beside.getVariable(formula));
@@ -89,13 +93,14 @@ std::unique_ptr<Variable> followParts(const std::string& formula, const std::str
                                     *const high = evaluateBeside(formula, mesh, parts, axis, step, behind);
         if (!low || !high)
             return nullptr;
-        for (size_t i = 0; i < gradient.size(); ++i) {
-            const float from = low->getFloatValues()[i], to = high->getFloatValues()[i];
-            if (!isDefined(from) || !isDefined(to))
-                gradient[i] = Triplet::undefined();
-            else if (!gradient[i].isUndefined())
-                gradient[i][axis] = (to - from) / (2 * step);
-        }
+        const FloatYOLVector &from = low->getFloatValues(), &to = high->getFloatValues();
+        parallelFor(gradient.size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (!isDefined(from[i]) || !isDefined(to[i]))
+                    gradient[i] = Triplet::undefined();
+                else if (!gradient[i].isUndefined())
+                    gradient[i][axis] = (to[i] - from[i]) / (2 * step);
+        });
     }
     return std::make_unique<VectorVariable>(std::move(gradient), VarType::System);
 }

@@ -844,14 +844,14 @@ TEST_F(Comparison, OfRoundDesignsIsThatOfTheirMeansOnAnyMesh) {
         run("> load filename=" + folder + ring.name + ".cgns, multifile=append\n");
     };
     write({"coarse", 6, 8, 0.1, true});
-    run("PLANE:Cut\n Option = XY Plane\n Z = 0.04 [m]\nEND\nISOSURFACE:Level\n Variable = Z\n Value = 0.04 [m]\nEND\n"
+    run("PLANE:Cut\n Option = XY Plane\n Z = 0.04 [m]\nEND\n"
         "PLANE:Along\n Option = YZ Plane\n X = 0.25 [m]\nEND\n");
     for (const Ring& ring :
          {Ring{"finer", 8, 8, 0.1, true}, {"fine", 15, 10, 0.1, true}, {"wider", 9, 8, 0.12, false}}) {
         write(ring);
         compare("Case coarse", std::string("Case ") + ring.name);
-        for (const std::string mean : {"areaAve(Temperature)@CASE:%.Cut", "areaAve(Temperature)@CASE:%.Level",
-                                       "areaAve(Temperature)@CASE:%.Along", "volumeAve(Temperature)@CASE:%.Flow"}) {
+        for (const std::string mean : {"areaAve(Temperature)@CASE:%.Cut", "areaAve(Temperature)@CASE:%.Along",
+                                       "volumeAve(Temperature)@CASE:%.Flow"}) {
             const auto in = [&](const char* name) {
                 return evaluate(StringUtilities::replaceSubstring(mean, "%", name));
             };
