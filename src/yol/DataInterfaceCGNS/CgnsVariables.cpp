@@ -243,12 +243,12 @@ std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsC
     for (const Field& field : fields) {
         Component component(field.name);
         component.tryNumbers(field.name, exists);
-        const bool isVector = makeVectors && !component.all.empty() && exists(component.all[0]) &&
-                              exists(component.all[1]) && (exists(component.all[2]) || contents.isTwoDimensional());
-        if (isVector && field.name != component.all[0])
+        const auto known = std::ranges::count_if(component.all, exists);
+        const bool isVector = makeVectors && known >= (contents.isTwoDimensional() ? 2 : 3);
+        if (isVector && field.name != *std::ranges::find_if(component.all, exists))
             continue;
-        if (isVector && !exists(component.all[2]))
-            component.all[2].clear();
+        if (isVector && known < 3)
+            *std::ranges::find_if_not(component.all, exists) = ""; // across the plane of the case
         Unnamed& variable = variables.emplace_back(Unnamed{&field, {field.name}, isVector, field.name});
         if (isVector) {
             variable.fields = component.all;
@@ -379,7 +379,7 @@ void CgnsVariables::completeFrames(const std::string& inRotor) {
 
 const std::vector<std::string>& CgnsVariables::Entry::fieldsIn(const CgnsZone& zone) const {
     const bool isSeenAlike = !zone.rotation && !inOtherFrame.empty();
-    return isSeenAlike && !zone.hasField(fields[0]) ? inOtherFrame : fields;
+    return isSeenAlike && !zone.hasField(firstOf(fields)) ? inOtherFrame : fields;
 }
 
 bool CgnsVariables::isSolid(const CgnsZone& zone) const {

@@ -14,13 +14,16 @@ namespace yol {
 class CgnsVariables {
   public:
     struct Entry {
-        std::vector<std::string> fields;              // one, or the components of a vector; the third may be empty
+        std::vector<std::string> fields;              // one, or the components of a vector; one may be empty
         std::vector<std::string> inOtherFrame;        // the same as another frame sees it; none for most
         bool isAtVertices = false, isAtCells = false; // in some zone; both where zones differ
         UnitDimensions dimensions;                    // none for values that the file calls normalised or dimensionless
         std::string divisor{};                        // the variable by which its fields are to be divided, if any
 
         const std::vector<std::string>& fieldsIn(const CgnsZone&) const;
+        static const std::string& firstOf(const std::vector<std::string>& fields) {
+            return fields[0].empty() ? fields[1] : fields[0];
+        }
     };
 
     // translate: the engine's names instead of those of the standard. makeVectors: VelocityX, Y and Z as Velocity,

@@ -437,7 +437,9 @@ void TROVDIImpCgns::describeAxesAtRest() {
 
 void TROVDIImpCgns::calculateRanges() {
     for (const auto& [name, entry] : variables_.entries()) {
-        const auto lacksIt = [&](const CgnsZone& zone) { return zone.rotation && !zone.hasField(entry.fields[0]); };
+        const auto lacksIt = [&](const CgnsZone& zone) {
+            return zone.rotation && !zone.hasField(entry.firstOf(entry.fields));
+        };
         if (!entry.inOtherFrame.empty() && std::ranges::any_of(contents_.zones, lacksIt))
             continue; // the engine works it out
         trovdi::DIVarRanges all;
@@ -871,8 +873,9 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
         return flowIn(zone) == Flow::Turns ||
                (flowIn(zone) == Flow::None && variables_.findFlow(file_, zone, stepIndex(timestep)) != Flow::Some);
     };
-    if (variables_.tellsFlow(fields[0]) && ((variables_.tellsNothing(fields[0], values) && isSolid(zone)) ||
-                                            (variables_.tellsVelocity(fields[0]) && movesAsBody())))
+    const std::string& first = CgnsVariables::Entry::firstOf(fields);
+    if (variables_.tellsFlow(first) && ((variables_.tellsNothing(first, values) && isSolid(zone)) ||
+                                        (variables_.tellsVelocity(first) && movesAsBody())))
         return {}; // they would count in means and ranges, and lines of the flow would go on there
     units_.toBase(entry.dimensions).apply(values);
     if (zone.isLayer() && !atCells) {

@@ -35,11 +35,10 @@ struct Total {
     bool isDivided;
     const char* description;
 };
-constexpr Total totals[] = {
-    {"Total Pressure", "Pressure", "Density", false, "Pressure + density * speed^2 / 2 in the stationary frame"},
-    {"Total Temperature", "Temperature", "Specific Heat Capacity At Constant Pressure", true,
-     "Temperature + speed^2 / (2 * specific heat capacity) in the stationary frame"},
-    {"Total Enthalpy", "Static Enthalpy", "", false, "Enthalpy + speed^2 / 2 in the stationary frame"}};
+constexpr Total totals[] = {{"Total Pressure", "Pressure", "Density", false, "Pressure + density * speed^2 / 2"},
+                            {"Total Temperature", "Temperature", "Specific Heat Capacity At Constant Pressure", true,
+                             "Temperature + speed^2 / (2 * specific heat capacity)"},
+                            {"Total Enthalpy", "Static Enthalpy", "", false, "Enthalpy + speed^2 / 2"}};
 
 bool hasMovingDomain(const TROVDIImp& results) {
     const auto isMoving = [&](const auto& domain) {
@@ -156,7 +155,7 @@ std::unique_ptr<Variable> makeUndefined(size_t count) {
 }
 
 trovdi::DIVariableInfo describe(const trovdi::DIVariableInfo& source, const std::string& name,
-                                const char* description) {
+                                const std::string& description) {
     trovdi::DIVariableInfo info = source;
     info.name = name;
     info.group = "Derived";
@@ -353,8 +352,10 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
     if (!isVelocity && total == std::end(totals))
         return nullptr;
     const bool isKnownAtRest = isOnlyStationary(phase + quantity, domain);
+    const TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const bool isMadeHere = !isVelocity && isCgns(results) && !results.getVariableInfoMap().contains(phase + quantity);
     const GenericZAQObject* object =
-        isStationary || isKnownAtRest ? DataStorage::instance()->getVariableObject(name) : nullptr;
+        isStationary || isKnownAtRest || isMadeHere ? DataStorage::instance()->getVariableObject(name) : nullptr;
     const DomainGeometry* mesh =
         object && !object->isA("user-variable") ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
     if (!mesh)
@@ -478,13 +479,16 @@ std::vector<StationaryFrame::Description> StationaryFrame::describeVariables(con
         if (velocity.type != 3 || (name != velocityName && !name.ends_with("." + std::string(velocityName))))
             continue;
         const std::string phase = name.substr(0, name.size() - velocityName.size());
-        const auto add = [&](const trovdi::DIVariableInfo& source, std::string_view quantity, const char* description,
-                             const std::vector<std::string>& others) {
-            const std::string own = phase + std::string(quantity) + std::string(suffix);
-            if (!variables.contains(own))
-                found.push_back({describe(source, own, description), name, others});
+        const auto add = [&](const trovdi::DIVariableInfo& source, std::string_view quantity,
+                             const std::string& description, const std::vector<std::string>& others) {
+            const std::string own = phase + std::string(quantity), atRest = own + std::string(suffix);
+            if (variables.contains(atRest))
+                return;
+            found.push_back({describe(source, atRest, description + " in the stationary frame"), name, others});
+            if (isCgns(results) && !variables.contains(own))
+                found.push_back({describe(source, own, description + " as the domain sees it"), name, others});
         };
-        add(velocity, velocityName, "Velocity in the stationary frame", {});
+        add(velocity, velocityName, "Velocity", {});
         for (const Total& total : totals) {
             const auto source = variables.find(phase + total.source);
             const bool hasProperty = *total.property && variables.contains(phase + total.property);

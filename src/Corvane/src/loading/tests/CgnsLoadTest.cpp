@@ -81,6 +81,8 @@ TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
 // m/s. The second block stands still, and has its values at the vertices.
 TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
     static bool isRelative;
+    static bool hasTotals;
+    hasTotals = true;
     const auto writeRotor = [](const std::string& path, int64_t) {
         using namespace cgnsNodes;
         Nodes zones =
@@ -112,6 +114,11 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
                 part.children.push_back(array(prefix + "PressureStagnation", Reals(64, 700)));
                 part.children.push_back(array(prefix + "Mach", Reals(64, 0.7)));
             }
+        for (Node& zone : zones)
+            for (Node& part : zone.children)
+                std::erase_if(part.children, [](const Node& field) {
+                    return !hasTotals && field.name.ends_with("PressureStagnation");
+                });
         writeFile(path, {base("Base", 3, zones)});
         return std::string();
     };
@@ -143,6 +150,11 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
             EXPECT_NEAR(evaluate("volumeAve(Mach Number" + frame + ")@Block 2"), 0.7, 1e-6);
         }
     }
+    hasTotals = false;
+    load("no totals.cgns", writeRotor, ", multifile=new");
+    for (const std::string frame : {"", " in Stn Frame"})
+        EXPECT_NEAR(evaluate("volumeAve(Total Pressure" + frame + " - Velocity" + frame + "^2 * Density / 2)@Block 1"),
+                    100, 1e-3);
     EXPECT_EQ(warnings, Names());
 }
 
