@@ -505,13 +505,16 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return Flow::Some;
     const Flow atRest = hasPressure ? Flow::Rest : Flow::None;
     const float rounding = zone.rotation && !pressures_.empty() ? findRounding(file, zone, step) : 0;
+    bool hasNumbers = false;
+    const auto haveNone = [&](const std::string&, const FieldValues& values) {
+        hasNumbers |= std::ranges::any_of(values, [](float value) { return std::isfinite(value); });
+        return !hasNumbers;
+    };
     const bool isStill = fit(velocities, file, zone, step, [&](const std::string& field, const FieldValues& values) {
+        haveNone(field, values);
         return isNothing(values, std::max(rounding, least_.at(field)));
     });
-    const auto isNoNumber = [](const std::string&, const FieldValues& values) {
-        return std::ranges::none_of(values, [](float value) { return std::isfinite(value); });
-    };
-    if (isStill && fit(velocities, file, zone, step, isNoNumber) && fit(temperatures_, file, zone, step, isNoNumber))
+    if (isStill && !hasNumbers && fit(temperatures_, file, zone, step, haveNone))
         return Flow::Some; // the run has blown up
     if (isStill && !(hasPressure && isFromRotor && zone.rotation))
         return atRest;
