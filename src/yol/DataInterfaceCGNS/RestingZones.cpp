@@ -128,7 +128,8 @@ bool RestingZones::isMetalByDensity(size_t zone) const {
     return (isHeavy || !(own.max > 0)) && std::ranges::any_of(densities_, isFluids);
 }
 
-// Of a fluid. A density that only gases have is as good as two, unless a solver has written that of the flow all over.
+// Of a fluid. Density and shares are one: where solvers work out the last share, and from all of them the density,
+// metal counts as its component. A density that only gases have is as good as two, unless the flow has the same.
 int RestingZones::countSigns(size_t zone, size_t step, const std::vector<Flow>& flows) const {
     const CgnsZone& own = contents_.zones[zone];
     const Range& density = densities_[zone];
@@ -136,9 +137,8 @@ int RestingZones::countSigns(size_t zone, size_t step, const std::vector<Flow>& 
     for (size_t z = 0; z < flows.size(); ++z)
         isLikeFlow |= flows[z] == Flow::Some && isLike(density, densities_[z]);
     const bool isGas = haveUnits_ && density.isValid && density.min > 0 && density.max < heaviestGas;
-    const int byDensity = isLikeFlow ? 1 : 2 * isGas;
-    return byDensity + hasOpening(own) + variables_.isTurbulent(file_, own, step) +
-           variables_.hasShares(file_, own, step);
+    const int byMixture = isGas && !isLikeFlow ? 2 : isLikeFlow || variables_.hasShares(file_, own, step);
+    return byMixture + hasOpening(own) + variables_.isTurbulent(file_, own, step);
 }
 
 RestingZones::Flow RestingZones::weigh(size_t zone, size_t step, const std::vector<Flow>& flows) {
