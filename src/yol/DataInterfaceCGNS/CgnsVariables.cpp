@@ -541,9 +541,7 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return Flow::Some; // the run has blown up
     if (isStill && !(hasPressure && isFromRotor && zone.rotation))
         return atRest;
-    const bool hasStream = std::ranges::any_of(
-        zone.patches, [](const CgnsZone::Patch& patch) { return patch.type == "INLET" || patch.type == "OUTLET"; });
-    if ((hasStream && !isStill) || isTurbulent(file, zone, step))
+    if ((zone.hasOpening() && !isStill) || isTurbulent(file, zone, step))
         return Flow::Some;
     if (pressures_.empty()) // which would tell a body from a fluid that turns like one
         return isTurningBody(velocities, file, zone, step) ? Flow::Rest : Flow::Some;

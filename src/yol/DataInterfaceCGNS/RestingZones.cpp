@@ -48,12 +48,6 @@ float findHighest(const Range& range) {
     return range.isValid ? std::max(std::abs(range.min), std::abs(range.max)) : 0;
 }
 
-bool hasOpening(const CgnsZone& zone) {
-    return std::ranges::any_of(zone.patches, [](const CgnsZone::Patch& patch) {
-        return patch.type == "INLET" || patch.type == "OUTLET" || patch.type == "OPEN";
-    });
-}
-
 // Some solvers list a wall as a joint as well.
 bool isWallToo(const CgnsZone& zone, const CgnsZone::Patch& joint) {
     return std::ranges::any_of(zone.patches, [&](const CgnsZone::Patch& patch) {
@@ -91,7 +85,7 @@ void RestingZones::judge(const std::vector<size_t>& resting, size_t step, std::v
     const auto isFluid = [&](size_t zone) { return flows[zone] == Flow::Some; };
     if (std::ranges::find(flows, Flow::Some) == flows.end()) // as where a valve is shut
         for (const size_t zone : inDoubt)
-            if (hasOpening(contents_.zones[zone]))
+            if (contents_.zones[zone].hasOpening())
                 flows[zone] = Flow::Some;
     bool hasNewFluid = std::ranges::find(flows, Flow::Some) != flows.end();
     std::erase_if(inDoubt, isFluid);
@@ -138,7 +132,7 @@ int RestingZones::countSigns(size_t zone, size_t step, const std::vector<Flow>& 
         isLikeFlow |= flows[z] == Flow::Some && isLike(density, densities_[z]);
     const bool isGas = haveUnits_ && density.isValid && density.min > 0 && density.max < heaviestGas;
     const int byMixture = isGas && !isLikeFlow ? 2 : isLikeFlow || variables_.hasShares(file_, own, step);
-    return byMixture + hasOpening(own) + variables_.isTurbulent(file_, own, step);
+    return byMixture + own.hasOpening() + variables_.isTurbulent(file_, own, step);
 }
 
 RestingZones::Flow RestingZones::weigh(size_t zone, size_t step, const std::vector<Flow>& flows) {
