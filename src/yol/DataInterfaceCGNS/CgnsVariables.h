@@ -35,7 +35,7 @@ class CgnsVariables {
     const std::map<std::string, std::string>& renamed() const { return renamed_; }
     // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
     bool isSolid(const CgnsZone&) const;
-    // Some writers give all zones the same fields. None: a temperature, but neither pressure nor velocity: zeros, no
+    // How a zone moves by itself; CgnsFlows compares it with the others. None: neither pressure nor velocity: zeros, no
     // numbers, or less than matters for anything. Rest: the velocity is zero and the pressure the same all over, as in
     // a solid that bears that of its surroundings, or it turns like a body in a file without pressures. Turns and
     // Glides: these are bodies that move, if other zones have a flow, and for one that glides, turbulence.
