@@ -263,10 +263,22 @@ std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsC
     return variables;
 }
 
+bool isOfTurbulence(std::string_view name) {
+    return name.starts_with("Turbulence") || name == "Eddy Viscosity";
+}
+
+// Of one component in a mixture, but for that of a solid in it.
+bool isShare(const std::string& field) {
+    const std::string name = NameParseUtilities::toPlainLetters(field);
+    return name.find("fraction") != std::string::npos && name.find("solid") == std::string::npos;
+}
+
 // What a flow must have at least, in base units. Slower ones come 3 cm farther in a year; solvers leave such speeds and
 // differences of pressure over where they compute no flow.
 double findLeast(const Known* known) {
     const std::string_view name = known ? known->name : "";
+    if (isOfTurbulence(name))
+        return 1e-12;
     return name == "Velocity" ? 1e-9 : name == "Momentum" ? 1e-7 : name == "Pressure" ? 1e-4 : 0;
 }
 
@@ -296,8 +308,10 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             pressures_.insert(parts.begin(), parts.end());
         else if (kind == "Velocity" || kind == "Momentum")
             velocities_.insert(parts.begin(), parts.end());
-        else if (kind.starts_with("Turbulence") || kind == "Eddy Viscosity")
+        else if (isOfTurbulence(kind))
             turbulence_.insert(parts.begin(), parts.end());
+        else if (isShare(field.name))
+            shares_.insert(parts.begin(), parts.end());
 
         Entry& entry = entries_[name];
         entry.fields = parts;
@@ -308,6 +322,8 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             entry.dimensions = readDimensions(file, field, known);
         for (const std::string& part : parts)
             least_[part] = float(findLeast(known) / units.toBase(entry.dimensions).scale);
+        if (known && known->name == std::string_view("Density"))
+            densities_[field.name] = hasUnits ? std::optional(units.toBase(entry.dimensions).scale) : std::nullopt;
 
         trovdi::DIVariableInfo& info = infos_[name];
         info.name = name;
@@ -428,6 +444,10 @@ bool isConstant(const std::string&, const FieldValues& values) {
     return std::ranges::all_of(values, [&](float value) { return value == values[0]; });
 }
 
+bool hasAny(const std::set<std::string>& fields, const CgnsZone& zone) {
+    return std::ranges::any_of(fields, [&](const std::string& field) { return zone.hasField(field); });
+}
+
 // Whether test(field, values) holds for all that a zone has of some fields, at its vertices and in its cells.
 template <class Test>
 bool fit(const std::set<std::string>& fields, const CgnsFile& file, const CgnsZone& zone, size_t step, Test test) {
@@ -500,10 +520,13 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         hasPressure |= !pressure.isNone;
         return pressure.isEven;
     };
-    if (std::ranges::none_of(temperatures_, isTold) || velocities.empty() ||
-        !fit(pressures_, file, zone, step, isOnePressure))
+    const bool hasTemperature = std::ranges::any_of(temperatures_, isTold),
+               tellsPressure = std::ranges::any_of(pressures_, isTold);
+    if (!(hasTemperature || tellsPressure) || !fit(pressures_, file, zone, step, isOnePressure))
         return Flow::Some;
     const Flow atRest = hasPressure ? Flow::Rest : Flow::None;
+    if (velocities.empty()) // which others have
+        return tellsPressure && !velocities_.empty() && !hasAny(velocities_, zone) ? atRest : Flow::Some;
     const float rounding = zone.rotation && !pressures_.empty() ? findRounding(file, zone, step) : 0;
     bool hasNumbers = false;
     const auto haveNone = [&](const std::string&, const FieldValues& values) {
@@ -514,13 +537,11 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         haveNone(field, values);
         return isNothing(values, std::max(rounding, least_.at(field)));
     });
-    if (isStill && !hasNumbers && fit(temperatures_, file, zone, step, haveNone))
+    if (isStill && !hasNumbers && hasTemperature && fit(temperatures_, file, zone, step, haveNone))
         return Flow::Some; // the run has blown up
     if (isStill && !(hasPressure && isFromRotor && zone.rotation))
         return atRest;
-    const bool hasStream = std::ranges::any_of(
-        zone.patches, [](const CgnsZone::Patch& patch) { return patch.type == "INLET" || patch.type == "OUTLET"; });
-    if ((hasStream && !isStill) || isTurbulent(file, zone, step))
+    if ((zone.hasOpening() && !isStill) || isTurbulent(file, zone, step))
         return Flow::Some;
     if (pressures_.empty()) // which would tell a body from a fluid that turns like one
         return isTurningBody(velocities, file, zone, step) ? Flow::Rest : Flow::Some;
@@ -531,12 +552,30 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
 }
 
 bool CgnsVariables::isTurbulent(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    return !fit(turbulence_, file, zone, step,
-                [](const auto&, const FieldValues& values) { return isNothing(values); });
+    return !fit(turbulence_, file, zone, step, [&](const std::string& field, const FieldValues& values) {
+        return isNothing(values, least_.at(field));
+    });
+}
+
+bool CgnsVariables::isStill(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    return fit(velocities_, file, zone, step, [&](const std::string& field, const FieldValues& values) {
+        return isNothing(values, least_.at(field));
+    });
+}
+
+bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    return !fit(velocities_, file, zone, step, isConstant) ||
+           !fit(pressures_, file, zone, step, [&](const std::string& field, const FieldValues& values) {
+               return PressureKind(values, least_.at(field)).isEven;
+           });
+}
+
+bool CgnsVariables::hasShares(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    return !fit(shares_, file, zone, step, [](const auto&, const FieldValues& values) { return isNothing(values); });
 }
 
 bool CgnsVariables::tellsNothing(const std::string& field, const FieldValues& values) const {
-    return pressures_.contains(field) ? PressureKind(values, least_.at(field)).isNone
+    return pressures_.contains(field) ? PressureKind(values, least_.at(field)).isEven
                                       : isNothing(values, least_.at(field));
 }
 

@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceCGNS/CgnsContents.h"
 
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,14 +38,24 @@ class CgnsVariables {
     const std::map<std::string, std::string>& renamed() const { return renamed_; }
     // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
     bool isSolid(const CgnsZone&) const;
-    // Some writers give all zones the same fields. None: a temperature, but neither pressure nor velocity: zeros, no
+    // How a zone moves by itself; CgnsFlows compares it with the others. None: neither pressure nor velocity: zeros, no
     // numbers, or less than matters for anything. Rest: the velocity is zero and the pressure the same all over, as in
     // a solid that bears that of its surroundings, or it turns like a body in a file without pressures. Turns and
     // Glides: these are bodies that move, if other zones have a flow, and for one that glides, turbulence.
     enum class Flow : char { None, Rest, Turns, Glides, Some };
     Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
     bool isTurbulent(const CgnsFile&, const CgnsZone&, size_t step) const;
-    bool tellsNothing(const std::string& field, const FieldValues&) const; // as where nothing flows
+    bool isStill(const CgnsFile&, const CgnsZone&, size_t step) const; // or tells no velocity
+    // Whether a zone moves as no body does, or has differences of pressure.
+    bool streams(const CgnsFile&, const CgnsZone&, size_t step) const;
+    bool hasShares(const CgnsFile&, const CgnsZone&, size_t step) const; // of a mixture
+    // Fields, by their names in the file.
+    const std::set<std::string>& pressures() const { return pressures_; }
+    const std::set<std::string>& velocities() const { return velocities_; }
+    // With what makes them kg m^-3; nothing for those without units.
+    const std::map<std::string, std::optional<double>>& densities() const { return densities_; }
+    float leastOf(const std::string& field) const { return least_.at(field); }
+    bool tellsNothing(const std::string& field, const FieldValues&) const; // of metal
     bool tellsFlow(const std::string& field) const { return ofFlows_.contains(field); }
     bool tellsVelocity(const std::string& field) const { return velocities_.contains(field); }
     void updateUnits();
@@ -58,7 +69,8 @@ class CgnsVariables {
     std::map<std::string, trovdi::DIVariableInfo> infos_;
     std::map<std::string, std::string> renamed_;
     // Fields, by their names in the file.
-    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_;
+    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_;
+    std::map<std::string, std::optional<double>> densities_;
     std::map<std::string, float> least_; // what a flow has at least, in the units of the file
 };
 

@@ -547,6 +547,12 @@ void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
     std::ranges::stable_partition(solutions, std::not_fn(isInitialState)); // of equal ones the first is shown
 }
 
+bool CgnsZone::hasOpening() const {
+    return std::ranges::any_of(patches, [](const Patch& patch) {
+        return patch.type == "INLET" || patch.type == "OUTLET" || patch.type == "OPEN";
+    });
+}
+
 bool CgnsZone::hasField(const std::string& field) const {
     return std::ranges::any_of(solutions, [&](const Solution& solution) { return solution.field(field); });
 }

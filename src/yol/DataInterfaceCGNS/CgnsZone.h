@@ -128,6 +128,7 @@ struct CgnsZone {
     std::vector<T> readVertices(const CgnsFile&, size_t step, const std::string& angleUnit = "radian") const;
     const CgnsNode* findGasModel() const; // null for none
     bool hasField(const std::string& name) const;
+    bool hasOpening() const; // an inlet, an outlet or a far field
     // The solution that has a field at a step; null when none has.
     const Solution* findSolution(const std::string& field, bool atCells, size_t step) const;
     // Without the rind, as the file has them.

@@ -80,6 +80,7 @@ bool isRigidTurn(const std::vector<Triplet>& places, const std::vector<Triplet>&
                  std::span<const float> vertices, bool isPlane) {
     // Shares of squares. Solvers differ in where they see the middle of a cell.
     constexpr double leastChange = 1e-8, mostUnlike = 1e-3, mostAside = 1e-6;
+    constexpr double mostAlong = 1e-5; // a swirl may pass a turning zone much slower than it turns
     if (places.empty() || places.size() != velocities.size())
         return false;
     double all = 0;
@@ -93,7 +94,7 @@ bool isRigidTurn(const std::vector<Triplet>& places, const std::vector<Triplet>&
     const Turn turn(places, velocities);
     const double along = turn.atCentre.dot(turn.rate);
     if (!(turn.varying > leastChange * all) || turn.unlike > mostUnlike * turn.varying ||
-        along * along * double(places.size()) > mostUnlike * all * turn.rate.dot(turn.rate))
+        along * along * double(places.size()) > mostAlong * all * turn.rate.dot(turn.rate))
         return false;
     constexpr double mostSpread = 5e-3; // a film on a disc is thrown off
     if (std::abs(findSpread(turn, places, velocities)) > mostSpread)

@@ -17,12 +17,8 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
-#include <tbb/task_arena.h>
-
 #include <algorithm>
-#include <atomic>
 #include <fstream>
-#include <functional>
 #include <new>
 
 namespace yol {
@@ -112,7 +108,7 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
       file_(*source_->file), contents_(source_->contents), names_(std::move(options.generator)),
       units_(unitsOf(contents_)), variables_(file_, contents_, units_, options.translateNames,
                                              Preferences::instance()->getBoolValue("Define CGNS Vectors")),
-      takesFromNearestFullStep_(options.takeVariablesFromNearestFullTimestep) {
+      flows_(file_, contents_, variables_), takesFromNearestFullStep_(options.takeVariablesFromNearestFullTimestep) {
     for (const CgnsStep& step : contents_.steps) {
         trovdi::DITransientInfo& info = timesteps_[step.number];
         info.timestep = step.number;
@@ -870,11 +866,11 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
     }
     // A body that rests in the end may have turned before, and turns as seen from a rotor.
     const auto movesAsBody = [&] {
-        return flowIn(zone) == Flow::Turns ||
-               (flowIn(zone) == Flow::None && variables_.findFlow(file_, zone, stepIndex(timestep)) != Flow::Some);
+        return flows_.in(zone) == Flow::Turns ||
+               (flows_.in(zone) == Flow::None && variables_.findFlow(file_, zone, stepIndex(timestep)) != Flow::Some);
     };
     const std::string& first = CgnsVariables::Entry::firstOf(fields);
-    if (variables_.tellsFlow(first) && ((variables_.tellsNothing(first, values) && isSolid(zone)) ||
+    if (variables_.tellsFlow(first) && ((variables_.tellsNothing(first, values) && flows_.isSolid(zone)) ||
                                         (variables_.tellsVelocity(first) && movesAsBody())))
         return {}; // they would count in means and ranges, and lines of the flow would go on there
     units_.toBase(entry.dimensions).apply(values);
@@ -978,83 +974,6 @@ std::optional<size_t> TROVDIImpCgns::donorOf(const CgnsZone& zone, const CgnsZon
     return donor == zoneNumbers_.end() ? std::optional<size_t>() : donor->second;
 }
 
-CgnsVariables::Flow TROVDIImpCgns::flowIn(const CgnsZone& zone) const {
-    const std::vector<CgnsZone>& zones = contents_.zones;
-    if (std::less()(&zone, zones.data()) || !std::less()(&zone, zones.data() + zones.size()))
-        return Flow::Some; // a surface
-    // Domains are read side by side. A thread that waits for parts of this look would begin another domain, which waits
-    // for the look.
-    std::call_once(areFlowsKnown_, [&] { tbb::this_task_arena::isolate([&] { flows_ = findFlows(); }); });
-    return flows_[size_t(&zone - zones.data())];
-}
-
-bool TROVDIImpCgns::isSolid(const CgnsZone& zone) const {
-    return flowIn(zone) == Flow::None || flowIn(zone) == Flow::Turns;
-}
-
-template <class Look>
-static void forReadable(const std::vector<CgnsZone>& zones, Look look) {
-    parallelFor(zones.size(), 1, [&](size_t z, size_t) {
-        try {
-            look(z);
-        } catch (const trovdi::DIFailure&) {
-            // Who asks for these values is told; all others can do without them.
-        }
-    });
-}
-
-static bool isSome(CgnsVariables::Flow flow) {
-    return flow == CgnsVariables::Flow::Some;
-}
-
-std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlowsAt(size_t step, std::vector<Flow> flows) const {
-    const std::vector<CgnsZone>& zones = contents_.zones;
-    forReadable(zones, [&](size_t z) {
-        if (isSome(flows[z]) && zones.size() > 1)
-            flows[z] = variables_.findFlow(file_, zones[z], step);
-    });
-    std::atomic<bool> isTurbulent = false;
-    if (std::ranges::find(flows, Flow::Glides) != flows.end())
-        forReadable(zones, [&](size_t z) {
-            if (isSome(flows[z]) && !isTurbulent && variables_.isTurbulent(file_, zones[z], step))
-                isTurbulent = true;
-        });
-    std::ranges::replace(flows, Flow::Glides, isTurbulent ? Flow::Turns : Flow::Some);
-    if (std::ranges::none_of(flows, isSome)) { // in still air the metal may go on for a while
-        const bool isInStillAir = std::ranges::find(flows, Flow::None) != flows.end();
-        std::ranges::replace(flows, Flow::Turns, isInStillAir ? Flow::None : Flow::Rest);
-    }
-    return flows;
-}
-
-std::vector<CgnsVariables::Flow> TROVDIImpCgns::findFlows() const {
-    const std::vector<CgnsZone>& zones = contents_.zones;
-    const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
-    std::vector<Flow> flows(zones.size());
-    parallelFor(zones.size(), 1,
-                [&](size_t z, size_t) { flows[z] = variables_.isSolid(zones[z]) ? Flow::None : Flow::Some; });
-    const std::vector<Flow> byFields = flows;
-    // In the end the fans may stand still.
-    for (const size_t step : std::set<size_t, std::greater<>>{lastStep, lastStep / 2}) {
-        const std::vector<Flow> now = findFlowsAt(step, byFields);
-        if (std::ranges::all_of(now, [](Flow flow) { return flow == Flow::None; }))
-            continue;
-        flows = now;
-        if (std::ranges::none_of(now, isSome))
-            continue;
-        forReadable(zones, [&](size_t z) { // a disc may have turned before it came to rest
-            for (const size_t earlier : {size_t(0), step / 2})
-                if (earlier < step && flows[z] == Flow::Rest &&
-                    variables_.findFlow(file_, zones[z], earlier) == Flow::Turns)
-                    flows[z] = Flow::Turns;
-        });
-        return flows;
-    }
-    nothingFlows_ = true;
-    std::ranges::replace(flows, Flow::Rest, Flow::Some); // a fluid may be at rest as well
-    return flows;
-}
-
 // Whether the mesh may go on behind faces of which the file doesn't tell that. A wall has a condition, if any part of
 // the surface has one. Where none has, other zones still touch where no section is, and so does a block itself, as in a
 // mesh around a wing. Two sides of another zone in one place may then be those of a thin wall, and so may those that
@@ -1106,7 +1025,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     });
     trovdi::DIJoints joints;
     for (size_t z = 0; z < zones.size(); ++z)
-        if (flowIn(zones[z]) != Flow::Some || nothingFlows_)
+        if (flows_.mayBeOtherMaterial(zones[z]))
             joints.solids.emplace(domainPaths_[z], zones[z].families.empty() ? "" : zones[z].families[0]);
     for (size_t z = 0; z < zones.size(); ++z)
         if (zones[z].isStructured) {
@@ -1132,12 +1051,12 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
     return withFailures([&]() -> trovdi::DIRindValues {
         const CgnsVariables::Entry* entry = variables_.find(variable);
         const CgnsZone* zone = zoneOf(domain);
-        const bool flows = zone && flowIn(*zone) == Flow::Some;
+        const bool mayBeSolid = zone && flows_.mayBeSolid(*zone);
         std::vector<const CgnsZone::Patch*> open;
         for (size_t p = 0; zone && p < zone->patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone->patches[p];
             const std::optional<size_t> donor = donorOf(*zone, patch);
-            const bool isSideOfSolid = donor && flows != (flowIn(contents_.zones[*donor]) == Flow::Some);
+            const bool isSideOfSolid = donor && mayBeSolid != flows_.mayBeSolid(contents_.zones[*donor]);
             if (!patch.donorZone.empty() && !isSideOfSolid &&
                 (patch.periodicKind != 0 || !donor || !neighbours.contains(domainPaths_[*donor])))
                 open.push_back(&patch);
@@ -1183,19 +1102,19 @@ std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string& d
     const CgnsZone* zone = zoneOf(domain);
     if (!(kind & (fluids | solids)))
         return {};
-    const bool isInSolid = zone && isSolid(*zone);
+    const bool isInSolid = zone && flows_.isSolid(*zone);
     return kind & (isInSolid ? solids : fluids) ? std::vector<std::string>{isInSolid ? "Solid" : "Fluid"}
                                                 : std::vector<std::string>();
 }
 
 bool TROVDIImpCgns::isSolid(const std::string& domain) const {
     const CgnsZone* zone = zoneOf(domain);
-    return zone && isSolid(*zone);
+    return zone && flows_.isSolid(*zone);
 }
 
 bool TROVDIImpCgns::mayBeSolid(const std::string& domain) const {
     const CgnsZone* zone = zoneOf(domain);
-    return zone && flowIn(*zone) != Flow::Some;
+    return zone && flows_.mayBeSolid(*zone);
 }
 
 // --- The module

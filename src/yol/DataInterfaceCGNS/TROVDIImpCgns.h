@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/DIRind.h"
 #include "yol/DataInterfaceBase/NameMap.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/DataInterfaceCGNS/CgnsFlows.h"
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
 #include "yol/DataInterfaceCGNS/CgnsSource.h"
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
@@ -101,10 +102,6 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     const CgnsZone* zoneOf(const std::string& path) const; // of a domain; null for an unknown one
     // The domain on the other side of a joint, by its number; none when it isn't in the case.
     std::optional<size_t> donorOf(const CgnsZone&, const CgnsZone::Patch&) const;
-    Flow flowIn(const CgnsZone&) const;
-    bool isSolid(const CgnsZone&) const;
-    std::vector<Flow> findFlows() const; // by zone
-    std::vector<Flow> findFlowsAt(size_t step, std::vector<Flow> byFields) const;
     std::set<int> timestepsOf(const CgnsZone&) const; // empty: all
     const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const;
     bool isDomainOfSurfaces(const std::string& domain) const;
@@ -138,6 +135,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     NameMap names_;
     FileUnits units_;
     CgnsVariables variables_;
+    CgnsFlows flows_;
     std::map<int, trovdi::DITransientInfo> timesteps_;
     int currentTimestep_ = -1;
     bool takesFromNearestFullStep_;
@@ -161,9 +159,6 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     // Of the meshes read so far: by domain and patch, and by domain.
     std::set<std::pair<std::string, size_t>> sheets_;
     std::map<std::string, std::shared_ptr<const SheetVertices>> sheetVertices_;
-    mutable std::once_flag areFlowsKnown_;
-    mutable std::vector<Flow> flows_;   // in the zones, once that is asked for
-    mutable bool nothingFlows_ = false; // with that: then each zone may be another material
 };
 
 } // namespace yol

@@ -29,6 +29,8 @@ TEST(RigidTurn, IsKnownByWhereItsVelocitiesAre) {
            [](const Triplet& at) { return Triplet(0, 0.01f * at.y() - at.z(), at.y() + 0.01f * at.z()); }, 4, false,
            false, false},
           {"a screw", [](const Triplet& at) { return Triplet(2, -at.z(), at.y()); }, 4, false, false, false},
+          {"a swirl that passes slowly", [](const Triplet& at) { return Triplet(0.03f, -at.z(), at.y()); }, 4, false,
+           false, false},
           {"a vortex",
            [](const Triplet& at) {
                const double square = at.y() * at.y() + at.z() * at.z();

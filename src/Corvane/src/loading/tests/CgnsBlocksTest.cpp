@@ -698,6 +698,58 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
     }
 }
 
+// Zeros, or one pressure, are what solvers write into metal, and what a fluid has that no wave has reached.
+TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
+    struct Way {
+        const char* name;
+        std::array<double, 3> pressures, speeds; // of the cells on the way to the other block
+        double beyond;                           // the pressure there
+        std::array<double, 2> densities;
+        bool hasOutlet;
+        const char* matter;
+    };
+    const std::array<double, 3> even{4e5, 4e5, 4e5}, wave{1500, 700, 0}, one{1, 1, 1}, slowing{4, 2, 0}, none{};
+    constexpr double untold = -1;
+    for (const auto& [name, pressures, speeds, beyond, densities, hasOutlet, matter] :
+         {Way{"steel under water", even, one, 0, {998, 7850}, false, "Solid"},
+          {"steel with a pressure of its own", even, one, 101325, {untold, untold}, false, "Solid"},
+          {"steel with a density of 0", wave, one, 0, {998, 0}, false, "Solid"},
+          {"steel with the density of water", even, one, 0, {998, 998}, false, "Solid"},
+          {"steel in the plane of the outlet", wave, one, 0, {998, 7850}, true, "Solid"},
+          {"air before a wave", wave, slowing, 0, {untold, untold}, false, "Fluid"},
+          {"air that a wave has just reached", {1500, 1500, 700}, {4, 4, 2}, 0, {1.2, 1.2}, false, "Fluid"},
+          {"water behind a shut valve", even, none, 0, {untold, untold}, true, "Fluid"},
+          {"a vacuum", {1e5, 1e5, 1e5}, one, 0.01, {1.2, 1e-7}, false, "Fluid"}})
+        for (const bool hasTemperature : {false, true}) { // which tells nothing
+            SCOPED_TRACE(std::string(name) + (hasTemperature ? " with a temperature" : ""));
+            Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+            for (const size_t side : {0u, 1u})
+                for (Node& part : zones[side].children)
+                    if (part.label == "FlowSolution_t") {
+                        Reals pressure(27, beyond), speed(27);
+                        for (size_t cell = 0; cell < 27 && side == 0; ++cell) {
+                            pressure[cell] = pressures[cell % 3];
+                            speed[cell] = speeds[cell % 3];
+                        }
+                        part.children = {location("CellCenter"), array("Pressure", pressure),
+                                         array("VelocityX", speed)};
+                        if (densities[side] != untold)
+                            part.children.push_back(array("Density", Reals(27, densities[side])));
+                        if (hasTemperature)
+                            part.children.push_back(array("Temperature", Reals(27, 300)));
+                    } else if (part.label == "ZoneBC_t" && side == 1 && hasOutlet) {
+                        part.children.front().data = "BCOutflow";
+                    }
+            writeFile(folder + "rest.cgns", {base("Base", 3, zones)});
+            run("> load filename=" + folder + "rest.cgns\n");
+            EXPECT_EQ(store.getPhases(7, domains()[1]), Names{matter});
+            if (matter == std::string("Solid"))
+                EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Pressure"), pressures[2], 0.1);
+            else
+                EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), beyond, 1e-3);
+        }
+}
+
 // Solvers also write how metal moves. The fluid rubs along it, whether or not the file names a wall at their joint.
 TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
     using Field = std::function<double(double y, double z)>;

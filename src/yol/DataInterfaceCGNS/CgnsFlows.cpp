@@ -1,0 +1,151 @@
+#include "yol/DataInterfaceCGNS/CgnsFlows.h"
+
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/RestingZones.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/task_arena.h>
+
+#include <algorithm>
+#include <atomic>
+#include <functional>
+
+namespace yol {
+
+CgnsFlows::CgnsFlows(const CgnsFile& file, const CgnsContents& contents, const CgnsVariables& variables)
+    : file_(file), contents_(contents), variables_(variables) {}
+
+CgnsFlows::Flow CgnsFlows::in(const CgnsZone& zone) const {
+    const std::vector<CgnsZone>& zones = contents_.zones;
+    if (std::less()(&zone, zones.data()) || !std::less()(&zone, zones.data() + zones.size()))
+        return Flow::Some; // a surface
+    // Domains are read side by side. A thread that waits for parts of this look would begin another domain, which waits
+    // for the look.
+    std::call_once(areKnown_, [&] { tbb::this_task_arena::isolate([&] { flows_ = find(); }); });
+    return flows_[size_t(&zone - zones.data())];
+}
+
+bool CgnsFlows::isSolid(const CgnsZone& zone) const {
+    return in(zone) == Flow::None || in(zone) == Flow::Turns;
+}
+
+template <class Look>
+static void forReadable(const std::vector<CgnsZone>& zones, Look look) {
+    parallelFor(zones.size(), 1, [&](size_t z, size_t) {
+        try {
+            look(z);
+        } catch (const trovdi::DIFailure&) {
+            // Who asks for these values is told; all others can do without them.
+        }
+    });
+}
+
+static bool isSome(CgnsVariables::Flow flow) {
+    return flow == CgnsVariables::Flow::Some;
+}
+
+// Some for what lacks no field of a flow.
+std::vector<CgnsFlows::Flow> CgnsFlows::findByFields() const {
+    std::vector<Flow> flows;
+    for (const CgnsZone& zone : contents_.zones)
+        flows.push_back(variables_.isSolid(zone) ? Flow::None : Flow::Some);
+    return flows;
+}
+
+std::vector<CgnsFlows::Flow> CgnsFlows::findAt(size_t step, const std::vector<Flow>& byFields,
+                                               RestingZones& resting) const {
+    const std::vector<CgnsZone>& zones = contents_.zones;
+    std::vector<Flow> flows = byFields;
+    forReadable(zones, [&](size_t z) {
+        if (isSome(flows[z]) && zones.size() > 1)
+            flows[z] = variables_.findFlow(file_, zones[z], step);
+    });
+    std::atomic<bool> isTurbulent = false;
+    if (std::ranges::find(flows, Flow::Glides) != flows.end())
+        forReadable(zones, [&](size_t z) {
+            if (isSome(flows[z]) && !isTurbulent && variables_.isTurbulent(file_, zones[z], step))
+                isTurbulent = true;
+        });
+    std::ranges::replace(flows, Flow::Glides, isTurbulent ? Flow::Turns : Flow::Some);
+    std::vector<char> mayRest;
+    for (size_t z = 0; z < flows.size(); ++z)
+        mayRest.push_back(isSome(byFields[z]) && (flows[z] == Flow::None || flows[z] == Flow::Rest));
+    judge(findStill(step, mayRest), step, resting, flows);
+    if (std::ranges::none_of(flows, isSome)) { // in still air the metal may go on for a while
+        const bool isInStillAir = std::ranges::find(flows, Flow::None) != flows.end();
+        std::ranges::replace(flows, Flow::Turns, isInStillAir ? Flow::None : Flow::Rest);
+    }
+    return flows;
+}
+
+// By number: those in which nothing moves at a step, of the ones in question.
+std::vector<size_t> CgnsFlows::findStill(size_t step, const std::vector<char>& areInQuestion) const {
+    std::vector<char> areStill(areInQuestion.size());
+    forReadable(contents_.zones, [&](size_t z) {
+        areStill[z] = areInQuestion[z] && variables_.isStill(file_, contents_.zones[z], step);
+    });
+    std::vector<size_t> still;
+    for (size_t z = 0; z < areStill.size(); ++z)
+        if (areStill[z])
+            still.push_back(z);
+    return still;
+}
+
+void CgnsFlows::judge(const std::vector<size_t>& still, size_t step, RestingZones& resting,
+                      std::vector<Flow>& flows) const {
+    try {
+        std::vector<Flow> judged = flows;
+        resting.judge(still, step, judged);
+        if (std::ranges::any_of(judged, isSome)) // else each may be metal
+            flows = std::move(judged);
+    } catch (const trovdi::DIFailure&) {
+        // As above: they stay in doubt.
+    }
+}
+
+// What rests at a step may have moved before: a disc that has stopped, or a fluid.
+void CgnsFlows::lookEarlier(size_t step, const std::vector<Flow>& byFields, RestingZones& resting,
+                            std::vector<Flow>& flows) const {
+    const std::vector<CgnsZone>& zones = contents_.zones;
+    for (const size_t earlier : std::set<size_t>{0, step / 4, step / 2, step - step / 4}) {
+        if (earlier >= step)
+            continue;
+        const bool isGuess = earlier == 0; // with which the solver began
+        forReadable(zones, [&](size_t z) {
+            if (isSome(flows[z]) || !isSome(byFields[z]))
+                return;
+            const Flow then = variables_.findFlow(file_, zones[z], earlier);
+            if (flows[z] == Flow::Rest && then == Flow::Turns)
+                flows[z] = Flow::Turns;
+            else if (!isGuess && isSome(then) && variables_.streams(file_, zones[z], earlier))
+                flows[z] = Flow::Some;
+        });
+        std::vector<char> areInDoubt;
+        for (const Flow flow : flows)
+            areInDoubt.push_back(!isGuess && flow == Flow::Rest);
+        judge(findStill(earlier, areInDoubt), earlier, resting, flows);
+    }
+}
+
+std::vector<CgnsFlows::Flow> CgnsFlows::find() const {
+    const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
+    const std::vector<Flow> byFields = findByFields();
+    std::vector<Flow> flows = byFields;
+    RestingZones resting(file_, contents_, variables_);
+    // In the end the fans may stand still.
+    for (const size_t step : std::set<size_t, std::greater<>>{lastStep, lastStep / 2}) {
+        const std::vector<Flow> now = findAt(step, byFields, resting);
+        if (std::ranges::all_of(now, [](Flow flow) { return flow == Flow::None; }))
+            continue;
+        flows = now;
+        if (std::ranges::none_of(now, isSome))
+            continue;
+        lookEarlier(step, byFields, resting, flows);
+        return flows;
+    }
+    nothingFlows_ = true;
+    std::ranges::replace(flows, Flow::Rest, Flow::Some); // a fluid may be at rest as well
+    return flows;
+}
+
+} // namespace yol

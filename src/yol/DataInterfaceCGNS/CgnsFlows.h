@@ -1,0 +1,44 @@
+#pragma once
+
+#include "yol/DataInterfaceCGNS/CgnsContents.h"
+#include "yol/DataInterfaceCGNS/CgnsVariables.h"
+
+#include <mutex>
+
+namespace yol {
+
+class RestingZones;
+
+// Which zones of a file hold a fluid, and which are metal. Solvers give both the same fields, with zeros or the
+// pressure of the surroundings in the metal, as in a fluid that rests. So all zones and several steps together tell it.
+// The first question reads the file.
+class CgnsFlows {
+  public:
+    using Flow = CgnsVariables::Flow;
+
+    CgnsFlows(const CgnsFile&, const CgnsContents&, const CgnsVariables&); // which must outlive it
+
+    // Some for a fluid and for surfaces, Rest for what may be either, None and Turns for metal.
+    Flow in(const CgnsZone&) const;
+    bool isSolid(const CgnsZone&) const;
+    bool mayBeSolid(const CgnsZone& zone) const { return in(zone) != Flow::Some; }
+    // Whether each zone may be another material: nothing flows in the whole file, or this one is no fluid.
+    bool mayBeOtherMaterial(const CgnsZone& zone) const { return mayBeSolid(zone) || nothingFlows_; }
+
+  private:
+    std::vector<Flow> find() const; // by zone
+    std::vector<Flow> findByFields() const;
+    std::vector<Flow> findAt(size_t step, const std::vector<Flow>& byFields, RestingZones&) const;
+    void lookEarlier(size_t step, const std::vector<Flow>& byFields, RestingZones&, std::vector<Flow>& flows) const;
+    std::vector<size_t> findStill(size_t step, const std::vector<char>& areInQuestion) const;
+    void judge(const std::vector<size_t>& still, size_t step, RestingZones&, std::vector<Flow>& flows) const;
+
+    const CgnsFile& file_;
+    const CgnsContents& contents_;
+    const CgnsVariables& variables_;
+    mutable std::once_flag areKnown_;
+    mutable std::vector<Flow> flows_;
+    mutable bool nothingFlows_ = false;
+};
+
+} // namespace yol
