@@ -234,10 +234,9 @@ class Comparison {
         else
             besideCopies_.mix(there);
     }
-    void finish() { compare(besideCopies_); }
-
     // However steep the temperature is in the fluid: what counts is whether that conducts the heat of the metal.
-    Teller findTeller() const {
+    Teller findTeller() {
+        compare(std::exchange(besideCopies_, {}));
         constexpr double alike = 1.1, roughlyAlike = 1.5, rounding = 1e-6;
         const bool mayHaveMore = !isHeatWhole_ && conducted_ < byMetal_.whole;
         if (byMetal_.whole <= rounding * temperatures_ || isConducted(alike) || (mayHaveMore && byBoth_.isResolved()))
@@ -303,10 +302,8 @@ Tellers findTellers(const Sides& sides) {
             joints[{mesh, contact.otherMesh}].add(contact, own, metal);
     });
     Tellers tellers;
-    for (auto& [both, comparison] : joints) {
-        comparison.finish();
+    for (auto& [both, comparison] : joints)
         tellers[both] = tellers[{both.second, both.first}] = comparison.findTeller();
-    }
     return tellers;
 }
 
@@ -374,6 +371,8 @@ WallFilms::Wall WallFilms::findOnFace(size_t mesh, uint32_t element, int side) c
 
 template <class F>
 std::unordered_map<int, float> WallFilms::findAtNodesOf(size_t mesh, F isWanted) const {
+    if (faces_[mesh].empty())
+        return {};
     std::unordered_map<int, Wall> means;
     const NumberedElements elements(*meshes_[mesh]);
     for (const Face& face : faces_[mesh]) {
