@@ -129,6 +129,10 @@ double ConductionToWall::findBend(size_t face, const ElementValues& temperatures
                                  : findBendAround(face, temperatures, conductivities, slope);
 }
 
+bool ConductionToWall::tellsBend(size_t face) const {
+    return rows_[face].isWhole() || around_.firsts[face] < around_.firsts[face + 1];
+}
+
 // As much heat as the cell before makes, by its volume, is made in the last one, unless that is a coat.
 double ConductionToWall::findBendInRow(const Row& row, const ElementValues& temperatures,
                                        const ElementValues* conductivities, const Triplet& slope) const {

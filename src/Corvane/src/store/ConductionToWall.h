@@ -22,6 +22,7 @@ class ConductionToWall {
     // cells in no rows conduct differently.
     double findBend(size_t face, const ElementValues& temperatures, const ElementValues* conductivities,
                     const Triplet& slope) const;
+    bool tellsBend(size_t face) const; // by enough layers
 
   private:
     struct Cell { // in a row behind a face

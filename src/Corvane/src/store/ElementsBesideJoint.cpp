@@ -229,7 +229,7 @@ class ElementsBesideJoint::Mixture {
 
     // Where a film lies between a fluid and metal, both sides show the wall under it.
     void takeWalls(std::vector<float>& values) {
-        for (size_t i = 0; i < joint_.size() && !films_.getPairs().empty(); ++i)
+        for (size_t i = 0; i < joint_.size(); ++i)
             if (const auto [temperature, part] =
                     films_.findOnFace(mesh_, uint32_t(joint_.getElements()[i]), joint_.getPlaces()[i].side);
                 part > 0 && isDefined(values[i])) {

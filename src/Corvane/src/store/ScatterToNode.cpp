@@ -263,7 +263,7 @@ void ScatterToNode::scatter() {
         turnIntoSymmetryPlanes(domain);
     });
     leaveWallsToTheirCells();
-    takeWallsUnderFilms();
+    takeWallsFromMetal();
     const std::vector<PeriodicMean> periodic = findPeriodicMeans();
     addRinds();
     takePeriodicMeans(periodic);
@@ -361,17 +361,12 @@ void ScatterToNode::leaveWallsToTheirCells() {
             leave((*periodic)[i]);
 }
 
-// From the middles of the metal's cells its temperature goes on to them.
-void ScatterToNode::takeWallsUnderFilms() {
-    if (films_->getPairs().empty())
-        return;
+// From the middles of its cells the temperature goes on to them.
+void ScatterToNode::takeWallsFromMetal() {
     size_t number = 0;
-    for (auto& [path, domain] : domains_) {
-        const size_t mesh = number++;
-        if (results_.isSolid(path))
-            for (const auto& [node, temperature] : films_->findAtNodes(mesh))
-                domain.means[size_t(node)].mean = Triplet(temperature, 0, 0);
-    }
+    for (auto& [path, domain] : domains_)
+        for (const auto& [node, temperature] : films_->findInMesh(number++))
+            domain.means[size_t(node)].mean = Triplet(temperature, 0, 0);
 }
 
 std::vector<ScatterToNode::PeriodicMean> ScatterToNode::findPeriodicMeans() const {
@@ -571,16 +566,21 @@ void ScatterToNode::turnWithinThinSectors() {
     }
 }
 
-// Where nothing tells the temperature of a wall, that beside hot gas may be far off the one of the cooled metal.
+// Where nothing tells the temperature of a wall, that beside hot gas may be far off the one of the cooled metal. Under
+// a film its boundaries have it, but not what lies in the fluid.
 void ScatterToNode::compareSidesOfWalls() const {
     constexpr double considerable = 0.05; // of the whole range
     constexpr size_t samples = 100000;    // to find that
     if (getName() != "Temperature")
         return;
     std::vector<const Domain*> domains;
-    for (const auto& [path, domain] : domains_)
+    std::vector<std::unordered_map<int, float>> onFilms;
+    for (const auto& [path, domain] : domains_) {
+        onFilms.push_back(films_->findAtNodes(domains.size()));
         domains.push_back(&domain);
-    std::map<std::pair<uint32_t, uint32_t>, WeightedSumD> differences; // between a solid and a fluid
+    }
+    std::map<std::tuple<uint32_t, uint32_t, bool>, WeightedSumD>
+        differences; // of a solid and a fluid, on a film or not
     for (const auto& [solid, fluid] : findWallSamples(getMeshes(), results_)) {
         if (solid.mesh >= domains.size() || fluid.mesh >= domains.size() ||
             domains[fluid.mesh]->levels[fluid.vertex] >= 0)
@@ -588,14 +588,15 @@ void ScatterToNode::compareSidesOfWalls() const {
         const WeightedMean &inSolid = domains[solid.mesh]->means[solid.vertex],
                            &inFluid = domains[fluid.mesh]->means[fluid.vertex];
         if (inSolid.weight > 0 && inFluid.weight > 0)
-            differences[{solid.mesh, fluid.mesh}] +=
+            differences[{solid.mesh, fluid.mesh, onFilms[fluid.mesh].contains(int(fluid.vertex))}] +=
                 {TripletD(std::abs(double(inSolid.mean[0]) - inFluid.mean[0]), 0, 0), 1};
     }
     if (differences.empty())
         return;
     const auto worst =
         std::ranges::max_element(differences, {}, [](const auto& difference) { return difference.second.mean()[0]; });
-    const Domain &solid = *domains[worst->first.first], &fluid = *domains[worst->first.second];
+    const auto [solidMesh, fluidMesh, isOnFilm] = worst->first;
+    const Domain &solid = *domains[solidMesh], &fluid = *domains[fluidMesh];
     float lowest = FLT_MAX, highest = -FLT_MAX;
     for (const Domain* domain : {&solid, &fluid})
         for (size_t i = 0; i < domain->means.size(); i += domain->means.size() / samples + 1)
@@ -606,13 +607,17 @@ void ScatterToNode::compareSidesOfWalls() const {
     const double difference = worst->second.mean()[0];
     if (difference > considerable * (highest - lowest) &&
         WarningsOnce::isNew("sides of walls: " + fluid.mesh->getName()))
-        warn(
-            UserMsg("On their common wall '%1' and '%2' have the temperatures of their own cells, which differ by %3 K "
-                    "on average. Unless it is coated or insulated, that of the wall is next to the one in the better "
-                    "conductor, mostly the solid: choose '%2' as the domain of points and surface groups there.")
-                .arg(StringUtilities::pathBaseName(fluid.mesh->getName()))
-                .arg(StringUtilities::pathBaseName(solid.mesh->getName()))
-                .arg(std::lround(difference)));
+        warn((isOnFilm
+                  ? UserMsg("Planes, lines and points in the joint of '%1' and '%2' have the temperature of '%1' "
+                            "beside the wall, which differs from that of the wall by %3 K on average. Boundaries "
+                            "have the latter. To see it elsewhere, choose '%2' as the domain.")
+                  : UserMsg("On their common wall '%1' and '%2' have the temperatures of their own cells, which "
+                            "differ by %3 K on average. Unless it is coated or insulated, that of the wall is next "
+                            "to the one in the better conductor, mostly the solid: choose '%2' as the domain of "
+                            "points and surface groups there."))
+                 .arg(StringUtilities::pathBaseName(fluid.mesh->getName()))
+                 .arg(StringUtilities::pathBaseName(solid.mesh->getName()))
+                 .arg(std::lround(difference)));
 }
 
 void ScatterToNode::writeValues(Domain& domain) {

@@ -73,7 +73,7 @@ class ScatterToNode {
     void markWalls(Domain& domain, int faceSet, bool isAtRest) const;
     void addElements(Domain& domain) const;
     void leaveWallsToTheirCells();
-    void takeWallsUnderFilms();
+    void takeWallsFromMetal();
     std::vector<PeriodicMean> findPeriodicMeans() const;
     void takePeriodicMeans(const std::vector<PeriodicMean>& means);
     void addRinds();

@@ -71,6 +71,7 @@ struct Behind {
     double temperature = 0;      // in its middle
     double atFace = 0;           // as it goes on to that of the face
     std::optional<double> slope; // straight through the face; none where nothing tells it, as in a single layer
+    bool isHeatWhole = false;    // that of a metal has what its last cell makes
     double conductivity = 0;     // 0 where the results don't tell
     double area = 0;             // 0 without a temperature
     Triplet middle;              // of the face
@@ -106,6 +107,7 @@ struct Side {
                         i, temperatures, conductivities ? &*conductivities : nullptr, Triplet(slope));
                     known.atFace += bend;
                     *known.slope -= bend / way.dot(normal);
+                    known.isHeatWhole = touching.conduction->tellsBend(i);
                 }
                 if (conductivities && conductivities->has(element))
                     known.conductivity = (*conductivities)[element].x();
@@ -171,37 +173,96 @@ void completeSingleLayers(uint32_t mesh, const Meshes& meshes, Sides& sides, con
             ownFlow = fluid.conductivity / double(contact.otherWay),
                      difference = fluid.temperature - behind.temperature,
                      known = heat.findSize(contact.otherElement) / flow;
-        if (known > 0 && known < std::abs(difference))
+        if (known > 0 && known < std::abs(difference)) {
             behind.slope = std::copysign(known, difference) / double(contact.way);
+            behind.isHeatWhole = true;
+        }
         behind.atFace += behind.slope ? *behind.slope * double(contact.way) : difference * ownFlow / (flow + ownFlow);
     }
 }
 
-// From the wall to the middles of the fluid's elements, over the whole joint with a metal, by areas.
-struct Differences {
+// Who tells the temperature of the wall.
+enum class Teller {
+    bothSides,     // they conduct the same heat
+    metal,         // it conducts other heat, as where radiation comes, too; the fluid gets to the wall within its cells
+    metalUnderFilm // which these don't resolve
+};
+
+// Beside a face, or as means.
+struct Temperatures {
+    double area = 0;
+    double fluid = 0, atWall = 0; // in the fluid's element, and where its slope leads
+    double byMetal = 0;           // of the wall, as the metal alone tells it
+    double byBoth = 0;            // of the wall, if both conduct the same heat
+    double conducted = 0;         // how far the fluid's is above the wall's if it conducts the heat of the metal
+
+    void mix(const Temperatures& other) {
+        area += other.area;
+        for (double Temperatures::*each : {&Temperatures::fluid, &Temperatures::atWall, &Temperatures::byMetal,
+                                           &Temperatures::byBoth, &Temperatures::conducted})
+            this->*each += (other.*each - this->*each) * other.area / area;
+    }
+};
+
+// From the middles of the fluid's elements to a temperature that the wall may have, by areas.
+struct WayToWall {
+    double whole = 0, beyondSlope = 0; // the latter from where the fluid's slopes lead
+
+    void add(const Temperatures& there, double wall) {
+        whole += there.area * std::abs(wall - there.fluid);
+        beyondSlope += there.area * std::abs(wall - there.atWall);
+    }
+    bool isResolved() const { return beyondSlope < whole / 3; }
+};
+
+// Between both sides, over the whole joint with a metal.
+class Comparison {
+  public:
     void add(const Contact& contact, const Behind& fluid, const Behind& metal) {
         if (metal.conductivity <= 0 || (!metal.slope && fluid.conductivity <= 0))
             return;
-        all += fluid.area * std::abs(metal.atFace - fluid.temperature);
-        size += fluid.area * std::abs(fluid.temperature);
-        if (fluid.slope)
-            inFluid = inFluid.value_or(0) + fluid.area * double(contact.way) * std::abs(*fluid.slope);
-        if (metal.slope && fluid.conductivity > 0)
-            byConduction = byConduction.value_or(0) + fluid.area * double(contact.way) *
-                                                          std::abs(metal.conductivity * *metal.slope) /
-                                                          fluid.conductivity;
+        isHeatWhole_ = isHeatWhole_ && metal.isHeatWhole;
+        Temperatures there{fluid.area, fluid.temperature, fluid.atFace, metal.atFace, fluid.temperature};
+        if (fluid.conductivity > 0) {
+            const double ofFluid = fluid.conductivity / double(contact.way),
+                         ofMetal = metal.conductivity / double(contact.otherWay);
+            there.byBoth = (fluid.temperature * ofFluid + metal.temperature * ofMetal) / (ofFluid + ofMetal);
+            there.conducted = metal.conductivity * metal.slope.value_or(0) / ofFluid;
+        }
+        if (contact.moved == 0)
+            compare(there);
+        else
+            besideCopies_.mix(there);
     }
-    bool lieInFilm() const {
-        constexpr double steep = 3, alike = 1.1, rounding = 1e-6;
-        const bool isResolved = inFluid && all < steep * *inFluid,
-                   isConducted = byConduction && all < alike * *byConduction && *byConduction < alike * all;
-        return (inFluid || byConduction) && !isResolved && !isConducted && all > rounding * size;
+    // However steep the temperature is in the fluid: what counts is whether that conducts the heat of the metal.
+    Teller findTeller() {
+        compare(std::exchange(besideCopies_, {}));
+        constexpr double alike = 1.1, roughlyAlike = 1.5, rounding = 1e-6;
+        const bool mayHaveMore = !isHeatWhole_ && conducted_ < byMetal_.whole;
+        if (byMetal_.whole <= rounding * temperatures_ || isConducted(alike) || (mayHaveMore && byBoth_.isResolved()))
+            return Teller::bothSides;
+        if (!byMetal_.isResolved())
+            return Teller::metalUnderFilm;
+        const bool isOtherHeat = byBoth_.whole > 0 && !isConducted(roughlyAlike); // as far as the fluid's is known
+        return isOtherHeat ? Teller::metal : Teller::bothSides;
     }
 
-    double all = 0;
-    double size = 0;                    // of the temperatures
-    std::optional<double> inFluid;      // as far as the slopes in the fluid tell them
-    std::optional<double> byConduction; // what the heat from the metal takes if nothing flows
+  private:
+    void compare(const Temperatures& there) {
+        byMetal_.add(there, there.byMetal);
+        byBoth_.add(there, there.byBoth);
+        conducted_ += std::copysign(there.area, there.fluid - there.byMetal) * there.conducted;
+        temperatures_ += there.area * std::abs(there.fluid);
+    }
+    bool isConducted(double factor) const {
+        return byMetal_.whole < factor * conducted_ && conducted_ < factor * byMetal_.whole;
+    }
+
+    Temperatures besideCopies_; // of the metal, which may lie elsewhere in a pattern of the flow: their means compare
+    WayToWall byMetal_, byBoth_;
+    double conducted_ = 0; // as much of the way as the heat of the metal takes if nothing flows
+    bool isHeatWhole_ = true;
+    double temperatures_ = 0;
 };
 
 Sides findSides(const Meshes& meshes, const std::vector<const Variable*>& temperatures, const AllTouching& touching,
@@ -232,18 +293,18 @@ void forContacts(const Sides& sides, F visit) {
         }
 }
 
-WallFilms::Pairs findFilms(const Sides& sides) {
-    std::map<std::pair<uint32_t, uint32_t>, Differences> joints; // by fluid and metal
+using Tellers = std::map<std::pair<uint32_t, uint32_t>, Teller>; // by both meshes, in both orders
+
+Tellers findTellers(const Sides& sides) {
+    std::map<std::pair<uint32_t, uint32_t>, Comparison> joints;
     forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
         if (!sides[mesh]->isMetal)
             joints[{mesh, contact.otherMesh}].add(contact, own, metal);
     });
-    WallFilms::Pairs pairs;
-    for (const auto& [both, differences] : joints)
-        if (differences.lieInFilm())
-            pairs.insert(pairs.end(), {both, {both.second, both.first}});
-    std::ranges::sort(pairs);
-    return pairs;
+    Tellers tellers;
+    for (auto& [both, comparison] : joints)
+        tellers[both] = tellers[{both.second, both.first}] = comparison.findTeller();
+    return tellers;
 }
 
 } // namespace
@@ -257,14 +318,23 @@ WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& t
     auto& known = getKept<LastUsed<std::shared_ptr<const SharedNodes>, AllTouching>>(meshes);
     const AllTouching touching = known.get(shared, [&] { return findTouching(meshes, shared, results); });
     const Sides sides = findSides(meshes, temperatures, touching, results);
-    pairs_ = findFilms(sides);
+    const Tellers tellers = findTellers(sides);
+    for (const auto& [both, teller] : tellers)
+        if (teller == Teller::metalUnderFilm)
+            pairs_.push_back(both);
     forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
-        if (!std::ranges::binary_search(pairs_, std::pair(mesh, contact.otherMesh)))
+        const auto teller = tellers.find({mesh, contact.otherMesh});
+        if (teller == tellers.end() || teller->second == Teller::bothSides)
             return;
         // Where a copy of the metal lies there, its own place and directions are others.
         const Triplet slope = contact.moved == 0 ? metal.slopeAlong : Triplet();
         const float temperature = float(metal.atFace) + slope.dot(own.middle - metal.middle);
-        faces_[mesh].push_back({contact.element, contact.side, {temperature, contact.part}, own.middle, slope});
+        faces_[mesh].push_back({contact.element,
+                                contact.side,
+                                {temperature, contact.part},
+                                own.middle,
+                                slope,
+                                !sides[mesh]->isMetal && teller->second == Teller::metalUnderFilm});
     });
 }
 
@@ -299,23 +369,37 @@ WallFilms::Wall WallFilms::findOnFace(size_t mesh, uint32_t element, int side) c
     return wall;
 }
 
-std::unordered_map<int, float> WallFilms::findAtNodes(size_t mesh) const {
+template <class F>
+std::unordered_map<int, float> WallFilms::findAtNodesOf(size_t mesh, F isWanted) const {
+    if (faces_[mesh].empty())
+        return {};
     std::unordered_map<int, Wall> means;
     const NumberedElements elements(*meshes_[mesh]);
-    for (const auto& [number, side, wall, middle, slope] : faces_[mesh]) {
-        const Shape element = elements[number];
-        for (const LocalNode node : element.getFace(side)) {
+    for (const Face& face : faces_[mesh]) {
+        if (!isWanted(face))
+            continue;
+        const Shape element = elements[face.element];
+        for (const LocalNode node : element.getFace(face.side)) {
             const int vertex = element.getVertex(node);
-            const float there = wall.temperature + slope.dot(meshes_[mesh]->getVertices()[size_t(vertex)] - middle);
+            const float there =
+                face.wall.temperature + face.slope.dot(meshes_[mesh]->getVertices()[size_t(vertex)] - face.middle);
             Wall& mean = means[vertex];
-            mean.part += wall.part;
-            mean.temperature += (there - mean.temperature) * wall.part / mean.part;
+            mean.part += face.wall.part;
+            mean.temperature += (there - mean.temperature) * face.wall.part / mean.part;
         }
     }
     std::unordered_map<int, float> temperatures;
     for (const auto& [node, mean] : means)
         temperatures.emplace(node, mean.temperature);
     return temperatures;
+}
+
+std::unordered_map<int, float> WallFilms::findAtNodes(size_t mesh) const {
+    return findAtNodesOf(mesh, [](const Face&) { return true; });
+}
+
+std::unordered_map<int, float> WallFilms::findInMesh(size_t mesh) const {
+    return findAtNodesOf(mesh, [](const Face& face) { return !face.isFluidUnderFilm; });
 }
 
 } // namespace yol

@@ -8,9 +8,10 @@ namespace yol {
 
 class TROVDIImp;
 
-// Where metal touches a fluid, most of the difference in temperature may lie in a film that the mesh doesn't resolve,
-// as beside turbulent water whose solver has wall functions. The wall has the temperature of the metal there, which
-// goes on to it by conduction. The fluid's cells have hardly any of the film, and keep their own.
+// Where metal touches a fluid, it may conduct other heat than the fluid does: much of the difference in temperature
+// lies in a film that the mesh doesn't resolve, as beside turbulent water whose solver has wall functions, or radiation
+// comes to the wall. This has the temperature of the metal there, which goes on to it by conduction. The fluid's cells
+// have hardly any of a film, and keep their own.
 class WallFilms {
   public:
     // `temperatures`: of the meshes; null where there are none in elements. No films for other variables.
@@ -19,17 +20,18 @@ class WallFilms {
     static WallFilms find(const std::vector<const DomainGeometry*>& meshes, const std::string& variable,
                           TROVDIImp& results); // by the values that are there
 
-    // Positions among the meshes between which there is one, in both orders, ascending.
+    // Positions among the meshes between which there is a film, in both orders, ascending.
     using Pairs = std::vector<std::pair<uint32_t, uint32_t>>;
     const Pairs& getPairs() const { return pairs_; }
 
-    // The temperature of the wall, on either side.
+    // The temperature of the wall that the metal alone tells, on either side.
     struct Wall {
         float temperature = 0;
-        float part = 0; // of the face that lies on a film
+        float part = 0; // of the face that lies on such a wall
     };
     Wall findOnFace(size_t mesh, uint32_t element, int side) const;
-    std::unordered_map<int, float> findAtNodes(size_t mesh) const; // of those on a film
+    std::unordered_map<int, float> findAtNodes(size_t mesh) const;
+    std::unordered_map<int, float> findInMesh(size_t mesh) const; // without those of a fluid under a film
 
   private:
     struct Face {
@@ -38,7 +40,11 @@ class WallFilms {
         Wall wall;      // in its middle
         Triplet middle; // of the face
         Triplet slope;  // of the temperature along the wall
+        bool isFluidUnderFilm;
     };
+
+    template <class F>
+    std::unordered_map<int, float> findAtNodesOf(size_t mesh, F isWanted) const;
 
     std::vector<const DomainGeometry*> meshes_;
     Pairs pairs_;

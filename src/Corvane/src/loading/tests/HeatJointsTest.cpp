@@ -60,6 +60,7 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
 }
 
 // The wall has 318 K. Metal gets 10 K warmer on the first metre from there, and the first cells of the water reach 1 m.
+// Its own nodes on the wall have that temperature where it gets to it within its cells.
 TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
     struct Way {
         const char* name;
@@ -69,19 +70,32 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
         double made = 0;       // heat: how much less the metal warms up on each further metre
         double lean = 0;       // of its cells
         bool isCoated = false; // by a layer of cells that makes none, and conducts a tenth
+        double first = 300;    // in the first cells of the water
+        double cools = 0;      // the water, on each further metre
     };
-    for (const Way& way : {Way{"wall functions", 0.6, 300},
-                           {"the same where nothing tells how the water conducts", 0, 300},
-                           {"the same beside a thin plate", 0.6, 300, 1},
-                           {"the same beside a winding that makes heat", 0.6, 300, 4, 2.5},
-                           {"the same where its cells lean", 0.6, 300, 4, 2.5, 0.6},
-                           {"the same with a coat", 0.6, 300, 5, 2.5, 0, true},
-                           {"cells through which the water conducts all the heat", 10 * 10 * 0.5 / 18, 318}}) {
+    for (const Way& way :
+         {Way{"wall functions", 0.6, 300},
+          {"the same where nothing tells how the water conducts", 0, 300},
+          {"the same beside a thin plate", 0.6, 300, 1},
+          {"the same beside a winding that makes heat", 0.6, 300, 4, 2.5},
+          {"the same where its cells lean", 0.6, 300, 4, 2.5, 0.6},
+          {"the same with a coat", 0.6, 300, 5, 2.5, 0, true},
+          {.name = "the same where the water gets colder away from the wall",
+          .conductivity = 0.6,
+          .besideWall = 300,
+          .cools = 20},
+          {.name = "the same where it gets warmer", .conductivity = 0.6, .besideWall = 300, .cools = -20},
+          {.name = "a gas at rest that lets radiation through",
+          .conductivity = 1,
+          .besideWall = 318,
+          .first = 308,
+          .cools = 20},
+          {"cells through which the water conducts all the heat", 10 * 10 * 0.5 / 18, 318}}) {
         SCOPED_TRACE(way.name);
         const auto temperature = [&](double x, double y, double) { // as finite volumes have it
             const double depth = x - way.layers, inMetal = depth - way.isCoated;
             if (inMetal < 0)
-                return 2 * y + (depth < 0 ? 300 : 318 + 100 * depth);
+                return 2 * y + (depth < 0 ? way.first + way.cools * (depth + 0.5) : 318 + 100 * depth);
             return 2 * y + 318 + 100 * way.isCoated + 10 * inMetal - way.made * (inMetal * inMetal - 0.25) / 2;
         };
         const auto lift = [&](double x, double) { return std::max(x - way.layers, 0.) * way.lean; };
@@ -122,5 +136,7 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
         }
         EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Temperature"), 322, 1e-2);
         EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Temperature"), 322, 1e-2);
+        EXPECT_EQ(allWarnings().find("the temperatures of their own cells"), std::string::npos)
+            << "both sides have one";
     }
 }
