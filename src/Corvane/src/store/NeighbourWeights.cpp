@@ -1,6 +1,5 @@
 #include "Corvane/src/store/NeighbourWeights.h"
 
-#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/findWeightsOfWay.h"
 
 #include <algorithm>
@@ -12,39 +11,23 @@ std::optional<TurnedPrism> NeighbourWeights::findLayer(uint32_t element) const {
     return prisms_ == TurnedPrisms::tellInLayers ? findTurnedPrism(around_[element], vertices_) : std::nullopt;
 }
 
-bool NeighbourWeights::touches(uint32_t other, const Shape& element, std::span<const LocalNode> side) const {
-    const std::span<const int> nodes = nodesOf(around_[other]);
-    return std::ranges::any_of(
-        side, [&](LocalNode node) { return std::ranges::find(nodes, element.getVertex(node)) != nodes.end(); });
-}
-
 void NeighbourWeights::collectAround(uint32_t element) {
     const Shape own = around_[element];
     around_.collect(nodesOf(own), elements_);
     const std::optional<TurnedPrism> layer = findLayer(element);
+    const auto touches = [&](uint32_t other, std::span<const LocalNode> end) {
+        const std::span<const int> nodes = nodesOf(around_[other]);
+        return std::ranges::any_of(
+            end, [&](LocalNode node) { return std::ranges::find(nodes, own.getVertex(node)) != nodes.end(); });
+    };
     if (layer)
-        std::erase_if(elements_, [&](uint32_t other) {
-            return !touches(other, own, layer->lower) || !touches(other, own, layer->upper);
-        });
+        std::erase_if(elements_,
+                      [&](uint32_t other) { return !touches(other, layer->lower) || !touches(other, layer->upper); });
 }
 
 std::vector<float> NeighbourWeights::find(uint32_t element, const Triplet& way) {
     collectAround(element);
     return weigh(element, way);
-}
-
-bool NeighbourWeights::isSingleLayer(uint32_t element, int side) {
-    const Shape own = around_[element];
-    if (findOppositeSide({own, element, side}) < 0)
-        return false;
-    collectAround(element);
-    return std::ranges::all_of(elements_, [&](uint32_t other) { return touches(other, own, own.getFace(side)); });
-}
-
-std::vector<float> NeighbourWeights::findAlong(uint32_t element, const Triplet& way, int side) {
-    collectAround(element);
-    const Shape own = around_[element];
-    return weigh(element, way, FacePolygon(own.getFace(side), own.getVertices(), vertices_.data()).areaVector());
 }
 
 std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet& way, int side, int rows) {
@@ -84,19 +67,14 @@ void NeighbourWeights::collectBehind(const std::vector<int>& ahead, uint32_t ele
 }
 
 std::vector<float> NeighbourWeights::weigh(uint32_t element, const Triplet& way) {
-    const std::optional<TurnedPrism> layer = findLayer(element);
-    return weigh(element, way, layer ? layer->axis : TripletD());
-}
-
-std::vector<float> NeighbourWeights::weigh(uint32_t element, const Triplet& way, const TripletD& across) {
     const std::span<const int> nodes = nodesOf(around_[element]);
     const TripletD from(vertices_[size_t(nodes[0])]); // thin elements may lie far from the origin
     corners_.clear();
     for (const int node : nodes)
         corners_.push_back(TripletD(vertices_[size_t(node)]) - from);
-    const double square = across.dot(across);
+    const std::optional<TurnedPrism> layer = findLayer(element);
     const auto inLayer = [&](const TripletD& place) { // it may be bent
-        return square > 0 ? place - across * (place.dot(across) / square) : place;
+        return layer ? place - layer->axis * (place.dot(layer->axis) / layer->axis.dot(layer->axis)) : place;
     };
     middles_.clear();
     for (const uint32_t other : elements_)

@@ -18,21 +18,15 @@ class NeighbourWeights {
 
     // Gives the weights of getElements(), which add up to 0; none where these tell nothing.
     std::vector<float> find(uint32_t element, const Triplet& way);
-    // Whether the mesh is one element deep behind a side.
-    bool isSingleLayer(uint32_t element, int side);
-    // There the others tell what changes along the side, and nothing of what does across it, however bent it is.
-    std::vector<float> findAlong(uint32_t element, const Triplet& way, int side);
     // Where the way leads out of the mesh through a side: by those alone that lie some rows behind it.
     std::vector<float> findBehind(uint32_t element, const Triplet& way, int side, int rows);
     std::span<const uint32_t> getElements() const { return elements_; } // of the last question
 
   private:
     std::optional<TurnedPrism> findLayer(uint32_t element) const; // none where all around tell
-    bool touches(uint32_t other, const Shape& element, std::span<const LocalNode> side) const;
     void collectAround(uint32_t element);
     void collectBehind(const std::vector<int>& nodes, uint32_t element);
     std::vector<float> weigh(uint32_t element, const Triplet& way);
-    std::vector<float> weigh(uint32_t element, const Triplet& way, const TripletD& across); // which nothing is told of
 
     const TripletYOLVector& vertices_;
     const ElementsAround& around_;
