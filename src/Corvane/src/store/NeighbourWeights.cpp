@@ -30,6 +30,19 @@ std::vector<float> NeighbourWeights::find(uint32_t element, const Triplet& way) 
     return weigh(element, way);
 }
 
+bool NeighbourWeights::isSingleLayer(uint32_t element, int side) {
+    const Shape own = around_[element];
+    if (findOppositeSide({own, element, side}) < 0)
+        return false;
+    collectAround(element);
+    const std::span<const LocalNode> ends = own.getFace(side);
+    return std::ranges::all_of(elements_, [&](uint32_t other) {
+        const std::span<const int> nodes = nodesOf(around_[other]);
+        return std::ranges::any_of(
+            ends, [&](LocalNode node) { return std::ranges::find(nodes, own.getVertex(node)) != nodes.end(); });
+    });
+}
+
 std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet& way, int side, int rows) {
     const Shape own = around_[element];
     const TripletD from(vertices_[size_t(nodesOf(own)[0])]);

@@ -18,6 +18,8 @@ class NeighbourWeights {
 
     // Gives the weights of getElements(), which add up to 0; none where these tell nothing.
     std::vector<float> find(uint32_t element, const Triplet& way);
+    // Whether the mesh is one element deep behind a side. Then these tell nothing of what changes through it.
+    bool isSingleLayer(uint32_t element, int side);
     // Where the way leads out of the mesh through a side: by those alone that lie some rows behind it.
     std::vector<float> findBehind(uint32_t element, const Triplet& way, int side, int rows);
     std::span<const uint32_t> getElements() const { return elements_; } // of the last question

@@ -40,6 +40,7 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
     for (const Face& face : faces)
         directions_.push_back(face.way.length() > 0 ? face.way / face.way.length() : Triplet());
     areas_.resize(faces.size());
+    areInOneLayer_.resize(faces.size());
     constexpr size_t grain = 1 << 10;
     std::vector<std::array<ElementWeights, steps>> blocks((faces.size() + grain - 1) / grain);
     parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
@@ -53,6 +54,7 @@ RowsBehindFaces::RowsBehindFaces(const DomainGeometry& mesh, const std::vector<F
             const Triplet step = next.element ? centres[element] - centres[next.number] : Triplet();
             const bool isInRow = way.dot(step) > straight * way.length() * step.length();
             const double onWay = isInRow ? double(way.dot(step)) / step.length() : 0;
+            areInOneLayer_[i] = side >= 0 && !next.element && neighbours.isSingleLayer(element, side);
             if (isInRow && next.element)
                 areas_[i] = findAreas(last, mesh.getVertices(), around);
             for (size_t k = 0; k < steps; ++k) {

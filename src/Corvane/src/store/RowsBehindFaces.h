@@ -38,7 +38,7 @@ class RowsBehindFaces {
 
     struct Change {
         TripletD further; // from the element to the face; a front on the way doesn't go on
-        double error = 0; // that this may have
+        double error = 0; // that this may have; not a number: nobody knows it, as in a mesh one element deep
     };
     // getValue(step, place) gives the values of the elements above; not a number: it has none.
     template <class F>
@@ -62,7 +62,8 @@ class RowsBehindFaces {
             const TripletD byFlow = part(flow - own) + goOnInRow(part(flow), ofFlow, kind);
             return bySpeed + (byFlow - bySpeed) * findShareOfFlow(findUnevenness(ofSpeed), findUnevenness(ofFlow));
         });
-        return {further, findErrorInRow(changes, known)};
+        return {further,
+                areInOneLayer_[face] ? std::numeric_limits<double>::quiet_NaN() : findErrorInRow(changes, known)};
     }
 
   private:
@@ -88,6 +89,7 @@ class RowsBehindFaces {
     std::array<ElementWeights, steps> tellers_; // of the faces
     std::vector<Triplet> directions_;           // of the ways there
     std::vector<Areas> areas_;
+    std::vector<char> areInOneLayer_; // of elements
 };
 
 } // namespace yol

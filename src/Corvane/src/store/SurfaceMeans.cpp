@@ -36,23 +36,6 @@ SurfaceMeans::SurfaceMeans(std::vector<Face> faces, std::vector<Corner> corners)
     for (Face& face : faces_)
         if (!staysInRow(face))
             face.row = {};
-    parallelFor(faces_.size(), 1 << 10, [&](size_t begin, size_t end) {
-        for (size_t face = begin; face < end; ++face)
-            findTurn(face);
-    });
-}
-
-void SurfaceMeans::findTurn(size_t face) {
-    Face& own = faces_[face];
-    if (own.lean == Triplet())
-        return;
-    Triplet atFoot = own.normal;
-    for (int c = 0; c < 3; ++c)
-        atFoot[c] += float(findSlope(
-                               face, [](const Face& there) { return there.middle; },
-                               [&](size_t there) { return faces_[there].normal[c]; })
-                               .getStep(own, own.lean));
-    own.turn = atFoot.cross(own.normal);
 }
 
 static constexpr double considerable = 1e-3; // of a face's size
@@ -67,8 +50,7 @@ bool SurfaceMeans::staysInRow(const Face& face) {
 
 bool SurfaceMeans::areAnyBeside(std::span<const Face> faces) {
     return std::ranges::any_of(faces, [](const Face& face) {
-        const Triplet way = face.offset + face.lean;
-        return std::hypot(way.dot(face.units[0]), way.dot(face.units[1])) > considerable;
+        return std::hypot(face.offset.dot(face.units[0]), face.offset.dot(face.units[1])) > considerable;
     });
 }
 
@@ -122,9 +104,7 @@ SurfaceMeans::Slope SurfaceMeans::findSlope(size_t face, P findPlace, V findValu
 }
 
 void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) const {
-    if (std::ranges::all_of(faces_, [&](const Face& face) {
-            return face.offset == Triplet() && (components != 3 || face.turn == Triplet());
-        }))
+    if (std::ranges::all_of(faces_, [](const Face& face) { return face.offset == Triplet(); }))
         return; // all belong to the middles already
     const std::vector<float> means(values.begin(), values.end());
     std::vector<Slope> slopes(means.size());
@@ -143,17 +123,6 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
     });
     const auto findStep = [&](size_t face, size_t c, const Triplet& way) {
         return slopes[face * components + c].getStep(faces_[face], way);
-    };
-    const auto findTurn = [&](size_t face, size_t component) {
-        const Face& own = faces_[face];
-        if (components != 3 || own.turn == Triplet())
-            return 0.0;
-        const Triplet turned = own.turn.cross(Triplet(means[3 * face], means[3 * face + 1], means[3 * face + 2]));
-        double along = 0;
-        for (int c = 0; c < 3; ++c)
-            along -= turned[c] * findStep(face, size_t(c), own.lean);
-        const double square = turned.dot(turned);
-        return square > 0 ? std::clamp(along / square, 0.0, 1.0) * turned[int(component)] : 0;
     };
     const auto limitStep = [&](size_t face, size_t c, double step, const Triplet& way) {
         const double mean = means[face * components + c];
@@ -181,10 +150,9 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
     };
     forAll([&](size_t face, size_t c) {
         const Triplet& offset = faces_[face].offset;
-        const Triplet way = components == 3 ? offset + faces_[face].lean : offset;
-        double step = limitStep(face, c, findTurn(face, c) - findStep(face, c, offset), way);
+        double step = limitStep(face, c, -findStep(face, c, offset), offset);
         if (faces_[face].isPiece)
-            step = -limitStep(face, c, -step, -way);
+            step = -limitStep(face, c, -step, -offset);
         values[face * components + c] = float(means[face * components + c] + step);
     });
 }

@@ -24,7 +24,6 @@ class SurfaceMeans {
         FaceUnits units;
         Triplet offset;       // along the face, from its middle to where its mean belongs
         Triplet lean;         // from there to the foot of a cell whose values go on along the mesh and not straight up
-        Triplet turn;         // of the surface on the way back
         int part = 0;         // of the surface: values jump between them
         bool isPiece = false; // of a face that has the mean: all its pieces together keep that
 
@@ -46,9 +45,7 @@ class SurfaceMeans {
     // Whether any belongs considerably beside the middle.
     static bool areAnyBeside(std::span<const Face> faces);
 
-    // Brings the means to the middles, by their slopes along the surface. Where they jump that makes no new peaks. On
-    // the way along a leaning mesh vectors turn with a round surface, so far as those around do: a swirl, and not the
-    // wind around a tower.
+    // Brings the means to the middles, by their slopes along the surface. Where they jump that makes no new peaks.
     void moveToMiddles(std::span<float> values, size_t components) const;
 
   private:
@@ -60,7 +57,6 @@ class SurfaceMeans {
     };
     static bool staysInRow(const Face& face);
     bool isAt(uint32_t face, uint32_t corner) const;
-    void findTurn(size_t face);
     template <class F>
     void forNeighbours(size_t face, F visit) const;
     template <class P, class V>

@@ -95,10 +95,10 @@ TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsEndsHave) {
 
 // A nozzle in two blocks, with a parabola over its height. The rows of cells lean against the joint.
 TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsJointHas) {
-    constexpr int rows = 4;
-    constexpr double slope = -0.5 / (2 * rows);
+    constexpr int joint = 4; // so many rows lie before it
+    constexpr double slope = -0.5 / (2 * joint);
     const auto widthAt = [](double x) { return 1 + slope * x; };
-    const auto makeBlock = [&](const char* name, const char* neighbour, int from, int layers) {
+    const auto makeBlock = [&](const char* name, const char* neighbour, int from, int rows, int layers) {
         Nodes grid = lattice(rows + 1, layers + 1, 3, from);
         Reals &x = std::get<Reals>(grid[0].data), &y = std::get<Reals>(grid[1].data),
               &z = std::get<Reals>(grid[2].data);
@@ -116,23 +116,25 @@ TEST_F(CellsInPlanes, HaveTheFlowOfANozzleAsItsJointHas) {
             velocities[1].push_back((flow - 12 * bend) * height * slope / area);
             velocities[2].push_back(flow * (cell / rows / layers - 0.5) / 2 * slope / area);
         }
-        const int side = from == 0 ? rows + 1 : 1;
-        const Node joint{"Joint",
-                         "GridConnectivity_t",
-                         neighbour,
-                         {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
-                          {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, layers + 1, 3}}}};
+        const int side = from == joint ? 1 : rows + 1;
+        const Node contact{"Joint",
+                           "GridConnectivity_t",
+                           neighbour,
+                           {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                            {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, layers + 1, 3}}}};
         return with(zone(name, {rows + 1, layers + 1, 3, rows, layers, 2, 0, 0, 0}, grid),
                     {solution("Values", {location("CellCenter"), array("VelocityX", velocities[0]),
                                          array("VelocityY", velocities[1]), array("VelocityZ", velocities[2])}),
-                     {"Joints", "ZoneGridConnectivity_t", {}, {joint}}});
+                     {"Joints", "ZoneGridConnectivity_t", {}, {contact}}});
     };
-    for (const int layersBeyond : {6, 9, 12}) {
-        SCOPED_TRACE(layersBeyond);
-        open({base("Base", 3, {makeBlock("Left", "Right", 0, 6), makeBlock("Right", "Left", rows, layersBeyond)})});
+    for (const auto& [rows, layersBeyond] : {std::pair(joint, 6), {joint, 9}, {joint, 12}, {1, 6}}) {
+        SCOPED_TRACE(std::to_string(rows) + " rows, layers beyond the joint: " + std::to_string(layersBeyond));
+        open({base("Base", 3,
+                   {makeBlock("Left", "Right", joint - rows, rows, 6),
+                    makeBlock("Right", "Left", joint, joint, layersBeyond)})});
         const double left = std::abs(evaluate("areaInt_x(Velocity u)@Left Joint")),
                      right = std::abs(evaluate("areaInt_x(Velocity u)@Right Joint"));
-        EXPECT_NEAR(left, 1, layersBeyond == 6 ? 1e-3 : 1e-2);
+        EXPECT_NEAR(left, 1, rows == joint && layersBeyond == 6 ? 1e-3 : 1e-2);
         EXPECT_NEAR(left, right, 1e-4) << "what leaves the one block enters the other";
     }
 }
