@@ -65,9 +65,9 @@ struct Deviations {
 // The elements of a domain that its heavier fluid fills: beside the weight of water that of air tells nothing.
 class HeavyElements {
   public:
-    HeavyElements(const DomainGeometry& mesh, const Variable& pressure, const Variable* density)
+    HeavyElements(const DomainGeometry& mesh, const Variable& pressure, const Variable& density)
         : mesh_(mesh), pressure_(pressure), density_(density),
-          leastDensity_(density ? density->getMax(VarType::Conservative, VarLocation::Element) / 2 : 0) {}
+          leastDensity_(density.getMax(VarType::Conservative, VarLocation::Element) / 2) {}
 
     Deviations findDeviations() const {
         Means means = addUp<Means>([](Means& sum, const TripletD& place, double pressure, double density) {
@@ -94,15 +94,14 @@ class HeavyElements {
         for (const ShapeSet* set : mesh_.getElementSets()) {
             const std::string name = Geometry::getElementSetName(set->getSetNumber());
             const SetValues pressures(pressure_, VarLocation::Element, name),
-                densities = density_ ? SetValues(*density_, VarLocation::Element, name) : SetValues();
+                densities(density_, VarLocation::Element, name);
             std::vector<Sum> ofBlocks(set->size() / grain + 1);
             parallelFor(set->size(), grain, [&](size_t begin, size_t end) {
                 Sum sum;
                 for (size_t i = begin; i < end; ++i)
-                    if (const Triplet& middle = middles[first + i];
-                        pressures.has(i) && !middle.isUndefined() &&
-                        (!density_ || (densities.has(i) && densities[i][0] > leastDensity_)))
-                        add(sum, TripletD(middle), pressures[i][0], density_ ? densities[i][0] : 1);
+                    if (const Triplet& middle = middles[first + i]; pressures.has(i) && !middle.isUndefined() &&
+                                                                    densities.has(i) && densities[i][0] > leastDensity_)
+                        add(sum, TripletD(middle), pressures[i][0], densities[i][0]);
                 ofBlocks[begin / grain] = sum;
             });
             for (const Sum& sum : ofBlocks)
@@ -114,7 +113,7 @@ class HeavyElements {
 
     const DomainGeometry& mesh_;
     const Variable& pressure_;
-    const Variable* density_;
+    const Variable& density_;
     const float leastDensity_;
 };
 
@@ -127,11 +126,16 @@ const Variable* findDensity(const std::string& domain) {
     return findInElements("Density", domain);
 }
 
-Deviations findDeviations(const DomainGeometry& mesh, const Variable& pressure) {
-    const Variable* density = findDensity(mesh.getName());
+// Friction in a duct makes an even slope, too.
+bool isGravity(const TripletD& slope) {
+    constexpr double onEarth = 9.81, tolerance = 0.05;
+    return std::abs(slope.length() - onEarth) < tolerance * onEarth;
+}
+
+Deviations findDeviations(const DomainGeometry& mesh, const Variable& pressure, const Variable& density) {
     using Key = std::pair<uint64_t, uint64_t>;
     auto& known = mesh.getKept<LastUsed<Key, Deviations>>();
-    return known.get({pressure.getRevision(), density ? density->getRevision() : 0},
+    return known.get({pressure.getRevision(), density.getRevision()},
                      [&] { return HeavyElements(mesh, pressure, density).findDeviations(); });
 }
 
@@ -142,7 +146,10 @@ std::optional<StaticPressure> StaticPressure::find(const Variable& variable, TRO
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
     if (!mesh || variable.isVector() || !name.ends_with("Pressure") || variable.getElementSetNames().empty())
         return std::nullopt;
-    const Deviations own = findDeviations(*mesh, variable);
+    const Variable* density = findDensity(domain);
+    if (!density)
+        return std::nullopt;
+    const Deviations own = findDeviations(*mesh, variable, *density);
     if (!own.follow(own.findSlope()))
         return std::nullopt;
     // In a small block beside a wing any flow has an even slope.
@@ -150,23 +157,23 @@ std::optional<StaticPressure> StaticPressure::find(const Variable& variable, TRO
     for (const DomainGeometry* other : SharedNodes::findMeshes(results))
         if (other != mesh && !results.isSolid(other->getName()))
             if (const Variable* there = findInElements(name, other->getName()))
-                if (const Deviations beyond = findDeviations(*other, *there); beyond.ofPressure > 0)
-                    all += beyond;
+                if (const Variable* its = findDensity(other->getName()))
+                    if (const Deviations beyond = findDeviations(*other, *there, *its); beyond.ofPressure > 0)
+                        all += beyond;
     const TripletD slope = all.findSlope();
-    if (!all.follow(slope) || !own.follow(slope))
+    if (!isGravity(slope) || !all.follow(slope) || !own.follow(slope))
         return std::nullopt;
-    return StaticPressure(findDensity(domain), slope);
+    return StaticPressure(*density, slope);
 }
 
 std::vector<float> StaticPressure::findChanges(const std::vector<int>& elements,
                                                const std::vector<Triplet>& ways) const {
     FloatYOLVectorConcrete densities;
-    if (density_)
-        ElementInterpolant(density_->getDomain(), elements).interpolate({density_}, VarType::Conservative, densities);
+    ElementInterpolant(density_.getDomain(), elements).interpolate({&density_}, VarType::Conservative, densities);
     std::vector<float> changes(ways.size());
     for (size_t i = 0; i < ways.size(); ++i)
-        if (const float density = density_ ? densities[i] : 1; isDefined(density))
-            changes[i] = float(density * slope_.dot(TripletD(ways[i])));
+        if (isDefined(densities[i]))
+            changes[i] = float(densities[i] * slope_.dot(TripletD(ways[i])));
     return changes;
 }
 

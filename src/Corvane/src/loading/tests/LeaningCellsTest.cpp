@@ -181,7 +181,11 @@ TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
                              .cells = {6, 3, 4},
                              .pressure = [&](double x, double y, double z) { return pressureAtHeight(z + lift(x, y)); },
                              .lift = lift};
-        open({base("Base", 3, tank.makeZones())});
+        Nodes zones = tank.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t")
+                part.children.push_back(array("Density", Reals(6 * 3 * 4, 1000)));
+        open({base("Base", 3, zones)});
     };
     for (const double slope : {0.0, 0.5, -1.0}) {
         SCOPED_TRACE(slope);
@@ -189,6 +193,6 @@ TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
         EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 9810 * (20 - 3 * slope), 1);
         EXPECT_NEAR(evaluate("areaAve(Pressure)@High Z"), 9810 * (16 - 3 * slope), 1);
     }
-    openTank(0, [](double z) { return 100 * z * z; });
-    EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 25, 1e-3);
+    openTank(0, [](double z) { return 100 * z; }); // too little for its weight
+    EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 50, 1e-3);
 }
