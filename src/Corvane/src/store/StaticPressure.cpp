@@ -53,7 +53,7 @@ struct Deviations {
     }
     // Whether that tells nearly all.
     bool follow(const TripletD& slope) const {
-        constexpr double considerable = 0.01, enough = 8; // elements, of which any few lie on a slope
+        constexpr double considerable = 0.1, enough = 8; // elements, of which any few lie on a slope
         const double x = slope.x(), y = slope.y(), z = slope.z(),
                      ofSlope = fit.xx * x * x + fit.yy * y * y + fit.zz * z * z +
                                2 * (fit.xy * x * y + fit.yz * y * z + fit.xz * x * z);
