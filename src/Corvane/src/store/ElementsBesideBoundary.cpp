@@ -11,6 +11,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OuterFaces.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/StaticPressure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/FacePolygon.h"
@@ -96,6 +97,19 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     const std::vector<float> changes = findChanges(variable, type, *surface, values);
     if (surface->means)
         bringAlong(variable, type, *surface, values);
+    for (size_t i = 0; i < changes.size(); ++i)
+        if (isDefined(values[i]))
+            values[i] += changes[i];
+    addWeight(variable, values);
+}
+
+void ElementsBesideBoundary::addWeight(const Variable& variable, std::vector<float>& values) const {
+    TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
+    const std::optional<StaticPressure> pressure = results ? StaticPressure::find(variable, *results) : std::nullopt;
+    const std::shared_ptr<const Surface> surface = pressure ? getSurface(variable) : nullptr;
+    if (!surface)
+        return;
+    const std::vector<float> changes = pressure->findChanges(getElements(), surface->waysToWalls);
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
@@ -356,6 +370,17 @@ RowsBehindFaces ElementsBesideBoundary::findRows(const DomainGeometry& mesh,
     return RowsBehindFaces(mesh, ends);
 }
 
+std::vector<Triplet> ElementsBesideBoundary::findWaysToWalls(const DomainGeometry& mesh,
+                                                             const std::vector<SurfaceMeans::Face>& faces,
+                                                             const std::set<int>& passed) const {
+    std::vector<Triplet> ways(faces.size());
+    for (size_t i = 0; i < faces.size(); ++i)
+        if (const Triplet& centre = mesh.getElementCenters()[size_t(getElements()[i])];
+            !centre.isUndefined() && !passed.contains(getPlaces()[i].faceSet))
+            ways[i] = Triplet(faces[i].middle - TripletD(centre)) + faces[i].findFoot(TripletD(centre));
+    return ways;
+}
+
 ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const DomainGeometry& mesh, const Meshes& meshes,
                                                                     const SharedNodes& shared,
                                                                     const std::set<int>& passed,
@@ -364,6 +389,7 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     std::vector<SurfaceMeans::Face> faces = findFaces(mesh, passed);
     if (!passed.empty())
         surface.rows = findRows(mesh, faces, passed);
+    surface.waysToWalls = findWaysToWalls(mesh, faces, passed);
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     std::vector<SurfaceMeans::Corner> corners = findCorners(mesh);

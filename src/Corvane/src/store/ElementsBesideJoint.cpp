@@ -118,6 +118,8 @@ class ElementsBesideJoint::Mixture {
         return faceSets;
     }
 
+    bool isShared() const { return !ofMeshes_.empty(); } // else the joint is a wall, as beside metal
+
     void mix(VarType type, std::vector<float>& values) {
         const DomainGeometry& mesh = *meshes_[mesh_];
         faces_ = joint_.findFaces(mesh, findPassedFaceSets(mesh, joint_.findFaceSets(), results_));
@@ -470,8 +472,12 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
         Mixture mixture(*this, variable, results, meshes, own);
         // One side may tell of the joint in several parts, and the other one in others.
         const auto whole = addFaces(*meshes[own], mixture.findFaceSets());
-        if (!whole)
-            return mixture.mix(type, values);
+        if (!whole) {
+            mixture.mix(type, values);
+            if (!mixture.isShared())
+                addWeight(variable, values);
+            return;
+        }
         std::vector<float> all;
         whole->findSource(variable, type, all);
         std::copy_n(all.begin(), values.size(), values.begin());

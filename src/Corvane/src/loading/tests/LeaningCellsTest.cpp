@@ -172,3 +172,27 @@ TEST_F(LeaningCells, HaveTheirOwnValuesAtWallsBetweenPeriodicSides) {
         EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Y"), 130, 0.01) << wide;
     }
 }
+
+// Still water carries what lies in it, and presses on its walls where they are. A flow's pressure is that of the cells.
+TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
+    const auto openTank = [&](double slope, const std::function<double(double)>& pressureAtHeight) {
+        const auto lift = [=](double x, double) { return slope * x; };
+        const BlockGrid tank{.blocks = {1, 1, 1},
+                             .cells = {6, 3, 4},
+                             .pressure = [&](double x, double y, double z) { return pressureAtHeight(z + lift(x, y)); },
+                             .lift = lift};
+        Nodes zones = tank.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t")
+                part.children.push_back(array("Density", Reals(6 * 3 * 4, 1000)));
+        open({base("Base", 3, zones)});
+    };
+    for (const double slope : {0.0, 0.5, -1.0}) {
+        SCOPED_TRACE(slope);
+        openTank(slope, [](double z) { return 9810 * (20 - z); });
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 9810 * (20 - 3 * slope), 1);
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@High Z"), 9810 * (16 - 3 * slope), 1);
+    }
+    openTank(0, [](double z) { return 100 * z; }); // too little for its weight
+    EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 50, 1e-3);
+}
