@@ -78,24 +78,25 @@ std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGe
 struct Jump {
     double jump = 0, size = 0, change = 0;
 
-    void add(double own, double other, double changeToJoint, double weight) {
+    void add(double own, double other, double weight = 1) {
         jump += (other - own) * weight;
         size += (std::abs(own) + std::abs(other)) / 2 * weight;
-        change += changeToJoint * weight;
     }
     // The rest is what the elements can't resolve.
-    bool isConsiderable(double least) const {
-        constexpr double ofChange = 2;
+    bool isConsiderable(double least, double ofChange) const {
         return std::abs(jump) > std::max(least * size, ofChange * change);
     }
 };
 
 bool scalarJumps(const std::vector<Sample>& samples) {
-    constexpr double least = 0.02;
+    constexpr double least = 0.02, ofChange = 4;
     Jump sum;
-    for (const Sample& sample : samples)
-        sum.add(sample.own.x(), sample.other.x(), sample.change, sample.area.length());
-    return sum.isConsiderable(least);
+    for (const Sample& sample : samples) {
+        const double area = sample.area.length();
+        sum.add(sample.own.x(), sample.other.x(), area);
+        sum.change += std::max(std::abs(sample.ownRise), std::abs(sample.otherRise)) * area;
+    }
+    return sum.isConsiderable(least, ofChange);
 }
 
 // How far a scalar rises from the middles of a mesh's elements to those of the other's, and how much of that it does
@@ -132,21 +133,34 @@ bool passes(const std::vector<Sample>& samples) {
     return through > least * all;
 }
 
+// By all that passes the joint: in prisms and tetrahedra the elements on one side stand a little beside those on the
+// other, which differ by more than the jump where the velocity changes along the joint.
 bool vectorJumps(const std::vector<Sample>& samples) {
-    constexpr double least = 0.05, even = 0.2; // what one factor for all leaves of the differences
+    constexpr double least = 0.05, ofChange = 2;
     Jump sum;
-    double ownSquares = 0, otherSquares = 0, products = 0;
+    double ownRise = 0, otherRise = 0;
     for (const Sample& sample : samples) {
         const double own = sample.own.dot(sample.area), other = sample.other.dot(sample.area),
                      forward = own + other < 0 ? -1 : 1;
-        sum.add(forward * own, forward * other, sample.change, 1);
+        sum.add(forward * own, forward * other);
+        ownRise += forward * sample.ownRise;
+        otherRise += forward * sample.otherRise;
+    }
+    sum.change = std::max(std::abs(ownRise), std::abs(otherRise));
+    return passes(samples) && sum.isConsiderable(least, ofChange);
+}
+
+bool areApartByOneFactor(const std::vector<Sample>& samples) {
+    constexpr double even = 0.4; // what one factor for all leaves of the differences
+    double ownSquares = 0, otherSquares = 0, products = 0;
+    for (const Sample& sample : samples) {
+        const double own = sample.own.dot(sample.area), other = sample.other.dot(sample.area);
         ownSquares += own * own;
         otherSquares += other * other;
         products += own * other;
     }
     const double left = otherSquares - products * products / std::max(ownSquares, DBL_MIN);
-    return passes(samples) && sum.isConsiderable(least) &&
-           left <= even * even * (ownSquares + otherSquares - 2 * products);
+    return left <= even * even * (ownSquares + otherSquares - 2 * products);
 }
 
 } // namespace
@@ -249,13 +263,12 @@ std::vector<SidesOfJoints::Sample> SidesOfJoints::findAtJoint(const std::string&
         const TripletD change = findChange(own, mesh, element, contact.element, contact.place),
                        otherChange = findChange(other, otherMesh, otherElement, contact.otherElement, contact.place);
         const auto measure = [&](const TripletD& each) {
-            return own.variable->isVector() ? std::abs(each.dot(sample.area)) : std::abs(each.x());
+            return own.variable->isVector() ? each.dot(sample.area) : each.x();
         };
-        sample.ownRise = change.x();
-        sample.otherRise = otherChange.x();
+        sample.ownRise = measure(change);
+        sample.otherRise = measure(otherChange);
         sample.own += change;
         sample.other += otherChange;
-        sample.change = 2 * std::max(measure(change), measure(otherChange));
         return true;
     };
     return find(variable, mesh, otherMesh, goOn);
@@ -263,8 +276,12 @@ std::vector<SidesOfJoints::Sample> SidesOfJoints::findAtJoint(const std::string&
 
 bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
     const Values& values = read(variable, mesh);
-    const auto isJump = values.variable && values.variable->isVector() ? vectorJumps : scalarJumps;
-    return isJump(findInMiddles(variable, mesh, otherMesh)) && isJump(findAtJoint(variable, mesh, otherMesh));
+    const bool isVector = values.variable && values.variable->isVector();
+    const auto isJump = isVector ? vectorJumps : scalarJumps;
+    if (!isJump(findInMiddles(variable, mesh, otherMesh)))
+        return false;
+    const std::vector<Sample> atJoint = findAtJoint(variable, mesh, otherMesh);
+    return isJump(atJoint) && (!isVector || areApartByOneFactor(atJoint));
 }
 
 bool SidesOfJoints::isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

@@ -16,8 +16,8 @@ class SidesOfJoints {
   public:
     struct Sample { // of a part of a face
         TripletD area, own, other;
-        double change = 0;                 // from the middles of the elements to the joint
-        double ownRise = 0, otherRise = 0; // of a scalar, on these ways
+        // Of a scalar, or of what passes the part, on the ways from the middles of the elements to the joint.
+        double ownRise = 0, otherRise = 0;
     };
 
     SidesOfJoints(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results); // both outlive it

@@ -65,12 +65,13 @@ class JoinedFlows {
   public:
     JoinedFlows(const std::vector<TemperatureInFlow>& flows, const UnlikeFlows::Pairs& pairs,
                 const JointFaces& contacts)
-        : flows_(flows), pairs_(pairs), contacts_(contacts), elements_(flows.size()) {
+        : flows_(flows), pairs_(pairs), contacts_(contacts), elements_(flows.size()), outer_(flows.size()) {
         for (uint32_t i = 0; i < flows.size(); ++i) {
             const auto isJoined = [&](const Contact& contact) { return areJoined(i, contact.otherMesh); };
             if (std::ranges::none_of(contacts.getContacts(i), isJoined))
                 continue;
             elements_[i] = NumberedElements(*flows[i].mesh);
+            outer_[i] = &OuterFaces::of(*flows[i].mesh);
             if (flows[i].onFaces->empty())
                 *flows[i].onFaces = OuterFaces::findMeans(*flows[i].mesh, *flows[i].atNodes);
         }
@@ -110,7 +111,7 @@ class JoinedFlows {
         std::vector<Corner> corners;
         for (const auto& [place, slope, part] : faces) {
             const Triplet area = findArea(flow, place), normal = area / area.length();
-            Triplet& own = findSlopeOn(flow, place);
+            Triplet& own = (*flows_[flow].onFaces)[outer_[flow]->find(place)];
             own += normal * float(slope - part * double(own.dot(normal)));
             const Shape cell = elements_[flow][place.element];
             for (const LocalNode corner : cell.getFace(place.side))
@@ -158,15 +159,16 @@ class JoinedFlows {
         const Shape cell = elements_[number][face.element];
         const TripletD way = wayToCentre(cell, flow.mesh->getVertices(), TripletD(place)), area(findArea(number, face)),
                        across = area * (way.dot(area) / area.dot(area));
-        const Triplet& slope = findSlopeOn(number, face);
+        const Triplet slope = findSlopeOn(number, face);
         const float value = flow.valueIn(cell), conductivity = flow.conductivityIn(cell);
         return {isDefined(value) && !slope.isUndefined() ? double(value) + TripletD(slope).dot(across - way) : unknown,
                 across.length(), isDefined(conductivity) && conductivity > 0 ? double(conductivity) : unknown,
                 TripletD(slope).dot(area) / area.length()};
     }
 
-    Triplet& findSlopeOn(uint32_t flow, const OuterFaces::Face& face) const {
-        return (*flows_[flow].onFaces)[OuterFaces::of(*flows_[flow].mesh).find(face)];
+    Triplet findSlopeOn(uint32_t flow, const OuterFaces::Face& face) const {
+        const size_t number = outer_[flow]->find(face);
+        return number < outer_[flow]->size() ? (*flows_[flow].onFaces)[number] : Triplet::undefined();
     }
 
     Triplet findArea(uint32_t flow, const OuterFaces::Face& face) const { // outwards
@@ -181,6 +183,7 @@ class JoinedFlows {
     UnlikeFlows::Pairs pairs_;
     const JointFaces& contacts_;
     std::vector<NumberedElements> elements_;
+    std::vector<const OuterFaces*> outer_;
 };
 
 } // namespace

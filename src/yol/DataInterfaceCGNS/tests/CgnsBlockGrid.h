@@ -232,4 +232,32 @@ struct BlockGrid {
     }
 };
 
+// The corners of the two prisms that an unstructured block has in place of each hexahedron.
+inline constexpr std::array<size_t, 12> prismsAlongX = {0, 3, 7, 1, 2, 6, 0, 7, 4, 1, 6, 5},
+                                        prismsAlongZ = {0, 1, 2, 4, 5, 6, 0, 2, 3, 4, 6, 7};
+
+inline void cutIntoPrisms(Node& zone, const std::array<size_t, 12>& corners = prismsAlongX) {
+    const auto repeat = [](Reals& values) {
+        Reals twice;
+        for (const double value : values)
+            twice.insert(twice.end(), 2, value);
+        values = twice;
+    };
+    std::get<Longs>(zone.data)[1] *= 2;
+    for (Node& part : zone.children)
+        if (part.label == "FlowSolution_t") {
+            for (Node& field : part.children)
+                if (field.label == "DataArray_t")
+                    repeat(std::get<Reals>(field.data));
+        } else if (part.label == "Elements_t") {
+            constexpr int penta6 = 14;
+            const Longs hexahedra = std::get<Longs>(part.children[0].data);
+            Longs prisms;
+            for (size_t first = 0; first < hexahedra.size(); first += 8)
+                for (const size_t corner : corners)
+                    prisms.push_back(hexahedra[first + corner]);
+            part = section("Cells", penta6, {1, int64_t(prisms.size() / 6)}, {array("ElementConnectivity", prisms)});
+        }
+}
+
 } // namespace yol::cgnsNodes

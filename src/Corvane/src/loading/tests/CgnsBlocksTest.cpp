@@ -553,6 +553,37 @@ TEST_F(CgnsBlocks, PassOnTheirFlowWhereTheDensityJumps) {
     }
 }
 
+// Some solvers tell the true velocity between the grains. Here it rises from the walls, and in prisms the cells on one
+// side of the joint stand beside those on the other.
+TEST_F(CgnsBlocks, KeepTheirVelocitiesWhereAPorousZoneBeginsBetweenPrisms) {
+    constexpr double porosity = 0.7;
+    constexpr int height = 6;
+    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {4, height, 2}, .isUnstructured = true}.makeZones();
+    for (const size_t side : {0u, 1u}) {
+        cutIntoPrisms(zones[side], prismsAlongZ);
+        Reals speeds;
+        for (size_t cell = 0; cell < 8 * height; ++cell)
+            for (const double part : {1. / 3, 2. / 3}) {
+                const double y = double(cell / 4 % height) + part;
+                speeds.push_back(y * (height - y) / (side == 0 ? 1 : porosity));
+            }
+        for (Node& part : zones[side].children)
+            if (part.label == "FlowSolution_t")
+                part.children = {location("CellCenter"),
+                                 array("Density", Reals(speeds.size(), 1)),
+                                 array("Pressure", Reals(speeds.size(), 100)),
+                                 array("VelocityX", speeds),
+                                 array("VelocityY", Reals(speeds.size())),
+                                 array("VelocityZ", Reals(speeds.size()))};
+    }
+    const std::string path = folder + "porous.cgns";
+    writeFile(path, {base("Base", 3, zones)});
+    run("> load filename=" + path + "\n");
+    const double flow = 2 * std::pow(height, 3) / 6;
+    EXPECT_NEAR(calculate("massFlow", "Block 1 to Block 2"), -flow, 0.05 * flow);
+    EXPECT_NEAR(calculate("massFlow", "Block 2 to Block 1"), flow / porosity, 0.05 * flow);
+}
+
 TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
     using Layers = std::array<double, 4>; // of cells across the joint, two on each side
     struct Way {

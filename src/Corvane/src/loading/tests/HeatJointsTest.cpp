@@ -4,35 +4,6 @@
 
 using namespace yol;
 
-namespace {
-
-// Each hexahedron becomes two prisms, whose triangles lie across x.
-void cutIntoPrisms(Node& zone) {
-    const auto repeat = [](Reals& values) {
-        Reals twice;
-        for (const double value : values)
-            twice.insert(twice.end(), 2, value);
-        values = twice;
-    };
-    std::get<Longs>(zone.data)[1] *= 2;
-    for (Node& part : zone.children)
-        if (part.label == "FlowSolution_t") {
-            for (Node& field : part.children)
-                if (field.label == "DataArray_t")
-                    repeat(std::get<Reals>(field.data));
-        } else if (part.label == "Elements_t") {
-            constexpr int penta6 = 14;
-            const Longs hexahedra = std::get<Longs>(part.children[0].data);
-            Longs prisms;
-            for (size_t first = 0; first < hexahedra.size(); first += 8)
-                for (const size_t corner : {0, 3, 7, 1, 2, 6, 0, 7, 4, 1, 6, 5})
-                    prisms.push_back(hexahedra[first + corner]);
-            part = section("Cells", penta6, {1, int64_t(prisms.size() / 6)}, {connectivity(prisms)});
-        }
-}
-
-} // namespace
-
 // As much heat comes from one side as goes into the other.
 TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
     struct Way {
