@@ -577,6 +577,33 @@ TEST_F(HeatBalances, TellWhatLeavesTwoBlocksWhoseJointEndsAtACooledWall) {
     }
 }
 
+// A plate that is hottest along the joint of its ends. What its cells pass to those beside them comes from below.
+TEST_F(HeatBalances, GoOnBehindPeriodicSides) {
+    constexpr int around = 6, deep = 3, high = 4;
+    constexpr double upwards = -2; // K/m, on the whole
+    const double growth = std::acosh(2 - std::cos(2 * std::numbers::pi / around));
+    const auto temperature = [&](double x, double, double z) {
+        return 300 + upwards * z + std::cos(2 * std::numbers::pi * x / around) * std::exp(growth * z);
+    };
+    for (const int blocks : {1, 2}) {
+        Nodes zones = BlockGrid{.blocks = {blocks, 1, 1},
+                                .cells = {around / blocks, deep, high},
+                                .pressure = temperature,
+                                .isPeriodic = true}
+                          .makeZones();
+        for (Node& zone : zones)
+            for (Node& part : zone.children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    const size_t count = std::get<Reals>(part.children[1].data).size();
+                    part.children.push_back(array("ThermalConductivity", Reals(count, 1)));
+                }
+        open({base("Base", 3, zones)});
+        EXPECT_NEAR(findHeatInto("High Z") / (upwards * around * deep), 1, 1e-3) << blocks;
+        EXPECT_NEAR(findHeatInto("Low Z") / (-upwards * around * deep), 1, 1e-3) << blocks;
+    }
+}
+
 // Beyond the joint no cell lies beside an edge.
 TEST_F(HeatBalances, GoOnWhereWaterFlowsOverAStepIntoAnotherBlock) {
     constexpr int wide = 4, deep = 3, high = 4;
