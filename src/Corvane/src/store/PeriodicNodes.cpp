@@ -4,6 +4,7 @@
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/store/ThinSector.h"
 #include "yol/DataHandling/FaceKey.h"
@@ -15,11 +16,20 @@
 
 namespace yol {
 
+using NodePairs = std::vector<std::pair<int, int>>;
+
+struct PeriodicJoint {
+    uint32_t mesh, otherMesh;
+    int faceSet; // of the first
+    NodePairs nodes;
+    Turn turn{}; // from the first to the other
+};
+
 namespace {
 
 using Place = SharedNodes::Place;
 using Matrix = YOLMatrix3base<double>;
-using NodePairs = std::vector<std::pair<int, int>>;
+using Joint = PeriodicJoint;
 
 // Three directions at right angles, as columns, that a list of places tells by the ones that lie farthest apart. They
 // are found in the first list, and go through the same positions in others.
@@ -98,13 +108,6 @@ TripletD findArea(const DomainGeometry& mesh, int faceSet) {
     });
     return area;
 }
-
-struct Joint {
-    uint32_t mesh, otherMesh;
-    int faceSet; // of the first
-    NodePairs nodes;
-    Turn turn{}; // from the first to the other
-};
 
 // The mean of the nodes of a side, and these, ascending.
 struct Side {
@@ -470,6 +473,7 @@ std::shared_ptr<const PeriodicNodes> PeriodicNodes::make(const std::vector<const
                  [&](const auto&, std::vector<int> nodes) { made->sides_[joint.mesh].push_back(makeFaceKey(nodes)); });
     for (std::vector<uint64_t>& ofMesh : made->sides_)
         std::ranges::sort(ofMesh);
+    made->findFaces(meshes, joints);
     return made;
 }
 
@@ -544,6 +548,46 @@ void PeriodicNodes::measureInside(const DomainGeometry& mesh, uint32_t number, c
             inside[use / 3].places[use % 3] = float(isOnJoint ? findSteps(use / 3, TripletD(vertices[size_t(node)]))
                                                               : sums[use].first / sums[use].second);
     }
+}
+
+void PeriodicNodes::findFaces(const std::vector<const DomainGeometry*>& meshes, const std::vector<Joint>& joints) {
+    std::vector<std::map<uint64_t, OuterFaces::Face>> byNodes(meshes.size());
+    const auto forSide = [&](const Joint& joint, auto visit) {
+        const NumberedElements elements(*meshes[joint.mesh]);
+        forFaces(*meshes[joint.mesh], {joint.faceSet},
+                 [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
+                     visit(OuterFaces::Face{elements.numberOf(face.element), face.side}, nodes);
+                 });
+    };
+    for (const Joint& joint : joints)
+        forSide(joint, [&](const OuterFaces::Face& face, std::vector<int> nodes) {
+            byNodes[joint.mesh].emplace(makeFaceKey(nodes), face);
+        });
+    faces_.resize(meshes.size());
+    for (const Joint& joint : joints) {
+        const std::map<int, int> others(joint.nodes.begin(), joint.nodes.end());
+        const uint32_t turn = turns_.number(joint.turn.back());
+        forSide(joint, [&](const OuterFaces::Face& face, std::vector<int> nodes) {
+            for (int& node : nodes) {
+                const auto other = others.find(node);
+                if (other == others.end())
+                    return;
+                node = other->second;
+            }
+            if (const auto other = byNodes[joint.otherMesh].find(makeFaceKey(nodes));
+                other != byNodes[joint.otherMesh].end())
+                faces_[joint.mesh].push_back({face, joint.otherMesh, other->second, turn});
+        });
+    }
+    for (std::vector<Face>& ofMesh : faces_)
+        std::ranges::sort(ofMesh, {}, &Face::own);
+}
+
+const PeriodicNodes::Face* PeriodicNodes::findFace(size_t mesh, const OuterFaces::Face& face) const {
+    if (faces_.empty())
+        return nullptr;
+    const auto found = std::ranges::lower_bound(faces_[mesh], face, {}, &Face::own);
+    return found == faces_[mesh].end() || found->own != face ? nullptr : &*found;
 }
 
 bool PeriodicNodes::isSide(size_t mesh, std::vector<int> faceNodes) const {

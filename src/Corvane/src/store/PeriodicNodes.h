@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/OuterFaces.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/Turn.h"
 #include "yol/Geometry/TurnedVectors.h"
@@ -33,6 +34,8 @@ class Turns {
     std::array<TripletD, 4> places_;
     double close_ = 0;
 };
+
+struct PeriodicJoint;
 
 // The nodes on periodic sides, of which each lies in one place with those at the other end once the flow there is
 // turned or shifted. All copies of a sector meet at its axis.
@@ -108,6 +111,14 @@ class PeriodicNodes {
     bool hasSides(size_t mesh) const { return !sides_.empty() && !sides_[mesh].empty(); }
     bool isSide(size_t mesh, std::vector<int> faceNodes) const; // a face with a copy of the flow behind it
 
+    struct Face { // the same as another one, once that is turned
+        OuterFaces::Face own;
+        uint32_t otherMesh;
+        OuterFaces::Face other;
+        uint32_t turn;
+    };
+    const Face* findFace(size_t mesh, const OuterFaces::Face& face) const; // null for others
+
   private:
     static std::shared_ptr<const PeriodicNodes> make(const std::vector<const DomainGeometry*>& meshes,
                                                      TROVDIImp& results, const SharedNodes& shared);
@@ -118,6 +129,7 @@ class PeriodicNodes {
     }
     void findNextInside(const std::vector<const DomainGeometry*>& meshes, size_t mesh, int faceSet);
     void measureInside(const DomainGeometry& mesh, uint32_t number, const SharedNodes& shared);
+    void findFaces(const std::vector<const DomainGeometry*>& meshes, const std::vector<PeriodicJoint>& joints);
 
     static constexpr int unknown = -1, onAxis = -2;
     std::vector<SharedNodes::Place> nodes_;
@@ -127,6 +139,7 @@ class PeriodicNodes {
     Turns turns_;
     size_t overSides_ = 0;
     std::vector<std::vector<uint64_t>> sides_; // the keys of the faces of each mesh, ascending
+    std::vector<std::vector<Face>> faces_;     // of each mesh, ascending
 };
 
 } // namespace yol

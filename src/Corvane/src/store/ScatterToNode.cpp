@@ -58,10 +58,13 @@ struct ValuesAtSide {
 struct Rise {
     // The same all over the side, as that of a pressure that falls along an endless duct; nothing where it isn't. Round
     // an axis, where the copies close a circle and `pitch` is the angle of each, only an angle rises from one to the
-    // next. A velocity along a fixed axis is another one in each.
-    std::optional<float> find(std::optional<double> pitch) const {
+    // next. A velocity along a fixed axis is another one in each. A temperature isn't: where it seems so, heat enters
+    // on one side alone.
+    std::optional<float> find(std::optional<double> pitch, bool isTemperature) const {
         constexpr double rounding = 1e-6, bends = 0.025, noise = 0.5, sure = 1.5, wide = 3, uneven = 0.05;
         const double least = rounding * size, inCells = change / 2, mean = rise / double(count);
+        if (isTemperature && (pitch || deviation > noise * std::abs(rise)))
+            return 0.f;
         if (deviation > noise * change + least)
             return std::nullopt;
         if (!pitch)
@@ -83,7 +86,8 @@ struct Rise {
 
 // For each turn. `meanOf` gives what the elements around a node have in the copy that a turn leads to.
 template <class Mean>
-std::vector<std::optional<float>> findRises(const PeriodicNodes& nodes, const SharedNodes& shared, Mean meanOf) {
+std::vector<std::optional<float>> findRises(const PeriodicNodes& nodes, const SharedNodes& shared, bool isTemperature,
+                                            Mean meanOf) {
     const auto countPlaces = [&](const SharedNodes::Place& node) {
         const int64_t group = shared.findGroup(node);
         return group < 0 ? 1 : shared[size_t(group)].size();
@@ -128,7 +132,8 @@ std::vector<std::optional<float>> findRises(const PeriodicNodes& nodes, const Sh
     std::vector<std::optional<float>> rises;
     for (uint32_t turn = 0; turn < sums.size(); ++turn)
         rises.push_back(sums[turn].find(
-            nodes.getTurns().closesCircle(turn) ? std::optional(nodes.getTurns()[turn].angle()) : std::nullopt));
+            nodes.getTurns().closesCircle(turn) ? std::optional(nodes.getTurns()[turn].angle()) : std::nullopt,
+            isTemperature));
     return rises;
 }
 
@@ -399,8 +404,9 @@ std::vector<ScatterToNode::PeriodicMean> ScatterToNode::findPeriodicMeans() cons
         return whole;
     };
     // A velocity doesn't grow from copy to copy.
-    const auto rises = isVector ? std::vector<std::optional<float>>(nodes->getTurns().size(), 0.f)
-                                : findRises(*nodes, *shared, wholeMeanOf);
+    const auto rises = isVector
+                           ? std::vector<std::optional<float>>(nodes->getTurns().size(), 0.f)
+                           : findRises(*nodes, *shared, SharedNodes::isTemperature(getName(), results_), wholeMeanOf);
     std::vector<PeriodicMean> means(nodes->size());
     parallelFor(nodes->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {

@@ -83,16 +83,20 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                                         const Sharing* held) const {
     constexpr int steps = 4;
     std::vector<float> flows = intoSolids;
-    const auto flowOnSideOf = [&](const std::vector<float>& all, const Open& open, size_t cell) {
-        for (const Open& other : sides_.opensOf(cell))
-            if (other.faceSet == open.faceSet && SideCells::cosine(other.area, open.area) > SideCells::alike)
+    struct Beside { // a cell, and the area of the open face as it would be there
+        uint32_t cell;
+        Triplet area;
+    };
+    const auto flowOnSideOf = [&](const std::vector<float>& all, const Open& open, const Beside& beside) {
+        for (const Open& other : sides_.opensOf(beside.cell))
+            if (other.faceSet == open.faceSet && SideCells::cosine(other.area, beside.area) > SideCells::alike)
                 return all[size_t(&other - sides_.opens.data())];
         return unknown;
     };
     constexpr float most = 0.5f; // that it changes by to the next cell: more is the end of a hot spot
-    const auto goesOn = [&](const Open& open, size_t cell, size_t next) {
+    const auto goesOn = [&](const Open& open, const Beside& beside, const Beside& next) {
         const std::vector<float>& all = held ? held->flows : flows;
-        const float flow = flowOnSideOf(all, open, cell);
+        const float flow = flowOnSideOf(all, open, beside);
         return std::abs(flow - flowOnSideOf(all, open, next)) < most * std::abs(flow);
     };
     const auto findTold = [&](const Open& open) {
@@ -112,14 +116,17 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
         if (!sides_.besidesOf(open).empty())
             return count > 0 ? sum / count : unknown;
         for (const Link& link : sides_.linksOf(open.cell)) {
-            const float flow = flowOnSideOf(flows, open, link.cell);
+            const Beside beside{link.cell, sides_.turnInto(link, open.area)};
+            const float flow = flowOnSideOf(flows, open, beside);
             if (std::isnan(flow))
                 continue;
-            const Link* next = sides_.findNext(link);
             sum += flow;
-            if (next && goesOn(open, link.cell, next->cell))
-                sum += (flow - flowOnSideOf(flows, open, next->cell)) * link.way.length() / next->way.length();
             ++count;
+            if (const Link* after = sides_.findNext(link)) {
+                const Beside next{after->cell, sides_.turnInto(*after, beside.area)};
+                if (goesOn(open, beside, next))
+                    sum += (flow - flowOnSideOf(flows, open, next)) * link.way.length() / after->way.length();
+            }
         }
         return count > 0 ? sum / count : unknown;
     };
@@ -526,18 +533,26 @@ void CellBalances::correctNodes(const std::vector<Field>& fields, const std::vec
         if (i == 0 || sides_.corners[i].place() != sides_.corners[i - 1].place())
             starts.push_back(i);
     starts.push_back(sides_.corners.size());
+    const PeriodicNodes& periodic = *sides_.periodic;
     parallelFor(starts.size() - 1, 1 << 10, [&](size_t begin, size_t end) {
         SlopesAcrossSides across;
+        const auto add = [&](std::span<const SideCells::Corner> corners, uint32_t turn) {
+            for (const SideCells::Corner& corner : corners) {
+                const bool isClosed = corner.open >= sides_.opens.size();
+                const Triplet& area =
+                    isClosed ? sides_.closed[corner.open - sides_.opens.size()] : sides_.opens[corner.open].area;
+                if (const float slope = isClosed ? 0 : slopes[corner.open]; !std::isnan(slope))
+                    across.add(turn == Turns::none ? area : periodic.getTurns()[turn].value(area), slope);
+            }
+        };
         for (size_t n = begin; n < end; ++n) {
             across.clear();
-            for (size_t i = starts[n]; i < starts[n + 1]; ++i) {
-                const size_t open = sides_.corners[i].open;
-                if (open >= sides_.opens.size())
-                    across.add(sides_.closed[open - sides_.opens.size()], 0);
-                else if (!std::isnan(slopes[open]))
-                    across.add(sides_.opens[open].area, slopes[open]);
-            }
             const SideCells::Corner& node = sides_.corners[starts[n]];
+            add(std::span(sides_.corners).subspan(starts[n], starts[n + 1] - starts[n]), Turns::none);
+            for (const auto& [copy, turn] : periodic.findCopies({node.mesh, node.node}))
+                add(std::ranges::equal_range(sides_.corners, std::pair(copy.mesh, copy.vertex), {},
+                                             &SideCells::Corner::place),
+                    turn);
             across.writeTo((*fields[node.mesh].slopes)[node.node]);
         }
     });

@@ -20,10 +20,11 @@ class CellBalances {
         TripletYOLVector* slopes = nullptr;                // at the nodes
     };
 
-    // Cells of one material go on beyond the contacts. What passes those of all solids is told by the temperatures and
-    // conductivities on both sides.
-    CellBalances(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids)
-        : sides_(domains, contacts, solids) {}
+    // Cells of one material go on beyond the contacts and periodic sides. What passes those of all solids is told by
+    // the temperatures and conductivities on both sides.
+    CellBalances(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids,
+                 std::shared_ptr<const PeriodicNodes> periodic)
+        : sides_(domains, contacts, solids, std::move(periodic)) {}
 
     struct Slopes {               // in one domain
         TripletYOLVector onFaces; // outer ones; empty where nothing is corrected

@@ -62,7 +62,8 @@ CellFlows::Passage CellFlows::findPassage(size_t cell, const Link& link) const {
     for (size_t c = 0; c < 3; ++c) {
         TripletD one;
         one[c] = 1;
-        const Flow own = findFlow(cell, link, {0, one, {}}), beyond = findFlow(cell, link, {0, {}, one});
+        const Flow own = findFlow(cell, link, {0, one, {}}),
+                   beyond = findFlow(cell, link, {0, {}, sides.turnFrom(link, one)});
         passage.heatBySlope[c] = float(own.heat);
         passage.changeBySlope[c] = float(own.change);
         passage.heatBySlopeBeyond[c] = float(beyond.heat);

@@ -63,7 +63,7 @@ struct CellFlows {
     Flow findFlow(size_t cell, const Link& link) const {
         const TripletD slope(slopes[cell]), slopeBeyond(slopes[link.cell]);
         if (passages.empty())
-            return findFlow(cell, link, {findDifference(cell, link), slope, slopeBeyond});
+            return findFlow(cell, link, {findDifference(cell, link), slope, sides.turnFrom(link, slopeBeyond)});
         const Passage& passage = passages[size_t(&link - sides.links.data())];
         const Flow ofSlopes = passage.findPartOf(slope, slopeBeyond);
         return {passage.withoutSlopes.heat + ofSlopes.heat, passage.withoutSlopes.change + ofSlopes.change};

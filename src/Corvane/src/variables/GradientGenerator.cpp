@@ -573,6 +573,15 @@ bool goesOn(const PeriodicNodes& periodic, const std::vector<std::unique_ptr<Sou
     return 2 * same > count;
 }
 
+// None where the values don't go on.
+std::shared_ptr<const PeriodicNodes> findPeriodicNodes(const std::vector<DomainGeometry*>& meshes,
+                                                       const std::vector<std::unique_ptr<Source>>& sources,
+                                                       const Joints& joints, TROVDIImp& results) {
+    static const auto none = std::make_shared<const PeriodicNodes>();
+    const auto found = PeriodicNodes::find({meshes.begin(), meshes.end()}, results, joints.getNodes());
+    return goesOn(*found, sources) ? found : none;
+}
+
 // Null when there are no periodic sides.
 std::shared_ptr<const PeriodicCopies> findPeriodicCopies(const std::vector<DomainGeometry*>& meshes,
                                                          const std::vector<std::unique_ptr<Source>>& sources,
@@ -586,8 +595,8 @@ std::shared_ptr<const PeriodicCopies> findPeriodicCopies(const std::vector<Domai
             valued[i] = nullptr;
     if (!joints.getNodes() || std::ranges::count(valued, nullptr) == int64_t(valued.size()))
         return nullptr;
-    const Nodes periodic = PeriodicNodes::find({meshes.begin(), meshes.end()}, results, joints.getNodes());
-    if (periodic->size() == 0 || !goesOn(*periodic, sources))
+    const Nodes periodic = findPeriodicNodes(meshes, sources, joints, results);
+    if (periodic->size() == 0)
         return nullptr;
     const auto& copies = known.get({periodic, valued}, [&] {
         std::vector<std::vector<int>> nodes(meshes.size());
@@ -703,13 +712,14 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
     if (std::ranges::count(domains, nullptr, &CellBalances::Domain::mesh) == int64_t(domains.size()))
         return;
     using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
-    using Key = std::pair<Nodes, std::vector<CellBalances::Domain>>;
+    using Key = std::tuple<Nodes, std::shared_ptr<const PeriodicNodes>, std::vector<CellBalances::Domain>>;
     auto& kept = getKept<LastUsed<Key, std::shared_ptr<const CellBalances>>>(meshes);
-    const auto& balances = kept.get({joints.getNodes(), domains}, [&] {
+    const auto periodic = findPeriodicNodes(meshes, sources, joints, results);
+    const auto& balances = kept.get({joints.getNodes(), periodic, domains}, [&] {
         const std::vector<const DomainGeometry*> all(meshes.begin(), meshes.end());
         const auto solids = SharedNodes::find(all, results, name, SharedNodes::Common::values);
         return std::make_shared<const CellBalances>(domains, *JointFaces::find(all, joints.getNodes(), results),
-                                                    *JointFaces::find(all, solids, results));
+                                                    *JointFaces::find(all, solids, results), periodic);
     });
     gradients.corrected = balances->extend(fields);
     gradients.inCells.resize(meshes.size());

@@ -315,7 +315,8 @@ class SideCells::Builder {
         const TripletYOLVector& vertices = made_.domains[m].mesh->getVertices();
         const size_t begin = faces_.size();
         for (size_t i = first; i < last; ++i)
-            if (contacts_.getContacts(m, outer[i].element, outer[i].side).empty() && !isClosed(m, outer[i]))
+            if (contacts_.getContacts(m, outer[i].element, outer[i].side).empty() && !isClosed(m, outer[i]) &&
+                !made_.periodic->findFace(m, outer[i]))
                 faces_.push_back(
                     {m, uint32_t(i), element.getAreaVectorForFace(outer[i].side, vertices),
                      Triplet(
@@ -348,10 +349,12 @@ class SideCells::Builder {
         for (int side = 0; side < element.getNumFaces(); ++side) {
             const FacePolygon face(element.getFace(side), element.getVertices(), vertices.data());
             const TripletD toFace = face.centreOfArea() - origin - centre, area = outwards(face.areaVector(), toFace);
-            const auto add = [&](uint32_t otherMesh, uint32_t other, const TripletD& there, double part) {
-                if (const Link link = makeLink(there - centre, toFace, area, part); link.isThrough())
+            const auto add = [&](uint32_t otherMesh, uint32_t other, const TripletD& there, double part,
+                                 uint32_t turn = Turns::none) {
+                if (Link link = makeLink(there - centre, toFace, area, part); link.isThrough()) {
+                    link.turn = turn;
                     found.push_back({otherMesh, other, link});
-                else
+                } else
                     isComplete = false;
             };
             if (const EndOfRow other = findBeyond({element, cell.element, side}, around); other.element) {
@@ -368,7 +371,14 @@ class SideCells::Builder {
                         double(contact.part));
             }
             const OuterFaces& faces = *outer_[cell.mesh];
-            if (contacts.empty()) {
+            if (!contacts.empty())
+                continue;
+            if (const PeriodicNodes::Face* periodic = made_.periodic->findFace(cell.mesh, {cell.element, side})) {
+                isComplete &= made_.domains[periodic->otherMesh].mesh != nullptr;
+                if (isComplete)
+                    add(periodic->otherMesh, periodic->other.element, centre + toFace + findWayBehind(*periodic), 1,
+                        periodic->turn);
+            } else {
                 isComplete &= faces.find({cell.element, side}) < faces.size();
                 if (isClosed(cell.mesh, {cell.element, side}))
                     add(cell.mesh, cell.element, centre + area * (2 * toFace.dot(area) / area.dot(area)), 1);
@@ -384,6 +394,14 @@ class SideCells::Builder {
         isComplete &= outer.size() - size_t(onSlice) == (number < made_.atSides ? made_.opensOf(number).size() : 0);
         cell.volume = isComplete ? float(std::abs(element.volume(vertices))) : 0;
         return found;
+    }
+
+    // From the middle of a periodic side to that of the cell behind it.
+    TripletD findWayBehind(const PeriodicNodes::Face& side) const {
+        const Shape element = elements_.at(side.otherMesh)[side.other.element];
+        const TripletYOLVector& vertices = made_.domains[side.otherMesh].mesh->getVertices();
+        const FacePolygon face(element.getFace(side.other.side), element.getVertices(), vertices.data());
+        return made_.periodic->getTurns()[side.turn].direction(wayToCentre(element, vertices, face.centreOfArea()));
     }
 
     static Link makeLink(const TripletD& way, const TripletD& toFace, const TripletD& area, double part) {
@@ -472,8 +490,9 @@ class SideCells::Builder {
     std::vector<Surroundings> meshes_;
 };
 
-SideCells::SideCells(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids)
-    : domains(domains) {
+SideCells::SideCells(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids,
+                     std::shared_ptr<const PeriodicNodes> periodic)
+    : periodic(std::move(periodic)), domains(domains) {
     Builder builder(*this, contacts, solids);
     builder.findOpenFaces();
     builder.findLinks();
@@ -490,8 +509,9 @@ float SideCells::cosine(const Triplet& a, const Triplet& b) {
 const SideCells::Link* SideCells::findNext(const Link& link) const {
     const Link* best = nullptr;
     float straightest = alike;
+    const Triplet way = turnInto(link, link.way);
     for (const Link& next : linksOf(link.cell))
-        if (const float straight = cosine(link.way, next.way); straight > straightest) {
+        if (const float straight = cosine(way, next.way); straight > straightest) {
             straightest = straight;
             best = &next;
         }
@@ -528,7 +548,7 @@ void SideCells::findBent() {
             for (const Link& link : linksOf(i)) {
                 const float way = link.way.length();
                 const float sag = link.cell < balanced && height < thin * way
-                                      ? findSag(way, std::abs(cosine(widest, findWidest(link.cell))))
+                                      ? findSag(way, std::abs(cosine(turnInto(link, widest), findWidest(link.cell))))
                                       : 0;
                 cell.isBent |=
                     sag > flat * height || link.isGrazing() || (cell.isTetrahedron && height < thinnest * way);
@@ -562,7 +582,12 @@ bool SideCells::standsAlike(size_t cell, const std::vector<Triplet>& normals) co
 // block one gains what the other lacks. Where there are none, many cells get it right together.
 std::vector<SideCells::Teller> SideCells::findTellersOf(size_t cell) const {
     std::vector<Teller> found, others;
-    const std::vector<Triplet> normals = findNormals(cell);
+    const std::vector<Triplet> own = findNormals(cell);
+    const auto turnAllInto = [&](const Link& link, std::vector<Triplet> normals) {
+        for (Triplet& normal : normals)
+            normal = turnInto(link, normal);
+        return normals;
+    };
     const auto mayTell = [&](uint32_t other) {
         return other < balanced && other != cell && cells[other].mesh == cells[cell].mesh &&
                cells[other].isSlice == cells[cell].isSlice;
@@ -570,6 +595,7 @@ std::vector<SideCells::Teller> SideCells::findTellersOf(size_t cell) const {
     for (const Link& link : linksOf(cell)) {
         if (!mayTell(link.cell))
             continue;
+        const std::vector<Triplet> normals = turnAllInto(link, own);
         const bool areWhole = !cells[cell].isSplit && !cells[link.cell].isSplit;
         if (areWhole || standsAlike(link.cell, normals)) {
             const Link* next = findNext(link);
@@ -581,7 +607,8 @@ std::vector<SideCells::Teller> SideCells::findTellersOf(size_t cell) const {
         others.push_back({link.cell, link.cell, 0});
         for (const Link& beyond : linksOf(link.cell))
             if (mayTell(beyond.cell))
-                (standsAlike(beyond.cell, normals) ? found : others).push_back({beyond.cell, beyond.cell, 0});
+                (standsAlike(beyond.cell, turnAllInto(beyond, normals)) ? found : others)
+                    .push_back({beyond.cell, beyond.cell, 0});
     }
     return found.empty() ? others : found;
 }

@@ -3,11 +3,12 @@
 #include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/OuterFaces.h"
+#include "Corvane/src/store/PeriodicNodes.h"
 
 namespace yol {
 
 // The cells at the sides of meshes and some rows inwards, and the faces through which heat flows: from one cell to the
-// next, also beyond contacts, and out of them.
+// next, also beyond contacts and periodic sides, and out of them.
 class SideCells {
   public:
     static constexpr uint32_t none = UINT32_MAX;
@@ -28,12 +29,13 @@ class SideCells {
         bool isSplit = false; // not a hexahedron: several of them take the place of one
         bool isBent = false;  // by much of its height, or very flat: its nodes tell its slope best
     };
-    struct Link {         // through a face
-        uint32_t cell;    // the own one where the face is closed: what lies beyond is as in a mirror
-        Triplet way;      // to the other cell
-        Triplet area;     // outwards
-        Triplet toMiddle; // of the face
-        float inOwn;      // the part of the way in the own cell
+    struct Link {                    // through a face
+        uint32_t cell;               // the own one where the face is closed: what lies beyond is as in a mirror
+        Triplet way;                 // to the other cell
+        Triplet area;                // outwards
+        Triplet toMiddle;            // of the face
+        float inOwn;                 // the part of the way in the own cell
+        uint32_t turn = Turns::none; // that takes the other cell there
         bool isThrough() const { return inOwn > 0 && inOwn < 1; } // whether the face lies between the cells
         // Whether the way runs nearly along the face.
         bool isGrazing() const { return cosine(way, area) < 0.3f; }
@@ -57,8 +59,9 @@ class SideCells {
         float ratio;           // of the ways
     };
 
-    // `contacts`: of one material. `solids`: also of others.
-    SideCells(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids);
+    // `contacts`: of one material. `solids`: also of others. `periodic`: where the field goes on as at the other end.
+    SideCells(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids,
+              std::shared_ptr<const PeriodicNodes> periodic);
 
     std::span<const Link> linksOf(size_t cell) const {
         return {links.data() + cells[cell].links, links.data() + cells[cell + 1].links};
@@ -85,10 +88,18 @@ class SideCells {
     bool isKnown(size_t cell) const { return cells[cell].volume > 0; }
     // The next cell in the direction of a link; none at the end of the row.
     const Link* findNext(const Link& link) const;
+    // A direction here, as the cell at the end of a link has it, and one there as it is here.
+    Triplet turnInto(const Link& link, const Triplet& here) const {
+        return link.turn == Turns::none ? here : periodic->getTurns()[link.turn].back().value(here);
+    }
+    TripletD turnFrom(const Link& link, const TripletD& there) const {
+        return link.turn == Turns::none ? there : periodic->getTurns()[link.turn].direction(there);
+    }
 
     static constexpr float sameSide = 0.7f, alike = 0.9f; // cosines of directions
     static float cosine(const Triplet& a, const Triplet& b);
 
+    std::shared_ptr<const PeriodicNodes> periodic;
     std::vector<Domain> domains;
     std::vector<Cell> cells; // those with open faces come first, one more ends them
     std::vector<Link> links;

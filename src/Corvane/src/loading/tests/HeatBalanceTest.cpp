@@ -577,6 +577,38 @@ TEST_F(HeatBalances, TellWhatLeavesTwoBlocksWhoseJointEndsAtACooledWall) {
     }
 }
 
+// A plate that is heated along the joint of its ends, on both sides of it or on one. All waves of which that is made
+// up are balanced from cell to cell, and add nothing on the whole.
+TEST_F(HeatBalances, GoOnBehindPeriodicSides) {
+    constexpr int around = 6, deep = 3, high = 4;
+    constexpr double upwards = -2; // K/m, on the whole
+    for (const auto& [blocks, hottest] : {std::pair(1, 0.), {2, 0.}, {1, 0.5}}) {
+        const auto temperature = [&](double x, double, double z) {
+            double sum = 300 + upwards * z;
+            for (int waves = 1; waves <= around / 2; ++waves) {
+                const double wave = 2 * std::numbers::pi * waves / around, growth = std::acosh(2 - std::cos(wave));
+                sum += 20 * std::cos(wave * (x - hottest)) * std::exp(growth * (z - high));
+            }
+            return sum;
+        };
+        Nodes zones = BlockGrid{.blocks = {blocks, 1, 1},
+                                .cells = {around / blocks, deep, high},
+                                .pressure = temperature,
+                                .isPeriodic = true}
+                          .makeZones();
+        for (Node& zone : zones)
+            for (Node& part : zone.children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    const size_t count = std::get<Reals>(part.children[1].data).size();
+                    part.children.push_back(array("ThermalConductivity", Reals(count, 1)));
+                }
+        open({base("Base", 3, zones)});
+        EXPECT_NEAR(findHeatInto("High Z") / (upwards * around * deep), 1, 1e-3) << blocks << " " << hottest;
+        EXPECT_NEAR(findHeatInto("Low Z") / (-upwards * around * deep), 1, 1e-3) << blocks << " " << hottest;
+    }
+}
+
 // Beyond the joint no cell lies beside an edge.
 TEST_F(HeatBalances, GoOnWhereWaterFlowsOverAStepIntoAnotherBlock) {
     constexpr int wide = 4, deep = 3, high = 4;
