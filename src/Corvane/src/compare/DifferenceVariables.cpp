@@ -28,6 +28,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -167,6 +168,26 @@ void addMissing(const Names& more, Names& names) {
             names.push_back(name);
 }
 
+// Whether no face reaches into another flow there, as beside a wall that has moved.
+bool liesInSameFlows(const Geometry& part, const Names& domains) {
+    constexpr float little = 0.05f; // of the way to the middle of a face: its corners may lie between two flows
+    const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
+    if (!flows->isAny())
+        return true;
+    const std::vector<int> ofVertices = flows->listFlows(*part.getInterpolant());
+    const std::vector<std::span<const int>> faces = listFaces(part);
+    TripletYOLVector corners;
+    std::vector<int> own;
+    for (size_t i = 0; i < faces.size(); ++i)
+        for (const int vertex : faces[i]) {
+            const Triplet corner = part.getVertices()[size_t(vertex)];
+            corners.push_back(corner + (part.getFaceCenters()[i] - corner) * little);
+            own.push_back(ofVertices[size_t(vertex)]);
+        }
+    const std::unique_ptr<HybridInterpolant> there = DomainGeometryBase::makeExternalInterpolant(corners, domains);
+    return !there || flows->findThoseInOthers(own, *there).empty();
+}
+
 // Gives the twin of a part at the same place in space what the other case shows there on faces: those of the same plane
 // or of its boundaries, whatever they are called, and of elements where it has none.
 void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domains, const std::string& variable,
@@ -178,7 +199,7 @@ void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domain
     };
     if (takeAll(findShownTwins(part, domains)) || (isBoundary && takeAll(findBoundariesAt(part, domains))))
         return;
-    if (std::ranges::count(areElsewhere, 1) == 0 && !SeparateFlows::find()->isAny()) // elements tell no flow
+    if (std::ranges::count(areElsewhere, 1) == 0 && liesInSameFlows(part, domains)) // elements tell no flow
         addValuesOfElements(twin);
 }
 
