@@ -466,8 +466,14 @@ const DifferenceVariables::Boundaries& DifferenceVariables::findBoundaries(const
             return !boundary || !RegionUtilities::isWall(*boundary);
         });
     std::vector<UnmovedBoundaries::Boundary> found;
-    std::vector<std::pair<const Geometry*, const MovedBoundary*>> walls;
+    struct Wall {
+        const Geometry* part;
+        const MovedBoundary* there;
+        bool hasAsMany; // fins, or whatever it is made of
+    };
+    std::vector<Wall> walls;
     std::list<MovedBoundary> ofOtherNames;
+    const auto hasMoved = [](const MovedBoundary& there) { return std::ranges::count(there.hasStayed, 0) > 0; };
     for (const Geometry* part : parts) {
         const auto* const nodes = dynamic_cast<const VertexInterpolant*>(part->getInterpolant());
         if (!nodes)
@@ -475,7 +481,7 @@ const DifferenceVariables::Boundaries& DifferenceVariables::findBoundaries(const
         if (transfer.isFirstTwin)
             if (const MovedBoundary& there = findBoundary(*part, transfer); there.way) {
                 found.push_back({nodes, &there});
-                walls.emplace_back(part, &there);
+                walls.push_back({part, &there, !hasMoved(there) || hasAsManyInOtherCase(*part)});
                 continue;
             }
         found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, transfer.sources))});
@@ -489,11 +495,11 @@ const DifferenceVariables::Boundaries& DifferenceVariables::findBoundaries(const
                                      : DataStorage::instance()->getGeometry(domain);
     transfer.boundaries =
         std::make_unique<Boundaries>(UnmovedBoundaries(found, transfer.nodeCount, inOneFrame), MovedWalls(flow));
-    for (const auto& [wall, boundary] : walls)
-        transfer.boundaries->moved.add(*wall, *boundary, inOneFrame);
-    transfer.haveWallsMoved = std::ranges::any_of(found, [](const UnmovedBoundaries::Boundary& boundary) {
-        return std::ranges::count(boundary.there->hasStayed, 0) > 0;
-    });
+    for (const auto& [part, boundary, hasAsMany] : walls)
+        transfer.boundaries->moved.add(*part, *boundary, inOneFrame, hasAsMany);
+    transfer.haveWallsMoved =
+        std::ranges::any_of(ofOtherNames, hasMoved) ||
+        std::ranges::any_of(walls, [&](const Wall& wall) { return wall.hasAsMany && hasMoved(*wall.there); });
     return *transfer.boundaries;
 }
 

@@ -16,7 +16,7 @@ MovedWalls::MovedWalls(const Geometry* flow) : flow_(flow) {
         flow_->prepareSearch(); // before many threads ask
 }
 
-void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Names& inOneFrame) {
+void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Names& inOneFrame, bool mayBeFar) {
     const TripletYOLVector &points = wall.getVertices(), &normals = wall.getVertexNormals();
     constexpr float little = 0.02f; // of the wall
     const float farthest = little * wall.getExtents().diagonal();
@@ -26,7 +26,8 @@ void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Nam
     float greatest = 0;
     for (size_t i = 0; i < points.size(); ++i) {
         const int domain = there.way->getDomainNumber(i);
-        if (domain < 0 || std::ranges::count(inOneFrame, domains[size_t(domain)]) == 0)
+        if (domain < 0 || std::ranges::count(inOneFrame, domains[size_t(domain)]) == 0 ||
+            (!mayBeFar && (points[i] - places[i]).length() > farthest))
             places[i] = Triplet::undefined();
         else if (!there.hasStayed[i])
             greatest = std::max(greatest, depths[i] = (points[i] - places[i]).dot(normals[i]));

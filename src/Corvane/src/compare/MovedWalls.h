@@ -13,8 +13,9 @@ class MovedWalls {
     // `flow`: the domain's mesh, which outlives this. Null for a solid, and where walls turn into other passages.
     explicit MovedWalls(const Geometry* flow);
 
-    // Outlived by the wall's mesh. Only what lies in the domains `inOneFrame` counts.
-    void add(const Geometry& wall, const MovedBoundary& there, const Names& inOneFrame);
+    // Outlived by the wall's mesh. Only what lies in the domains `inOneFrame` counts, and unless the wall `mayBeFar`, what
+    // has hardly moved.
+    void add(const Geometry& wall, const MovedBoundary& there, const Names& inOneFrame, bool mayBeFar);
 
     // Adds the points that `way` leads to a place behind such a wall. They have their twins on the wall itself. Returns
     // those, ascending, that have none as the wall has moved farther. `some`: the numbers of those of this domain; none

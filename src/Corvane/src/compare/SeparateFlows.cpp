@@ -18,6 +18,7 @@
 
 #include <atomic>
 #include <numeric>
+#include <ranges>
 #include <set>
 
 namespace yol {
@@ -204,8 +205,8 @@ std::map<Pair, double> measureShared(FlowsOfCase& first, FlowsOfCase& second) {
     return shared;
 }
 
-// Each flow has one twin, that with which it shares most. What has none left, as one that a closed valve has cut off,
-// isn't told from any.
+// Each flow has one twin, that with which it shares most. None where a case has more flows than the other one: of the
+// gaps between six fins and those between five, nothing tells which belong together.
 std::vector<Pair> findTwins(const std::map<Pair, double>& shared) {
     std::vector<std::pair<double, Pair>> bySize;
     for (const auto& [pair, volume] : shared)
@@ -216,7 +217,11 @@ std::vector<Pair> findTwins(const std::map<Pair, double>& shared) {
         if (std::ranges::none_of(
                 twins, [&](const Pair& twin) { return twin.first == pair.first || twin.second == pair.second; }))
             twins.push_back(pair);
-    return twins;
+    const auto isAlone = [&](const Pair& pair) {
+        return std::ranges::count(twins, pair.first, &Pair::first) == 0 ||
+               std::ranges::count(twins, pair.second, &Pair::second) == 0;
+    };
+    return std::ranges::any_of(std::views::keys(shared), isAlone) ? std::vector<Pair>() : twins;
 }
 
 } // namespace

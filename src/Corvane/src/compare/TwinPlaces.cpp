@@ -405,6 +405,42 @@ bool isWall(const Geometry& part) {
             (PostGeometryVariableProvider::isWallSurface(**own) && !GeometryInfo::isPlaneOfSymmetry(**own)));
 }
 
+// The nearest place that looks the same way. Undefined when there is none.
+Triplet findNearest(const std::vector<Geometry*>& parts, const Triplet& point, const Triplet& normal) {
+    Triplet nearest = Triplet::undefined(), place;
+    std::vector<float> weights;
+    double distance = std::numeric_limits<float>::max();
+    for (const Geometry* part : parts)
+        if (part->findNearestFaceAgainst(-normal, distance, point, place, weights).isValid()) {
+            nearest = place;
+            distance = (place - point).length();
+        }
+    return nearest;
+}
+
+// The share of a wall's area whose nearest place on the other one is nearer to another part of this wall, as that of one
+// more fin is.
+double measureThoseWithoutTwin(const std::vector<Geometry*>& wall, const std::vector<Geometry*>& other) {
+    constexpr size_t enough = 1 << 12; // faces: of a large wall, some from all over it tell
+    constexpr float mostOfWay = 0.5f;
+    double without = 0, all = 0;
+    for (const Geometry* part : wall) {
+        const auto count = size_t(part->getNumFaces()), step = 1 + count / enough;
+        for (size_t i = 0; i < count; i += step) {
+            const Triplet &middle = part->getFaceCenters()[i], &normal = part->getFaceNormals()[i];
+            const double area = part->getFaceAreas()[i] * double(step);
+            all += area;
+            const Triplet there = findNearest(other, middle, normal);
+            if (there.isUndefined())
+                continue;
+            const Triplet back = findNearest(wall, there, normal);
+            if (std::abs((back - middle).dot(normal)) > mostOfWay * (there - middle).length())
+                without += area;
+        }
+    }
+    return all > 0 ? without / all : 0;
+}
+
 // Of the vertices that have no place.
 double getMissingArea(const Geometry& part, const MovedBoundary& there) {
     double missing = 0;
@@ -556,6 +592,12 @@ bool isWholeInOtherCase(const Geometry& part) {
             little * part.getFaceAreas().getSum();
     }
     return known->second;
+}
+
+bool hasAsManyInOtherCase(const Geometry& wall) {
+    constexpr double little = 0.005; // of the area: a wall may end elsewhere, or bend
+    const std::vector<Geometry*> own = findParts(wall.getName()), others = findPartsOfTwin(wall);
+    return measureThoseWithoutTwin(own, others) <= little && measureThoseWithoutTwin(others, own) <= little;
 }
 
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains) {

@@ -45,6 +45,9 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, co
 // Whether the other case has all of a boundary. An opening has its size there. The shape of a wall may have changed,
 // but neither an end nor a fin is missing.
 bool isWholeInOtherCase(const Geometry& part);
+// Whether both have as many of what a wall is made of, as fins or vanes. Else the nearest one may be another one, which
+// hasn't moved here.
+bool hasAsManyInOtherCase(const Geometry& wall);
 // The same as findOnMovedBoundary on all their boundaries, for points that haven't moved: each takes the first that
 // goes through it.
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains);
