@@ -36,7 +36,7 @@ void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Nam
         return;
     constexpr float rounding = 1.01f; // for points that lie on the wall there
     wall.getFaceTree();               // before many threads search
-    walls_.push_back({&wall, there.way, std::move(places), std::move(depths), rounding * greatest, farthest});
+    walls_.push_back({&wall, there.way, std::move(places), std::move(depths), rounding * greatest, farthest, mayBeFar});
 }
 
 // Where the edge of a wall is near, the flow goes around it from one side to the other: a door in a partition, a flap
@@ -139,10 +139,12 @@ std::vector<size_t> MovedWalls::bringBack(const std::vector<size_t>& some, const
 std::vector<char> MovedWalls::findThoseBehind(const TripletYOLVector& places) const {
     std::vector<char> areBehind(places.size());
     parallelFor(places.size(), 512, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            areBehind[i] = findWallBefore(
-                               places[i], [&] { return places[i]; }, TripletD(places[i]), behindWall)
-                               .wall != nullptr;
+        for (size_t i = begin; i < end; ++i) {
+            const Wall* const wall = findWallBefore(
+                                         places[i], [&] { return places[i]; }, TripletD(places[i]), behindWall)
+                                         .wall;
+            areBehind[i] = wall && wall->mayBeFar;
+        }
     });
     return areBehind;
 }

@@ -37,6 +37,7 @@ class MovedWalls {
         std::vector<float> depths; // by vertex: how far the wall has moved into the flow
         float greatest;
         float farthest; // from which its own places are twins of points beside it
+        bool mayBeFar;
     };
     struct PlaceOnWall {
         const Wall* wall = nullptr;
