@@ -43,6 +43,7 @@
 
 #include <atomic>
 #include <list>
+#include <ranges>
 
 namespace yol {
 
@@ -188,6 +189,20 @@ bool liesInSameFlows(const Geometry& part, const Names& domains) {
     return !there || flows->findThoseInOthers(own, *there).empty();
 }
 
+// Whether the other case has something there, as it has behind a plate that has moved but not behind an outer wall.
+bool areInDomains(const std::vector<char>& areElsewhere, const Geometry& part, const Names& domains) {
+    constexpr double atBends = 0.002; // of the faces: two meshes cut a bent wall short in different places
+    TripletYOLVector middles;
+    for (size_t i = 0; i < areElsewhere.size(); ++i)
+        if (areElsewhere[i])
+            middles.push_back(part.getFaceCenters()[i]);
+    const std::unique_ptr<HybridInterpolant> there =
+        middles.empty() ? nullptr : DomainGeometryBase::makeExternalInterpolant(middles, domains);
+    const auto isInside = [&](size_t i) { return there->getDomainNumber(i) >= 0; };
+    return there && double(std::ranges::count_if(std::views::iota(size_t(0), middles.size()), isInside)) >
+                        atBends * double(areElsewhere.size());
+}
+
 // Gives the twin of a part at the same place in space what the other case shows there on faces: those of the same plane
 // or of its boundaries, whatever they are called, and of elements where it has none.
 void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domains, const std::string& variable,
@@ -199,7 +214,7 @@ void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domain
     };
     if (takeAll(findShownTwins(part, domains)) || (isBoundary && takeAll(findBoundariesAt(part, domains))))
         return;
-    if (std::ranges::count(areElsewhere, 1) == 0 && liesInSameFlows(part, domains)) // elements tell no flow
+    if (!areInDomains(areElsewhere, part, domains) && liesInSameFlows(part, domains)) // elements tell no flow
         addValuesOfElements(twin);
 }
 
