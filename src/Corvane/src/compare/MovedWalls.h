@@ -13,8 +13,8 @@ class MovedWalls {
     // `flow`: the domain's mesh, which outlives this. Null for a solid, and where walls turn into other passages.
     explicit MovedWalls(const Geometry* flow);
 
-    // Outlived by the wall's mesh. Only what lies in the domains `inOneFrame` counts, and unless the wall `mayBeFar`, what
-    // has hardly moved.
+    // Outlived by the wall's mesh. Only what lies in the domains `inOneFrame` counts, and unless the wall `mayBeFar`,
+    // what has hardly moved.
     void add(const Geometry& wall, const MovedBoundary& there, const Names& inOneFrame, bool mayBeFar);
 
     // Adds the points that `way` leads to a place behind such a wall. They have their twins on the wall itself. Returns

@@ -178,15 +178,17 @@ Samples takeSamples(FlowsOfCase& flows, size_t number) {
     return samples;
 }
 
-// The volume that flows of both cases share. Where domains bear one name it counts more: a stack of thin channels may
-// have moved by half of one.
-std::map<Pair, double> measureShared(FlowsOfCase& first, FlowsOfCase& second) {
-    constexpr double byName = 10;
+struct Share {
+    double volume = 0, inSameName = 0; // the latter in domains that bear one name
+};
+using Shares = std::map<Pair, Share>; // what flows of both cases have in common
+
+Shares measureShared(FlowsOfCase& first, FlowsOfCase& second) {
     Names domains;
     for (size_t m = 0; m < second.getMeshes().size(); ++m)
         if (second.isFluid(m))
             domains.push_back(second.getMeshes()[m]->getName());
-    std::map<Pair, double> shared;
+    Shares shared;
     for (size_t m = 0; m < first.getMeshes().size() && !domains.empty(); ++m) {
         if (!first.isFluid(m))
             continue;
@@ -198,30 +200,48 @@ std::map<Pair, double> measureShared(FlowsOfCase& first, FlowsOfCase& second) {
         for (size_t i = 0; there && i < places.size(); ++i)
             if (there->getDomainNumber(i) >= 0) {
                 there->getInternalData(i, data, domain);
-                shared[{flows[i], second.getFlow(domain, data.nodes[0])}] +=
-                    volumes[i] * (domain == ofSameName ? byName : 1);
+                Share& share = shared[{flows[i], second.getFlow(domain, data.nodes[0])}];
+                share.volume += volumes[i];
+                share.inSameName += domain == ofSameName ? volumes[i] : 0;
             }
     }
     return shared;
 }
 
-// Each flow has one twin, that with which it shares most. None where a case has more flows than the other one: of the
-// gaps between six fins and those between five, nothing tells which belong together.
-std::vector<Pair> findTwins(const std::map<Pair, double>& shared) {
+// Whether each flow of a case lies in one of the other case, but for where a wall has moved.
+bool liesEachInOne(const Shares& shared, uint32_t Pair::*ofCase) {
+    constexpr double nearlyAll = 0.75;
+    std::map<uint32_t, std::pair<double, double>> volumes; // the greatest share of each flow, and all
+    for (const auto& [pair, share] : shared) {
+        auto& [greatest, all] = volumes[pair.*ofCase];
+        greatest = std::max(greatest, share.volume);
+        all += share.volume;
+    }
+    return std::ranges::all_of(std::views::values(volumes),
+                               [](const auto& of) { return of.first >= nearlyAll * of.second; });
+}
+
+// Each flow has one twin, that with which it shares most. Where domains bear one name it counts more: a stack of thin
+// channels may have moved by half of one. What has none left, as one that a closed valve has cut off, isn't told from
+// any. Of the gaps between six fins and those between five, nothing tells which belong together: there are no twins.
+std::vector<Pair> findTwins(const Shares& shared) {
+    constexpr double moreByName = 9;
     std::vector<std::pair<double, Pair>> bySize;
-    for (const auto& [pair, volume] : shared)
-        bySize.emplace_back(volume, pair);
+    for (const auto& [pair, share] : shared)
+        bySize.emplace_back(share.volume + moreByName * share.inSameName, pair);
     std::ranges::sort(bySize, std::greater());
     std::vector<Pair> twins;
     for (const auto& [volume, pair] : bySize)
         if (std::ranges::none_of(
                 twins, [&](const Pair& twin) { return twin.first == pair.first || twin.second == pair.second; }))
             twins.push_back(pair);
-    const auto isAlone = [&](const Pair& pair) {
-        return std::ranges::count(twins, pair.first, &Pair::first) == 0 ||
-               std::ranges::count(twins, pair.second, &Pair::second) == 0;
+    const auto areKnown = [&](uint32_t Pair::*ofCase) {
+        return std::ranges::all_of(
+                   std::views::keys(shared),
+                   [&](const Pair& pair) { return std::ranges::count(twins, pair.*ofCase, ofCase) > 0; }) ||
+               liesEachInOne(shared, ofCase);
     };
-    return std::ranges::any_of(std::views::keys(shared), isAlone) ? std::vector<Pair>() : twins;
+    return areKnown(&Pair::first) && areKnown(&Pair::second) ? twins : std::vector<Pair>();
 }
 
 } // namespace
@@ -241,7 +261,7 @@ SeparateFlows::SeparateFlows() {
     if (std::ranges::equal(meshes, others, isSame)) // then no wall has moved
         return;
     FlowsOfCase first(meshes), second(others);
-    const std::map<Pair, double> shared = measureShared(first, second);
+    const Shares shared = measureShared(first, second);
     const std::vector<Pair> twins = findTwins(shared);
     if (twins.size() < 2)
         return;

@@ -418,8 +418,8 @@ Triplet findNearest(const std::vector<Geometry*>& parts, const Triplet& point, c
     return nearest;
 }
 
-// The share of a wall's area whose nearest place on the other one is nearer to another part of this wall, as that of one
-// more fin is.
+// The share of a wall's area whose nearest place on the other one is nearer to another part of this wall, as that of
+// one more fin is.
 double measureThoseWithoutTwin(const std::vector<Geometry*>& wall, const std::vector<Geometry*>& other) {
     constexpr size_t enough = 1 << 12; // faces: of a large wall, some from all over it tell
     constexpr float mostOfWay = 0.5f;

@@ -202,6 +202,63 @@ struct FlowsAtPlate {
     }
 };
 
+// A duct of 8 x 17 x 1 cells with vanes in it, each one cell thick. From the inlet to the outlet they part the flow.
+struct DuctWithVanes {
+    std::vector<int> vanes; // where they stand: numbers of cells across the duct
+    int ends;               // cells before and behind them
+    double more;            // Pa
+    double size = 1;        // along the duct and in depth
+    double bend = 0;        // Pa: a parabola on each side of the middle
+
+    void write(const std::string& path) const {
+        using namespace cgnsNodes;
+        constexpr int along = 8, across = 17;
+        Reals x, y, z, pressures;
+        Longs corners;
+        Ints outlet;
+        std::set<int> wall;
+        const auto nodeAt = [](int i, int j, int k) { return 1 + i + (along + 1) * (j + (across + 1) * k); };
+        for (int k = 0; k < 2; ++k)
+            for (int j = 0; j <= across; ++j)
+                for (int i = 0; i <= along; ++i) {
+                    x.push_back(10 * i * size);
+                    y.push_back(j);
+                    z.push_back(20 * k * size);
+                    if (i == along)
+                        outlet.push_back(nodeAt(i, j, k));
+                }
+        for (int j = 0; j < across; ++j)
+            for (int i = 0; i < along; ++i) {
+                const std::array nodes{nodeAt(i, j, 0),         nodeAt(i + 1, j, 0), nodeAt(i + 1, j + 1, 0),
+                                       nodeAt(i, j + 1, 0),     nodeAt(i, j, 1),     nodeAt(i + 1, j, 1),
+                                       nodeAt(i + 1, j + 1, 1), nodeAt(i, j + 1, 1)};
+                if (std::ranges::count(vanes, j) > 0 && i >= ends && i < along - ends) {
+                    wall.insert(nodes.begin(), nodes.end());
+                    continue;
+                }
+                corners.insert(corners.end(), nodes.begin(), nodes.end());
+                const double low = j % 9 / 8., high = low + 1 / 8.;
+                pressures.push_back(more +
+                                    bend * ((low + high) / 2 - (low * low + low * high + high * high) / 3)); // its mean
+            }
+        const auto boundary = [](const char* name, const char* type, const Ints& nodes) {
+            return Node{name, "BC_t", type, {location("Vertex"), {"PointList", "IndexArray_t", nodes}}};
+        };
+        const auto cells = int64_t(pressures.size());
+        const Node conditions{
+            "ZoneBC",
+            "ZoneBC_t",
+            {},
+            {boundary("Vanes", "BCWall", Ints(wall.begin(), wall.end())), boundary("Outlet", "BCOutflow", outlet)}};
+        writeFile(path,
+                  {base("Base", 3,
+                        {with(zone("Air", {int64_t(x.size()), cells, 0},
+                                   {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                              {section("Cells", hexa8, {1, cells}, {array("ElementConnectivity", corners)}), conditions,
+                               solution("Values", {location("CellCenter"), array("Pressure", pressures)})})})});
+    }
+};
+
 } // namespace
 
 TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
@@ -1515,6 +1572,34 @@ TEST_F(Comparison, BesideAPlateThatEndsInTheFlowIsThatOfTheSameSide) {
     EXPECT_NEAR(probe("Over"), -100, 0.1);
     EXPECT_FALSE(isDefined(float(probe("Between"))));
     EXPECT_TRUE(isDefined(float(probe("Beyond"))));
+}
+
+// Between the places of two vanes is air in both designs, however many these have.
+TEST_F(Comparison, BetweenVanesOfAnotherNumberIsThatOfTheAirThere) {
+    run("POINT:Point\n Point = 39.1, 4.5, 7.3\nEND\nPLANE:Across\n Option = YZ Plane\n X = 39.1\nEND\n");
+    for (const int ends : {1, 0}) {
+        DuctWithVanes{{5, 10}, ends, 0}.write(folder + "two.cgns");
+        DuctWithVanes{{3, 8, 13}, ends, 10}.write(folder + "three.cgns");
+        run("> load filename=" + folder + "two.cgns\n> load filename=" + folder + "three.cgns, multifile=append\n");
+        for (const auto& [first, second, answer] : {std::tuple("two", "three", -10), {"three", "two", 10}}) {
+            compare(std::string("Case ") + first, std::string("Case ") + second);
+            for (const std::string mean :
+                 {"probe(Pressure)@CASE:Difference.Point", "areaAve(Pressure)@CASE:Difference.Across",
+                  "volumeAve(Pressure)@CASE:Difference.Air"})
+                EXPECT_NEAR(evaluate(mean), answer, 1e-3) << mean << ends << first;
+        }
+    }
+}
+
+// The outlet of the first ends within the second one. A wall that hasn't moved keeps the other flow away.
+TEST_F(Comparison, AtAnOutletBesideAnotherFlowIsThatOfTheCellsThere) {
+    run("USER SCALAR VARIABLE:Square\n Expression = Pressure * Pressure\nEND\n");
+    DuctWithVanes{{8}, 0, 0, 1, 600}.write(folder + "short.cgns");
+    DuctWithVanes{{8}, 0, 0, 1.03, 600}.write(folder + "long.cgns");
+    run("> load filename=" + folder + "short.cgns\n> load filename=" + folder + "long.cgns, multifile=append\n");
+    compare("Case short", "Case long");
+    EXPECT_NEAR(evaluate("areaAve(Square)@CASE:Difference.Outlet"), 0,
+                0.01 * evaluate("areaAve(Square)@CASE:1.Outlet"));
 }
 
 // The walls have other names in each case: a group that names both is whole.
