@@ -39,9 +39,9 @@ class DividedElement {
     double getArea() const { return polygon_.areaVector().length(); }
     const TripletD& getMiddle() const { return polygon_.mean(); }
 
-    // Into parts that are about as long as wide.
+    // Into parts that are about as long as wide. A face may cover any share of the element, however large it is.
     std::vector<Spot> divide(double size) const {
-        const auto count = [&](double side) { return std::clamp(int(std::ceil(side / size)), few, most); };
+        const auto count = [&](double side) { return std::clamp(int(std::ceil(side / size)), 2 * few, most); };
         return divide(count(sides_[0]), count(sides_[1]));
     }
     // Finer, for an element that reaches beyond the boundary: the more so the more of that it may cover.
@@ -130,8 +130,9 @@ class FacesUnderElement {
                       const DividedElement& element)
         : search_(search), parts_(parts), element_(element) {
         // First a rough look: does the boundary end here, and how fine is it?
-        bool isAnyOn = false, isAnyBeside = false, isAnyNear = false;
+        bool isAnyOn = false, isAnyBeside = false, isAnyNear = false, isOnOneFace = true;
         double finest = DBL_MAX;
+        Shape first;
         const auto look = [&](const TripletD& place) {
             const bool isOn = lies(place);
             isAnyOn |= isOn;
@@ -139,10 +140,12 @@ class FacesUnderElement {
             if (match_.part < 0)
                 return;
             isAnyNear |= (place - TripletD(match_.place)).length() < element.getSide() / 2;
+            first = first ? first : match_.face;
+            isOnOneFace &= match_.face == first;
             finest = std::min<double>(finest, match_.face.lengthScale(getVertices(match_)));
         };
         const auto isFineFor = [&](double faces) {
-            isFine = !isAnyBeside && element.getSide() < faces * finest;
+            isFine = !isAnyBeside && isOnOneFace && element.getSide() < faces * finest;
             area = isFine ? element.getArea() : 0;
             middle = element.getMiddle();
             return isFine;
