@@ -82,6 +82,14 @@ class DividedElement {
         return shifts;
     }
 
+    // Turns the parts of a triangle a little, for the same reason: as much towards each corner, so that forces keep
+    // their levers.
+    static std::array<double, 4> twist(const std::array<double, 4>& levers, int rows) {
+        const auto& [a, b, c, none] = levers;
+        const double by = 0.25 / rows;
+        return {a + by * (b - c), b + by * (c - a), c + by * (a - b), none};
+    }
+
     // n x m parts; of a triangle n x n.
     std::vector<Spot> divide(int n, int m) const {
         // Both ways as much aslant, so that forces keep their levers.
@@ -101,9 +109,9 @@ class DividedElement {
                     add(spots, {(1 - u) * (1 - v), u * (1 - v), u * v, (1 - u) * v}, sideU.cross(sideV).length());
                 } else if (polygon_.size() == 3 && i + j < n) {
                     const double u = (i + 1.0 / 3) * step, v = (j + 1.0 / 3) * step, third = step / 3;
-                    add(spots, {1 - u - v, u, v, 0}, 1);
+                    add(spots, twist({1 - u - v, u, v, 0}, n), 1);
                     if (i + j + 1 < n) // the triangle that points the other way
-                        add(spots, {1 - u - v - 2 * third, u + third, v + third, 0}, 1);
+                        add(spots, twist({1 - u - v - 2 * third, u + third, v + third, 0}, n), 1);
                 }
         double sum = 0;
         for (const Spot& spot : spots)
