@@ -39,9 +39,9 @@ class DividedElement {
     double getArea() const { return polygon_.areaVector().length(); }
     const TripletD& getMiddle() const { return polygon_.mean(); }
 
-    // Into parts that are about as long as wide.
+    // Into parts that are about as long as wide. A face may cover any share of the element, however large it is.
     std::vector<Spot> divide(double size) const {
-        const auto count = [&](double side) { return std::clamp(int(std::ceil(side / size)), few, most); };
+        const auto count = [&](double side) { return std::clamp(int(std::ceil(side / size)), 2 * few, most); };
         return divide(count(sides_[0]), count(sides_[1]));
     }
     // Finer, for an element that reaches beyond the boundary: the more so the more of that it may cover.
@@ -82,6 +82,14 @@ class DividedElement {
         return shifts;
     }
 
+    // Turns the parts of a triangle a little, for the same reason: as much towards each corner, so that forces keep
+    // their levers.
+    static std::array<double, 4> twist(const std::array<double, 4>& levers, int rows) {
+        const auto& [a, b, c, none] = levers;
+        const double by = 0.25 / rows;
+        return {a + by * (b - c), b + by * (c - a), c + by * (a - b), none};
+    }
+
     // n x m parts; of a triangle n x n.
     std::vector<Spot> divide(int n, int m) const {
         // Both ways as much aslant, so that forces keep their levers.
@@ -101,9 +109,9 @@ class DividedElement {
                     add(spots, {(1 - u) * (1 - v), u * (1 - v), u * v, (1 - u) * v}, sideU.cross(sideV).length());
                 } else if (polygon_.size() == 3 && i + j < n) {
                     const double u = (i + 1.0 / 3) * step, v = (j + 1.0 / 3) * step, third = step / 3;
-                    add(spots, {1 - u - v, u, v, 0}, 1);
+                    add(spots, twist({1 - u - v, u, v, 0}, n), 1);
                     if (i + j + 1 < n) // the triangle that points the other way
-                        add(spots, {1 - u - v - 2 * third, u + third, v + third, 0}, 1);
+                        add(spots, twist({1 - u - v - 2 * third, u + third, v + third, 0}, n), 1);
                 }
         double sum = 0;
         for (const Spot& spot : spots)
@@ -130,8 +138,9 @@ class FacesUnderElement {
                       const DividedElement& element)
         : search_(search), parts_(parts), element_(element) {
         // First a rough look: does the boundary end here, and how fine is it?
-        bool isAnyOn = false, isAnyBeside = false, isAnyNear = false;
+        bool isAnyOn = false, isAnyBeside = false, isAnyNear = false, isOnOneFace = true;
         double finest = DBL_MAX;
+        Shape first;
         const auto look = [&](const TripletD& place) {
             const bool isOn = lies(place);
             isAnyOn |= isOn;
@@ -139,10 +148,12 @@ class FacesUnderElement {
             if (match_.part < 0)
                 return;
             isAnyNear |= (place - TripletD(match_.place)).length() < element.getSide() / 2;
+            first = first ? first : match_.face;
+            isOnOneFace &= match_.face == first;
             finest = std::min<double>(finest, match_.face.lengthScale(getVertices(match_)));
         };
         const auto isFineFor = [&](double faces) {
-            isFine = !isAnyBeside && element.getSide() < faces * finest;
+            isFine = !isAnyBeside && isOnOneFace && element.getSide() < faces * finest;
             area = isFine ? element.getArea() : 0;
             middle = element.getMiddle();
             return isFine;

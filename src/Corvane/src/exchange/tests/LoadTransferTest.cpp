@@ -701,6 +701,23 @@ TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
     }
 }
 
+// Only the first of eight columns of cells, each 1 m wide, is under pressure.
+TEST_F(LoadsOnOwnSides, AnElementBearsWhatItCoversOfEachCell) {
+    cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}, .cells = {8, 2, 1}};
+    grid.pressure = [](double x, double, double) { return x < 1 ? 100.0 : 0.0; };
+    cgnsNodes::writeFile(folder + "box.cgns", {cgnsNodes::base("Base", 3, grid.makeZones())});
+    run("> load filename=" + folder + "box.cgns\n");
+    for (const int columns : {7, 8, 9, 11, 15, 18}) {
+        SCOPED_TRACE(columns);
+        const double width = 8.0 / columns;
+        importModel("High Z", columns, 2, [&](int i, int j) { return Place{i * width, double(j), 1}; });
+        for (const auto& [element, pressure] : writeLoads("Element Pressure")) {
+            const double from = (element - 1) % columns * width;
+            EXPECT_NEAR(pressure, 100 * std::clamp((1 - from) / width, 0.0, 1.0), 4) << element;
+        }
+    }
+}
+
 // The plate is the top of a solid, whose model goes on around an edge and along the bottom.
 TEST_F(LoadsOnOwnSides, TheBackOfASolidBearsNothing) {
     load("plate.res", resultswriter::writeHeatedPlate, "", 32);
