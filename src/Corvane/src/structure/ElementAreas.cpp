@@ -152,26 +152,25 @@ class FacesUnderElement {
             isOnOneFace &= match_.face == first;
             finest = std::min<double>(finest, match_.face.lengthScale(getVertices(match_)));
         };
-        const auto isFineFor = [&](double faces) {
-            isFine = !isAnyBeside && isOnOneFace && element.getSide() < faces * finest;
-            area = isFine ? element.getArea() : 0;
-            middle = element.getMiddle();
-            return isFine;
-        };
         for (const TripletD& corner : element.getCorners())
             look(corner);
-        if (isFineFor(0.5)) // no need to look within it
+        const bool isSmall = !isAnyBeside && element.getSide() < 1.6 * finest;
+        isFine = isSmall && isOnOneFace;
+        area = isFine ? element.getArea() : 0;
+        middle = element.getMiddle();
+        if (isFine)
             return;
-        std::vector<Spot> spots = element.divideRoughly();
-        for (const Spot& spot : spots)
-            look(spot.place);
-        if ((!isAnyNear && !isAnyOn) || isFineFor(1.6))
+        if (!isSmall)
+            for (const Spot& spot : element.divideRoughly())
+                look(spot.place);
+        if (!isAnyNear && !isAnyOn)
             return;
         const bool isAtRim = isAnyBeside && (isAnyOn || isAnyNear);
         tolerance_ *= isAtRim ? 0.1 : 1; // else the boundary would grow by it
-        spots = isAtRim ? element.divideAtRim(finest / 2, boundarySize) : element.divide(finest / 2);
+        const std::vector<Spot> spots =
+            isAtRim ? element.divideAtRim(finest / 2, boundarySize) : element.divide(finest / 2);
         for (const Spot& spot : spots)
-            if (lies(spot.place))
+            if ((isSmall && isOnSameFace(spot.place)) || lies(spot.place))
                 add(spot);
         if (area < 4 * DividedElement::rounding * element.getArea()) { // the boundary ends at its edge
             faces.clear();
@@ -215,6 +214,13 @@ class FacesUnderElement {
         const TripletD beyond = on + along * (step / along.length());
         search_.find(Triplet(beyond), next_, scratch_);
         return next_.part >= 0 && (beyond - TripletD(next_.place)).length() < steepest * step;
+    }
+
+    // As the place before: spares the search for it.
+    bool isOnSameFace(const TripletD& place) {
+        const Triplet point(place);
+        return match_.part >= 0 && match_.isOnFace && match_.face.containsPoint(point, getVertices(match_)) &&
+               match_.face.constructWeights(point, getVertices(match_), match_.corners.weights);
     }
 
     void add(const Spot& spot) {
