@@ -213,6 +213,7 @@ struct WayToWall {
         beyondSlope += there.area * std::abs(wall - there.atWall);
     }
     bool isResolved() const { return beyondSlope < whole / 3; }
+    bool isPartlyResolved() const { return beyondSlope < whole * 2 / 3; }
 };
 
 // Between both sides, over the whole joint with a metal.
@@ -237,12 +238,14 @@ class Comparison {
     // However steep the temperature is in the fluid: what counts is whether that conducts the heat of the metal.
     Teller findTeller() {
         compare(std::exchange(besideCopies_, {}));
-        constexpr double alike = 1.1, roughlyAlike = 1.5, rounding = 1e-6;
+        constexpr double alike = 1.1, roughlyAlike = 1.5, leastOfFilm = 2.5, rounding = 1e-6;
         const bool mayHaveMore = !isHeatWhole_ && conducted_ < byMetal_.whole;
         if (byMetal_.whole <= rounding * temperatures_ || isConducted(alike) || (mayHaveMore && byBoth_.isResolved()))
             return Teller::bothSides;
-        if (!byMetal_.isResolved())
-            return Teller::metalUnderFilm;
+        if (!byMetal_.isResolved()) { // a few cells across a fin tell its heat roughly, but a film carries far more
+            const bool mayConduct = byMetal_.isPartlyResolved() && conducted_ < leastOfFilm * byMetal_.whole;
+            return mayConduct ? Teller::bothSides : Teller::metalUnderFilm;
+        }
         const bool isOtherHeat = byBoth_.whole > 0 && !isConducted(roughlyAlike); // as far as the fluid's is known
         return isOtherHeat ? Teller::metal : Teller::bothSides;
     }
