@@ -477,8 +477,9 @@ std::vector<Triplet> readVectors(const std::vector<std::string>& components, boo
 bool isTurningBody(const std::set<std::string>& velocities, const CgnsFile& file, const CgnsZone& zone, size_t step) {
     for (const std::string& field : velocities) {
         Component component(field);
-        component.tryNumbers(field, [&](const std::string& name) { return velocities.contains(name); });
-        if (component.all.empty() || component.all[0] != field)
+        const auto isThere = [&](const std::string& name) { return velocities.contains(name); };
+        component.tryNumbers(field, isThere);
+        if (component.all.empty() || *std::ranges::find_if(component.all, isThere) != field)
             continue;
         for (const bool atCells : {false, true}) {
             const std::vector<Triplet> values = readVectors(component.all, atCells, file, zone, step);

@@ -3,10 +3,8 @@
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
 #include "yol/DataInterfaceCGNS/CgnsPatches.h"
 #include "yol/DataInterfaceCGNS/RimFaces.h"
-#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 namespace yol {
@@ -98,6 +96,7 @@ void RestingZones::judge(const std::vector<size_t>& resting, size_t step, std::v
 
 void RestingZones::readDensities(size_t step) {
     densities_.clear();
+    haveUnits_ = true;
     for (const CgnsZone& zone : contents_.zones) {
         Range& density = densities_.emplace_back();
         density.isValid = false;
@@ -106,7 +105,7 @@ void RestingZones::readDensities(size_t step) {
                 density = Values(file_, zone, field, step).range;
                 density.min *= float(scale.value_or(1));
                 density.max *= float(scale.value_or(1));
-                haveUnits_ = scale.has_value();
+                haveUnits_ = haveUnits_ && scale.has_value();
             }
     }
 }
@@ -196,14 +195,15 @@ const SideOfJoint& RestingZones::sideOf(size_t number, size_t other) {
     SideOfJoint& side = known->second;
     if (!isNew)
         return side;
-    CgnsZone zone = contents_.zones[number];
-    const CgnsZone& beyond = contents_.zones[other];
-    std::erase_if(zone.patches, [&](const CgnsZone::Patch& patch) {
-        return patch.donorZone != beyond.node->name || zone.base != beyond.base || patch.periodicKind != 0 ||
-               isWallToo(contents_.zones[number], patch);
-    });
-    if (zone.patches.empty())
+    const CgnsZone &own = contents_.zones[number], &beyond = contents_.zones[other];
+    const auto leadsElsewhere = [&](const CgnsZone::Patch& patch) {
+        return patch.donorZone != beyond.node->name || own.base != beyond.base || patch.periodicKind != 0 ||
+               isWallToo(own, patch);
+    };
+    if (std::ranges::all_of(own.patches, leadsElsewhere))
         return side;
+    CgnsZone zone = own;
+    std::erase_if(zone.patches, leadsElsewhere);
     const std::vector<CgnsElementSet> sets = findElementSets(zone);
     const std::vector<trovdi::DIElementSet> elements =
         readCgnsElements(file_, zone, sets, zone.isLayer() ? zone.readVertices<float>(file_, 0) : std::vector<float>());

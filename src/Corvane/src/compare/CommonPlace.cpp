@@ -19,7 +19,6 @@
 #include "yol/Geometry/Geometry.h"
 
 #include <array>
-#include <functional>
 #include <optional>
 #include <set>
 
@@ -262,7 +261,7 @@ bool lieInSameFlows(const std::vector<Geometry*>& inFirst, const std::vector<Geo
                     found.insert(flow);
         return found;
     };
-    return !flows->isAny() || findKind(inFirst) == areVolumes || std::ranges::all_of(inFirst, isOfBoundaries) ||
+    return !flows->isAny() || findKind(inFirst) == areVolumes || areBoundaries(inFirst) ||
            findFlows(inFirst) == findFlows(inSecond);
 }
 

@@ -230,8 +230,8 @@ std::optional<ObjectBlock> CaseSettings::describe(Absence absence, const std::st
         return missing_;
     const ZAQPath whole(DataReader::getCasePath(unloaded_));
     ObjectBlock saved = makeBlock(whole, {{"Current Results File", resultsFile}});
-    for (const ObjectMap& settings : {options_, objects_})
-        for (const auto& [place, choices] : settings) {
+    for (const ObjectMap* settings : {&options_, &objects_})
+        for (const auto& [place, choices] : *settings) {
             const ZAQPath path(place.starts_with('/') ? place : partOfCase(unloaded_) + place);
             if (path.getParentObject() == whole && !choices.empty())
                 saved.children.push_back(makeBlock(path, choices));
