@@ -90,29 +90,49 @@ ElementsBesideBoundary::getSurface(const Variable& variable) const {
     });
 }
 
+// Such a quantity changes across a wall only where that bends the flow, as a blade does.
+static bool hasNoBoundaryLayer(const Variable& variable) {
+    const std::string& name = variable.getName();
+    return !variable.isVector() && name.ends_with("Pressure") && !name.starts_with("Total");
+}
+
+// Where the mesh leans against a wall, the elements behind a face lie beside it. What changes on the way to the face is
+// told by their row, and what changes along the wall by those around; where these differ the nearer one to the element
+// counts.
+static void followRows(const RowsBehindFaces& rows, const std::vector<float>& changes, const std::vector<float>& behind,
+                       std::vector<float>& values) {
+    for (size_t i = 0; i < changes.size(); ++i)
+        if (rows.has(i) && isDefined(values[i]))
+            values[i] =
+                std::clamp(behind[i] + changes[i], std::min(behind[i], values[i]), std::max(behind[i], values[i]));
+}
+
 void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
     const std::shared_ptr<const Surface> surface = getSurface(variable);
     if (!surface)
         return;
-    const std::vector<float> changes = findChanges(variable, type, *surface, values);
+    const std::vector<float> behind = values;
+    const std::vector<float> changes = findChanges(variable, type, surface->rows, values);
     if (surface->means)
         bringAlong(variable, type, *surface, values);
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
-    addWeight(variable, values);
+    if (!addWeight(variable, values) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
+        followRows(*surface->rowsToWalls, findChanges(variable, type, surface->rowsToWalls, behind), behind, values);
 }
 
-void ElementsBesideBoundary::addWeight(const Variable& variable, std::vector<float>& values) const {
+bool ElementsBesideBoundary::addWeight(const Variable& variable, std::vector<float>& values) const {
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
     const std::optional<StaticPressure> pressure = results ? StaticPressure::find(variable, *results) : std::nullopt;
     const std::shared_ptr<const Surface> surface = pressure ? getSurface(variable) : nullptr;
     if (!surface)
-        return;
+        return false;
     const std::vector<float> changes = pressure->findChanges(getElements(), surface->waysToWalls);
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
+    return true;
 }
 
 TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, const Variable& velocity,
@@ -163,24 +183,24 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
     return more;
 }
 
-// From the elements to the faces, through which the flow goes.
-std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable, VarType type, const Surface& surface,
+// From the elements to the faces at the ends of their rows.
+std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable, VarType type,
+                                                       const std::optional<RowsBehindFaces>& rows,
                                                        const std::vector<float>& values) const {
-    if (!surface.rows || findCycle(&variable))
+    if (!rows || findCycle(&variable))
         return {};
     const auto read = [&](const std::vector<int>& elements) {
         return readElements(variable, type, ElementInterpolant(variable.getDomain(), elements));
     };
     std::vector<std::vector<float>> tellers;
-    for (const ElementWeights& step : surface.rows->getTellers())
+    for (const ElementWeights& step : rows->getTellers())
         tellers.push_back(read(step.elements));
     const size_t components = variable.isVector() ? 3 : 1;
     const QuantityKind kind = findQuantityKind(variable.getName(), variable.isVector());
     std::vector<float> changes(values.size());
     for (size_t i = 0; i < size(); ++i) {
         const TripletD change =
-            surface.rows
-                ->findChange(i, valueAt(values, i, components), kind,
+            rows->findChange(i, valueAt(values, i, components), kind,
                              [&](size_t step, size_t k) { return valueAt(tellers[step], k, components); })
                 .further;
         for (size_t c = 0; c < components; ++c)
@@ -370,6 +390,28 @@ RowsBehindFaces ElementsBesideBoundary::findRows(const DomainGeometry& mesh,
     return RowsBehindFaces(mesh, ends);
 }
 
+// Of those that lean against walls; none where all stand upright.
+std::optional<RowsBehindFaces> ElementsBesideBoundary::findRowsToWalls(const DomainGeometry& mesh,
+                                                                       const std::vector<SurfaceMeans::Face>& faces,
+                                                                       const std::set<int>& passed) const {
+    constexpr float considerable = 0.05f; // of the way
+    const NumberedElements numbered(mesh);
+    std::vector<RowsBehindFaces::Face> ends;
+    bool isAny = false;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const auto element = uint32_t(getElements()[i]);
+        const auto [side, faceSet] = getPlaces()[i];
+        const Triplet way(faces[i].middle - TripletD(mesh.getElementCenters()[element]));
+        const bool leans = !passed.contains(faceSet) && faces[i].offset.length() > considerable * way.length() &&
+                           findFacesAround(numbered[element], side).back() > 0;
+        ends.push_back(leans ? RowsBehindFaces::Face{element, side, way} : RowsBehindFaces::Face{element, -1, {}});
+        isAny |= leans;
+    }
+    if (!isAny)
+        return std::nullopt;
+    return RowsBehindFaces(mesh, ends);
+}
+
 std::vector<Triplet> ElementsBesideBoundary::findWaysToWalls(const DomainGeometry& mesh,
                                                              const std::vector<SurfaceMeans::Face>& faces,
                                                              const std::set<int>& passed) const {
@@ -392,6 +434,7 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     surface.waysToWalls = findWaysToWalls(mesh, faces, passed);
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
+    surface.rowsToWalls = findRowsToWalls(mesh, faces, passed);
     std::vector<SurfaceMeans::Corner> corners = findCorners(mesh);
     if (const auto own = std::ranges::find(meshes, &mesh); own != meshes.end())
         surface.next = addNextFaces(uint32_t(own - meshes.begin()), meshes, shared, passed, results, faces, corners);

@@ -40,6 +40,7 @@ class RowsBehindFaces {
         TripletD further; // from the element to the face; a front on the way doesn't go on
         double error = 0; // that this may have; not a number: nobody knows it, as in a mesh one element deep
     };
+    bool has(size_t face) const { return tellers_[0].firsts[face] < tellers_[0].firsts[face + 1]; }
     // getValue(step, place) gives the values of the elements above; not a number: it has none.
     template <class F>
     Change findChange(size_t face, const TripletD& own, const QuantityKind& kind, F getValue) const {

@@ -108,6 +108,15 @@ TEST_F(LeaningCells, HaveTheirOwnValuesAtWalls) {
         }
 }
 
+// As at a blade that bends the flow: the pressure changes across it, and not along the rows that end there.
+TEST_F(LeaningCells, HaveThePressureOfTheirRowsAtWalls) {
+    isAlongMesh = true;
+    for (const double lean : {0.0, -1.0, 0.5}) {
+        openBlocks({"", lean, 0, 4}, [](double y, double z) { return 100 + 7 * y + 10 * z; });
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Low X"), 100 + 7 * 1.5 + 10 * 2, 1e-3) << lean;
+    }
+}
+
 // As in a section of a wing that is one cell wide.
 TEST_F(LeaningCells, HaveTheirOwnValuesAtTheVerticesOfWallsHoweverWideTheyAre) {
     for (const double wide : {0.2, 1.0, 20.0})
