@@ -15,6 +15,13 @@ namespace {
 
 using Meshes = std::vector<const DomainGeometry*>;
 
+// In one element.
+struct Fluid {
+    TripletD place;
+    double pressure, density;
+    TripletD velocity;
+};
+
 struct Means {
     double count = 0, pressure = 0, density = 0;
     TripletD place;
@@ -31,6 +38,9 @@ struct Means {
 struct Deviations {
     double count = 0, ofPressure = 0; // squares
     LinearFit fit;                    // of the pressure by the place, for a density of 1
+    TripletD flow;                    // the sum of all velocities
+    double speeds = 0;
+    bool isFlowKnown = false;
 
     void operator+=(const Deviations& o) {
         count += o.count;
@@ -42,6 +52,9 @@ struct Deviations {
         fit.yz += o.fit.yz;
         fit.xz += o.fit.xz;
         fit.right += o.fit.right;
+        flow += o.flow;
+        speeds += o.speeds;
+        isFlowKnown |= o.isFlowKnown;
     }
     TripletD findSlope() const {
         constexpr double thin = 1e-8; // a lake is, a mesh with a single layer has no thickness at all
@@ -50,6 +63,11 @@ struct Deviations {
         TripletD slope;
         held.solve(slope, 0);
         return slope;
+    }
+    // Friction in a duct makes an even slope, too.
+    bool mayFlowAlong(const TripletD& slope) const {
+        constexpr double most = 0.5;
+        return !isFlowKnown || std::abs(flow.dot(slope)) > most * speeds * slope.length();
     }
     // Whether that tells nearly all.
     bool follow(const TripletD& slope) const {
@@ -65,22 +83,27 @@ struct Deviations {
 // The elements of a domain that its heavier fluid fills: beside the weight of water that of air tells nothing.
 class HeavyElements {
   public:
-    HeavyElements(const DomainGeometry& mesh, const Variable& pressure, const Variable& density)
-        : mesh_(mesh), pressure_(pressure), density_(density),
+    // The velocity may be null.
+    HeavyElements(const DomainGeometry& mesh, const Variable& pressure, const Variable& density,
+                  const Variable* velocity)
+        : mesh_(mesh), pressure_(pressure), density_(density), velocity_(velocity),
           leastDensity_(density.getMax(VarType::Conservative, VarLocation::Element) / 2) {}
 
     Deviations findDeviations() const {
-        Means means = addUp<Means>([](Means& sum, const TripletD& place, double pressure, double density) {
-            sum += {1, pressure, density, place};
+        const Means means = addUp<Means>([](Means& sum, const Fluid& at) {
+            sum += {1, at.pressure, at.density, at.place};
         });
         if (means.count == 0)
             return {};
         const double pressure = means.pressure / means.count, density = means.density / means.count;
         const TripletD middle = means.place * (1 / means.count);
-        return addUp<Deviations>([=](Deviations& sum, const TripletD& place, double there, double) {
+        return addUp<Deviations>([=, this](Deviations& sum, const Fluid& at) {
             ++sum.count;
-            sum.ofPressure += (there - pressure) * (there - pressure);
-            sum.fit.add((place - middle) * density, there - pressure);
+            sum.ofPressure += (at.pressure - pressure) * (at.pressure - pressure);
+            sum.fit.add((at.place - middle) * density, at.pressure - pressure);
+            sum.flow += at.velocity;
+            sum.speeds += at.velocity.length();
+            sum.isFlowKnown = velocity_;
         });
     }
 
@@ -95,13 +118,15 @@ class HeavyElements {
             const std::string name = Geometry::getElementSetName(set->getSetNumber());
             const SetValues pressures(pressure_, VarLocation::Element, name),
                 densities(density_, VarLocation::Element, name);
+            const SetValues velocities = velocity_ ? SetValues(*velocity_, VarLocation::Element, name) : SetValues();
             std::vector<Sum> ofBlocks(set->size() / grain + 1);
             parallelFor(set->size(), grain, [&](size_t begin, size_t end) {
                 Sum sum;
                 for (size_t i = begin; i < end; ++i)
                     if (const Triplet& middle = middles[first + i]; pressures.has(i) && !middle.isUndefined() &&
                                                                     densities.has(i) && densities[i][0] > leastDensity_)
-                        add(sum, TripletD(middle), pressures[i][0], densities[i][0]);
+                        add(sum, {TripletD(middle), pressures[i][0], densities[i][0],
+                                  velocities.has(i) ? TripletD(velocities[i]) : TripletD()});
                 ofBlocks[begin / grain] = sum;
             });
             for (const Sum& sum : ofBlocks)
@@ -114,29 +139,25 @@ class HeavyElements {
     const DomainGeometry& mesh_;
     const Variable& pressure_;
     const Variable& density_;
+    const Variable* velocity_;
     const float leastDensity_;
 };
 
-const Variable* findInElements(const std::string& name, const std::string& domain) {
+const Variable* findInElements(const std::string& name, const std::string& domain, bool isVector = false) {
     const Variable* variable = DataStorage::instance()->getVariable(name, domain);
-    return variable && !variable->isVector() && !variable->getElementSetNames().empty() ? variable : nullptr;
+    return variable && variable->isVector() == isVector && !variable->getElementSetNames().empty() ? variable : nullptr;
 }
 
 const Variable* findDensity(const std::string& domain) {
     return findInElements("Density", domain);
 }
 
-// Friction in a duct makes an even slope, too.
-bool isGravity(const TripletD& slope) {
-    constexpr double onEarth = 9.81, tolerance = 0.05;
-    return std::abs(slope.length() - onEarth) < tolerance * onEarth;
-}
-
 Deviations findDeviations(const DomainGeometry& mesh, const Variable& pressure, const Variable& density) {
-    using Key = std::pair<uint64_t, uint64_t>;
+    const Variable* velocity = findInElements("Velocity", mesh.getName(), true);
+    using Key = std::array<uint64_t, 3>;
     auto& known = mesh.getKept<LastUsed<Key, Deviations>>();
-    return known.get({pressure.getRevision(), density.getRevision()},
-                     [&] { return HeavyElements(mesh, pressure, density).findDeviations(); });
+    return known.get({pressure.getRevision(), density.getRevision(), velocity ? velocity->getRevision() : 0},
+                     [&] { return HeavyElements(mesh, pressure, density, velocity).findDeviations(); });
 }
 
 } // namespace
@@ -161,7 +182,7 @@ std::optional<StaticPressure> StaticPressure::find(const Variable& variable, TRO
                     if (const Deviations beyond = findDeviations(*other, *there, *its); beyond.ofPressure > 0)
                         all += beyond;
     const TripletD slope = all.findSlope();
-    if (!isGravity(slope) || !all.follow(slope) || !own.follow(slope))
+    if (all.mayFlowAlong(slope) || !all.follow(slope) || !own.follow(slope))
         return std::nullopt;
     return StaticPressure(*density, slope);
 }

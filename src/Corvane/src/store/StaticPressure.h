@@ -15,8 +15,8 @@ class Variable;
 // to the walls, too: that of a flow hardly changes across it beside them.
 class StaticPressure {
   public:
-    // None unless weight makes nearly all that a pressure changes by, in its domain as in the whole case. Only the
-    // density tells that it is weight.
+    // None unless weight makes nearly all that a pressure changes by, in its domain as in the whole case. The density
+    // and the velocity tell that it is weight.
     static std::optional<StaticPressure> find(const Variable& variable, TROVDIImp& results);
 
     // On a way from each of some elements, which count through all sets of the domain.

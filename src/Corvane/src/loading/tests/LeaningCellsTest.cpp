@@ -182,9 +182,10 @@ TEST_F(LeaningCells, HaveTheirOwnValuesAtWallsBetweenPeriodicSides) {
     }
 }
 
-// Still water carries what lies in it, and presses on its walls where they are. A flow's pressure is that of the cells.
+// Still water carries what lies in it, and presses on its walls where they are. Friction makes an even slope, too.
 TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
-    const auto openTank = [&](double slope, const std::function<double(double)>& pressureAtHeight) {
+    const auto openTank = [&](double slope, double speedUpwards,
+                              const std::function<double(double)>& pressureAtHeight) {
         const auto lift = [=](double x, double) { return slope * x; };
         const BlockGrid tank{.blocks = {1, 1, 1},
                              .cells = {6, 3, 4},
@@ -193,15 +194,17 @@ TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
         Nodes zones = tank.makeZones();
         for (Node& part : zones[0].children)
             if (part.label == "FlowSolution_t")
-                part.children.push_back(array("Density", Reals(6 * 3 * 4, 1000)));
+                for (const auto& [name, value] :
+                     {std::pair("Density", 1000.0), {"VelocityX", 0}, {"VelocityY", 0}, {"VelocityZ", speedUpwards}})
+                    part.children.push_back(array(name, Reals(6 * 3 * 4, value)));
         open({base("Base", 3, zones)});
     };
     for (const double slope : {0.0, 0.5, -1.0}) {
         SCOPED_TRACE(slope);
-        openTank(slope, [](double z) { return 9810 * (20 - z); });
+        openTank(slope, 0, [](double z) { return 9810 * (20 - z); });
         EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 9810 * (20 - 3 * slope), 1);
         EXPECT_NEAR(evaluate("areaAve(Pressure)@High Z"), 9810 * (16 - 3 * slope), 1);
     }
-    openTank(0, [](double z) { return 100 * z; }); // too little for its weight
+    openTank(0, 1, [](double z) { return 100 * z; });
     EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 50, 1e-3);
 }
