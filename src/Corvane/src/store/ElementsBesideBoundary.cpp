@@ -5,6 +5,7 @@
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
+#include "Corvane/src/store/FluidSteps.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
@@ -100,15 +101,24 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
-    addWeight(variable, values);
+    goOnToWalls(variable, values);
 }
 
-void ElementsBesideBoundary::addWeight(const Variable& variable, std::vector<float>& values) const {
+void ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values) const {
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
     const std::optional<StaticPressure> pressure = results ? StaticPressure::find(variable, *results) : std::nullopt;
-    const std::shared_ptr<const Surface> surface = pressure ? getSurface(variable) : nullptr;
+    const bool isStep = isFluidStep(variable);
+    const std::shared_ptr<const Surface> surface = pressure || isStep ? getSurface(variable) : nullptr;
     if (!surface)
         return;
+    if (isStep) {
+        const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
+        const std::vector<float> steps = followFluidStep(variable, mesh, getElements(), surface->waysToMiddles);
+        for (size_t i = 0; i < steps.size(); ++i)
+            if (surface->waysToMiddles[i] != Triplet())
+                values[i] = steps[i];
+        return;
+    }
     const std::vector<float> changes = pressure->findChanges(getElements(), surface->waysToWalls);
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
@@ -370,15 +380,16 @@ RowsBehindFaces ElementsBesideBoundary::findRows(const DomainGeometry& mesh,
     return RowsBehindFaces(mesh, ends);
 }
 
-std::vector<Triplet> ElementsBesideBoundary::findWaysToWalls(const DomainGeometry& mesh,
-                                                             const std::vector<SurfaceMeans::Face>& faces,
-                                                             const std::set<int>& passed) const {
-    std::vector<Triplet> ways(faces.size());
+void ElementsBesideBoundary::addWaysToWalls(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
+                                            const std::set<int>& passed, Surface& surface) const {
+    surface.waysToWalls.resize(faces.size());
+    surface.waysToMiddles.resize(faces.size());
     for (size_t i = 0; i < faces.size(); ++i)
         if (const Triplet& centre = mesh.getElementCenters()[size_t(getElements()[i])];
-            !centre.isUndefined() && !passed.contains(getPlaces()[i].faceSet))
-            ways[i] = Triplet(faces[i].middle - TripletD(centre)) + faces[i].findFoot(TripletD(centre));
-    return ways;
+            !centre.isUndefined() && !passed.contains(getPlaces()[i].faceSet)) {
+            surface.waysToMiddles[i] = Triplet(faces[i].middle - TripletD(centre));
+            surface.waysToWalls[i] = surface.waysToMiddles[i] + faces[i].findFoot(TripletD(centre));
+        }
 }
 
 ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const DomainGeometry& mesh, const Meshes& meshes,
@@ -389,7 +400,7 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     std::vector<SurfaceMeans::Face> faces = findFaces(mesh, passed);
     if (!passed.empty())
         surface.rows = findRows(mesh, faces, passed);
-    surface.waysToWalls = findWaysToWalls(mesh, faces, passed);
+    addWaysToWalls(mesh, faces, passed, surface);
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     std::vector<SurfaceMeans::Corner> corners = findCorners(mesh);

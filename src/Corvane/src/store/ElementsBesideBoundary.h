@@ -51,8 +51,8 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     static RowsBehindFaces::Face findEnd(const DomainGeometry& mesh, uint32_t element, int side,
                                          const SurfaceMeans::Face& face, bool isPassed);
     static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements);
-    // On the last way to the walls, the pressure of a fluid at rest goes on.
-    void addWeight(const Variable& variable, std::vector<float>& values) const;
+    // On the last way to the walls, the pressure of a fluid at rest goes on, and the surface between two fluids.
+    void goOnToWalls(const Variable& variable, std::vector<float>& values) const;
 
     std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
 
@@ -65,6 +65,7 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
         ElementsOfDomains next;              // those behind the faces that follow the own ones there
         std::optional<RowsBehindFaces> rows; // none where the flow passes no face
         std::vector<Triplet> waysToWalls;    // straight from the elements; none where the flow passes
+        std::vector<Triplet> waysToMiddles;  // of the faces there
     };
     std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
     std::vector<float> findChanges(const Variable& variable, VarType type, const Surface& surface,
@@ -72,8 +73,8 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;
     RowsBehindFaces findRows(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
                              const std::set<int>& passed) const;
-    std::vector<Triplet> findWaysToWalls(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
-                                         const std::set<int>& passed) const;
+    void addWaysToWalls(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
+                        const std::set<int>& passed, Surface& surface) const;
     Surface findSurface(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
                         const std::set<int>& passed, TROVDIImp& results) const;
     // Where the boundary goes on in other domains than this one.
