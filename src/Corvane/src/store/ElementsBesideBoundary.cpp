@@ -101,14 +101,18 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
-    goOnToWalls(variable, values);
+    goOnToWalls(variable, values, surface);
 }
 
-void ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values) const {
+void ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values,
+                                         std::shared_ptr<const Surface> surface) const {
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
     const std::optional<StaticPressure> pressure = results ? StaticPressure::find(variable, *results) : std::nullopt;
     const bool isStep = isFluidStep(variable);
-    const std::shared_ptr<const Surface> surface = pressure || isStep ? getSurface(variable) : nullptr;
+    if (!pressure && !isStep)
+        return;
+    if (!surface)
+        surface = getSurface(variable);
     if (!surface)
         return;
     if (isStep) {

@@ -51,15 +51,8 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     static RowsBehindFaces::Face findEnd(const DomainGeometry& mesh, uint32_t element, int side,
                                          const SurfaceMeans::Face& face, bool isPassed);
     static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements);
-    // On the last way to the walls, the pressure of a fluid at rest goes on, and the surface between two fluids.
-    void goOnToWalls(const Variable& variable, std::vector<float>& values) const;
 
-    std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
-
-  private:
-    using Meshes = std::vector<const DomainGeometry*>;
     using ElementsOfDomains = std::vector<std::pair<std::string, std::vector<int>>>;
-    void readFaces(const Variable& variable, const SetValues& onFaces, std::vector<float>& values) const;
     struct Surface {
         std::optional<SurfaceMeans> means;   // none when all have their values at their middles
         ElementsOfDomains next;              // those behind the faces that follow the own ones there
@@ -67,6 +60,16 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
         std::vector<Triplet> waysToWalls;    // straight from the elements; none where the flow passes
         std::vector<Triplet> waysToMiddles;  // of the faces there
     };
+    // On the last way to the walls, the pressure of a fluid at rest goes on, and the surface between two fluids. Finds
+    // the surface of the faces if none is given.
+    void goOnToWalls(const Variable& variable, std::vector<float>& values,
+                     std::shared_ptr<const Surface> surface = nullptr) const;
+
+    std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
+
+  private:
+    using Meshes = std::vector<const DomainGeometry*>;
+    void readFaces(const Variable& variable, const SetValues& onFaces, std::vector<float>& values) const;
     std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
     std::vector<float> findChanges(const Variable& variable, VarType type, const Surface& surface,
                                    const std::vector<float>& values) const;
