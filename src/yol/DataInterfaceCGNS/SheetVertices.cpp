@@ -1,13 +1,13 @@
 #include "yol/DataInterfaceCGNS/SheetVertices.h"
 
 #include "yol/DataHandling/FaceKey.h"
+#include "yol/DataHandling/JoinedNumbers.h"
 #include "yol/DataInterfaceCGNS/forElementFaces.h"
 #include "yol/DataInterfaceCGNS/RimFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <mutex>
-#include <numeric>
 #include <set>
 #include <unordered_map>
 
@@ -48,24 +48,6 @@ struct Sheets {
 
     std::vector<uint64_t> faces; // ascending
     std::vector<char> hasVertex; // from 1
-};
-
-// Joins things by their numbers.
-class Groups {
-  public:
-    explicit Groups(size_t count) : parents_(count) { std::iota(parents_.begin(), parents_.end(), 0u); }
-    size_t find(size_t i) {
-        while (parents_[i] != i)
-            i = parents_[i] = parents_[parents_[i]];
-        return i;
-    }
-    void join(size_t a, size_t b) {
-        const auto [low, high] = std::minmax({find(a), find(b)});
-        parents_[high] = low;
-    }
-
-  private:
-    std::vector<size_t> parents_;
 };
 
 } // namespace
@@ -134,19 +116,19 @@ SheetVertices::SheetVertices(trovdi::DIDomainGeometry& mesh, const std::vector<c
     if (sheets.faces.empty())
         return;
     const Surroundings around(mesh, sheets);
-    Groups rooms(around.corners.size());
+    JoinedNumbers rooms(around.corners.size());
     for (const auto& [one, other] : around.openFaces)
         forEachVertex(mesh.elementSets, one, [&](int vertex) {
             if (sheets.hasVertex[size_t(vertex)])
                 rooms.join(around.find({vertex - 1, one[0], one[1]}), around.find({vertex - 1, other[0], other[1]}));
         });
 
-    std::map<size_t, int> ofRooms; // around one vertex; the first keeps it
+    std::map<uint32_t, int> ofRooms; // around one vertex; the first keeps it
     for (size_t i = 0; i < around.corners.size(); ++i) {
         const int vertex = around.corners[i][0];
         if (i == 0 || around.corners[i - 1][0] != vertex)
-            ofRooms = {{rooms.find(i), vertex}};
-        const auto [own, isNew] = ofRooms.try_emplace(rooms.find(i), mesh.vertexCount + int(originals_.size()));
+            ofRooms = {{rooms.findFirst(i), vertex}};
+        const auto [own, isNew] = ofRooms.try_emplace(rooms.findFirst(i), mesh.vertexCount + int(originals_.size()));
         if (isNew)
             originals_.push_back(vertex);
         if (own->second != vertex)

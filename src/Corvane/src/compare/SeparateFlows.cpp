@@ -8,6 +8,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "yol/DataHandling/JoinedNumbers.h"
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -16,8 +17,6 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
-#include <atomic>
-#include <numeric>
 #include <ranges>
 #include <set>
 
@@ -28,41 +27,6 @@ namespace {
 constexpr size_t elementsInBlock = 1 << 14;
 
 using Meshes = std::vector<const DomainGeometry*>;
-
-// Which nodes hang together. Many threads may join some at once.
-class JoinedNodes {
-  public:
-    explicit JoinedNodes(size_t count) : next_(count) { std::iota(next_.begin(), next_.end(), 0u); }
-
-    void join(uint32_t one, uint32_t other) {
-        for (;;) {
-            one = findFirst(one);
-            other = findFirst(other);
-            if (one == other)
-                return;
-            if (one < other)
-                std::swap(one, other);
-            uint32_t expected = one;
-            if (std::atomic_ref(next_[one]).compare_exchange_strong(expected, other))
-                return;
-        }
-    }
-    // The same for all that hang together.
-    uint32_t findFirst(uint32_t node) {
-        for (;;) {
-            const uint32_t next = read(node), afterNext = read(next);
-            if (next == afterNext)
-                return next;
-            std::atomic_ref(next_[node]).store(afterNext, std::memory_order_relaxed); // the way is shorter for others
-            node = afterNext;
-        }
-    }
-
-  private:
-    uint32_t read(uint32_t node) { return std::atomic_ref(next_[node]).load(std::memory_order_relaxed); }
-
-    std::vector<uint32_t> next_; // on the way to the first one, which leads to itself
-};
 
 // The nodes of one case's fluids, by the flow in which they lie.
 class FlowsOfCase {
@@ -146,7 +110,7 @@ class FlowsOfCase {
 
     const Meshes& meshes_;
     std::vector<uint32_t> firsts_; // by mesh: the number of its first node
-    JoinedNodes joined_;
+    JoinedNumbers joined_;         // nodes
 };
 
 Meshes findMeshesOfCase(const std::string& alias) {

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
+#include "Corvane/src/store/FluidSteps.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
@@ -118,16 +119,29 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
             values[i] += changes[i];
-    if (!addWeight(variable, values) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
+    if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
         followRows(*surface->rowsToWalls, findChanges(variable, type, surface->rowsToWalls, behind), behind, values);
 }
 
-bool ElementsBesideBoundary::addWeight(const Variable& variable, std::vector<float>& values) const {
+bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values,
+                                         std::shared_ptr<const Surface> surface) const {
     TROVDIImp* results = OpenCases::getDI(variable.getDomain(), "");
     const std::optional<StaticPressure> pressure = results ? StaticPressure::find(variable, *results) : std::nullopt;
-    const std::shared_ptr<const Surface> surface = pressure ? getSurface(variable) : nullptr;
+    const bool isStep = isFluidStep(variable);
+    if (!pressure && !isStep)
+        return false;
+    if (!surface)
+        surface = getSurface(variable);
     if (!surface)
         return false;
+    if (isStep) {
+        const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(variable.getDomain());
+        const std::vector<float> steps = followFluidStep(variable, mesh, getElements(), surface->waysToMiddles);
+        for (size_t i = 0; i < steps.size(); ++i)
+            if (surface->waysToMiddles[i] != Triplet())
+                values[i] = steps[i];
+        return true;
+    }
     const std::vector<float> changes = pressure->findChanges(getElements(), surface->waysToWalls);
     for (size_t i = 0; i < changes.size(); ++i)
         if (isDefined(values[i]))
@@ -412,15 +426,16 @@ std::optional<RowsBehindFaces> ElementsBesideBoundary::findRowsToWalls(const Dom
     return RowsBehindFaces(mesh, ends);
 }
 
-std::vector<Triplet> ElementsBesideBoundary::findWaysToWalls(const DomainGeometry& mesh,
-                                                             const std::vector<SurfaceMeans::Face>& faces,
-                                                             const std::set<int>& passed) const {
-    std::vector<Triplet> ways(faces.size());
+void ElementsBesideBoundary::addWaysToWalls(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
+                                            const std::set<int>& passed, Surface& surface) const {
+    surface.waysToWalls.resize(faces.size());
+    surface.waysToMiddles.resize(faces.size());
     for (size_t i = 0; i < faces.size(); ++i)
         if (const Triplet& centre = mesh.getElementCenters()[size_t(getElements()[i])];
-            !centre.isUndefined() && !passed.contains(getPlaces()[i].faceSet))
-            ways[i] = Triplet(faces[i].middle - TripletD(centre)) + faces[i].findFoot(TripletD(centre));
-    return ways;
+            !centre.isUndefined() && !passed.contains(getPlaces()[i].faceSet)) {
+            surface.waysToMiddles[i] = Triplet(faces[i].middle - TripletD(centre));
+            surface.waysToWalls[i] = surface.waysToMiddles[i] + faces[i].findFoot(TripletD(centre));
+        }
 }
 
 ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const DomainGeometry& mesh, const Meshes& meshes,
@@ -431,7 +446,7 @@ ElementsBesideBoundary::Surface ElementsBesideBoundary::findSurface(const Domain
     std::vector<SurfaceMeans::Face> faces = findFaces(mesh, passed);
     if (!passed.empty())
         surface.rows = findRows(mesh, faces, passed);
-    surface.waysToWalls = findWaysToWalls(mesh, faces, passed);
+    addWaysToWalls(mesh, faces, passed, surface);
     if (!SurfaceMeans::areAnyBeside(faces))
         return surface;
     surface.rowsToWalls = findRowsToWalls(mesh, faces, passed);

@@ -51,22 +51,26 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     static RowsBehindFaces::Face findEnd(const DomainGeometry& mesh, uint32_t element, int side,
                                          const SurfaceMeans::Face& face, bool isPassed);
     static std::vector<float> readElements(const Variable& variable, VarType type, const ElementInterpolant& elements);
-    // On the last way to the walls, the pressure of a fluid at rest goes on. Tells whether it is one.
-    bool addWeight(const Variable& variable, std::vector<float>& values) const;
 
-    std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
-
-  private:
-    using Meshes = std::vector<const DomainGeometry*>;
     using ElementsOfDomains = std::vector<std::pair<std::string, std::vector<int>>>;
-    void readFaces(const Variable& variable, const SetValues& onFaces, std::vector<float>& values) const;
     struct Surface {
         std::optional<SurfaceMeans> means;          // none when all have their values at their middles
         ElementsOfDomains next;                     // those behind the faces that follow the own ones there
         std::optional<RowsBehindFaces> rows;        // none where the flow passes no face
         std::optional<RowsBehindFaces> rowsToWalls; // where these lean
         std::vector<Triplet> waysToWalls;           // straight from the elements; none where the flow passes
+        std::vector<Triplet> waysToMiddles;         // of the faces there
     };
+    // On the last way to the walls, the pressure of a fluid at rest goes on, and the surface between two fluids. Finds
+    // the surface of the faces if none is given. Tells whether anything goes on.
+    bool goOnToWalls(const Variable& variable, std::vector<float>& values,
+                     std::shared_ptr<const Surface> surface = nullptr) const;
+
+    std::shared_ptr<const std::vector<Place>> places_; // copies know that they are for the same faces
+
+  private:
+    using Meshes = std::vector<const DomainGeometry*>;
+    void readFaces(const Variable& variable, const SetValues& onFaces, std::vector<float>& values) const;
     std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
     std::vector<float> findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
                                    const std::vector<float>& values) const;
@@ -76,8 +80,8 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     std::optional<RowsBehindFaces> findRowsToWalls(const DomainGeometry& mesh,
                                                    const std::vector<SurfaceMeans::Face>& faces,
                                                    const std::set<int>& passed) const;
-    std::vector<Triplet> findWaysToWalls(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
-                                         const std::set<int>& passed) const;
+    void addWaysToWalls(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
+                        const std::set<int>& passed, Surface& surface) const;
     Surface findSurface(const DomainGeometry& mesh, const Meshes& meshes, const SharedNodes& shared,
                         const std::set<int>& passed, TROVDIImp& results) const;
     // Where the boundary goes on in other domains than this one.

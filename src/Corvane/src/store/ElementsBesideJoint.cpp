@@ -475,7 +475,7 @@ void ElementsBesideJoint::bringToFaces(const Variable& variable, VarType type, s
         if (!whole) {
             mixture.mix(type, values);
             if (!mixture.isShared())
-                addWeight(variable, values);
+                goOnToWalls(variable, values);
             return;
         }
         std::vector<float> all;

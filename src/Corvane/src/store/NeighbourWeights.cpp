@@ -30,25 +30,24 @@ std::vector<float> NeighbourWeights::find(uint32_t element, const Triplet& way) 
     return weigh(element, way);
 }
 
+static std::vector<int> nodesOn(const Shape& element, int side) {
+    std::vector<int> nodes;
+    for (const LocalNode node : element.getFace(side))
+        nodes.push_back(element.getVertex(node));
+    return nodes;
+}
+
 bool NeighbourWeights::isSingleLayer(uint32_t element, int side) {
-    const Shape own = around_[element];
-    if (findOppositeSide({own, element, side}) < 0)
+    if (findOppositeSide({around_[element], element, side}) < 0)
         return false;
-    collectAround(element);
-    const std::span<const LocalNode> ends = own.getFace(side);
-    return std::ranges::all_of(elements_, [&](uint32_t other) {
-        const std::span<const int> nodes = nodesOf(around_[other]);
-        return std::ranges::any_of(
-            ends, [&](LocalNode node) { return std::ranges::find(nodes, own.getVertex(node)) != nodes.end(); });
-    });
+    collectBehind(nodesOn(around_[element], side), element);
+    return elements_.empty();
 }
 
 std::vector<float> NeighbourWeights::findBehind(uint32_t element, const Triplet& way, int side, int rows) {
     const Shape own = around_[element];
     const TripletD from(vertices_[size_t(nodesOf(own)[0])]);
-    std::vector<int> ahead; // the nodes that those behind don't have
-    for (const LocalNode node : own.getFace(side))
-        ahead.push_back(own.getVertex(node));
+    std::vector<int> ahead = nodesOn(own, side); // those behind don't have them
     uint32_t last = element;
     for (; rows > 0; --rows) {
         const TripletD middle = wayToCentre(around_[last], vertices_, from);

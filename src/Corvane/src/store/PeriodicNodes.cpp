@@ -467,12 +467,6 @@ std::shared_ptr<const PeriodicNodes> PeriodicNodes::make(const std::vector<const
     }
     for (uint32_t i = 0; i < meshes.size(); ++i)
         made->measureInside(*meshes[i], i, shared);
-    made->sides_.resize(meshes.size());
-    for (const Joint& joint : joints)
-        forFaces(*meshes[joint.mesh], {joint.faceSet},
-                 [&](const auto&, std::vector<int> nodes) { made->sides_[joint.mesh].push_back(makeFaceKey(nodes)); });
-    for (std::vector<uint64_t>& ofMesh : made->sides_)
-        std::ranges::sort(ofMesh);
     made->findFaces(meshes, joints);
     return made;
 }
@@ -551,33 +545,38 @@ void PeriodicNodes::measureInside(const DomainGeometry& mesh, uint32_t number, c
 }
 
 void PeriodicNodes::findFaces(const std::vector<const DomainGeometry*>& meshes, const std::vector<Joint>& joints) {
+    using FaceOfSide = std::pair<OuterFaces::Face, std::vector<int>>; // with its nodes
+    std::vector<std::vector<FaceOfSide>> ofJoints(joints.size());
     std::vector<std::map<uint64_t, OuterFaces::Face>> byNodes(meshes.size());
-    const auto forSide = [&](const Joint& joint, auto visit) {
-        const NumberedElements elements(*meshes[joint.mesh]);
-        forFaces(*meshes[joint.mesh], {joint.faceSet},
-                 [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
-                     visit(OuterFaces::Face{elements.numberOf(face.element), face.side}, nodes);
+    sides_.resize(meshes.size());
+    for (size_t i = 0; i < joints.size(); ++i) {
+        const uint32_t mesh = joints[i].mesh;
+        const NumberedElements elements(*meshes[mesh]);
+        forFaces(*meshes[mesh], {joints[i].faceSet},
+                 [&](const DomainGeometry::ElementFace& face, std::vector<int> nodes) {
+                     const OuterFaces::Face own{elements.numberOf(face.element), face.side};
+                     ofJoints[i].emplace_back(own, nodes);
+                     sides_[mesh].push_back(makeFaceKey(nodes));
+                     byNodes[mesh].emplace(sides_[mesh].back(), own);
                  });
-    };
-    for (const Joint& joint : joints)
-        forSide(joint, [&](const OuterFaces::Face& face, std::vector<int> nodes) {
-            byNodes[joint.mesh].emplace(makeFaceKey(nodes), face);
-        });
+    }
+    for (std::vector<uint64_t>& ofMesh : sides_)
+        std::ranges::sort(ofMesh);
+
     faces_.resize(meshes.size());
-    for (const Joint& joint : joints) {
+    for (size_t i = 0; i < joints.size(); ++i) {
+        const Joint& joint = joints[i];
         const std::map<int, int> others(joint.nodes.begin(), joint.nodes.end());
         const uint32_t turn = turns_.number(joint.turn.back());
-        forSide(joint, [&](const OuterFaces::Face& face, std::vector<int> nodes) {
-            for (int& node : nodes) {
-                const auto other = others.find(node);
-                if (other == others.end())
-                    return;
-                node = other->second;
-            }
+        for (auto& [face, nodes] : ofJoints[i]) {
+            if (!std::ranges::all_of(nodes, [&](int node) { return others.contains(node); }))
+                continue;
+            for (int& node : nodes)
+                node = others.at(node);
             if (const auto other = byNodes[joint.otherMesh].find(makeFaceKey(nodes));
                 other != byNodes[joint.otherMesh].end())
                 faces_[joint.mesh].push_back({face, joint.otherMesh, other->second, turn});
-        });
+        }
     }
     for (std::vector<Face>& ofMesh : faces_)
         std::ranges::sort(ofMesh, {}, &Face::own);

@@ -1,6 +1,7 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/FluidSteps.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/FrameMotion.h"
@@ -269,6 +270,7 @@ void ScatterToNode::scatter() {
     });
     leaveWallsToTheirCells();
     takeWallsFromMetal();
+    bringFluidsToWalls();
     const std::vector<PeriodicMean> periodic = findPeriodicMeans();
     addRinds();
     takePeriodicMeans(periodic);
@@ -372,6 +374,34 @@ void ScatterToNode::takeWallsFromMetal() {
     for (auto& [path, domain] : domains_)
         for (const auto& [node, temperature] : films_->findInMesh(number++))
             domain.means[size_t(node)].mean = Triplet(temperature, 0, 0);
+}
+
+// The face sets of each domain behind which nothing flows, also where there is metal.
+static std::map<std::string, std::vector<int>> findWalls(const TROVDIImp& results) {
+    std::map<std::string, std::vector<int>> walls;
+    const trovdi::DIJoints joints = results.getJoints();
+    for (const auto& [domain, faceSet] : joints.walls)
+        walls[domain].push_back(faceSet);
+    for (const trovdi::DIJoints::Pairs& pairs : joints.pairs)
+        if (results.isSolid(pairs.otherDomain))
+            walls[pairs.domain].push_back(pairs.faceSet);
+    for (const trovdi::DIJoints::Side& side : joints.sides)
+        if (results.isSolid(side.otherDomain))
+            walls[side.domain].push_back(side.faceSet);
+    return walls;
+}
+
+// From the middles of the cells their surface goes on to them as it is.
+void ScatterToNode::bringFluidsToWalls() {
+    std::map<std::string, std::vector<int>> walls;
+    for (auto& [path, domain] : domains_) {
+        if (!isFluidStep(*domain.variable))
+            continue;
+        if (walls.empty())
+            walls = findWalls(results_);
+        for (const auto& [node, mean] : findFluidStepAtNodes(*domain.variable, *domain.mesh, walls[path]))
+            domain.means[size_t(node)] = mean;
+    }
 }
 
 std::vector<ScatterToNode::PeriodicMean> ScatterToNode::findPeriodicMeans() const {

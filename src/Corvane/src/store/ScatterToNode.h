@@ -74,6 +74,7 @@ class ScatterToNode {
     void addElements(Domain& domain) const;
     void leaveWallsToTheirCells();
     void takeWallsFromMetal();
+    void bringFluidsToWalls();
     std::vector<PeriodicMean> findPeriodicMeans() const;
     void takePeriodicMeans(const std::vector<PeriodicMean>& means);
     void addRinds();

@@ -249,8 +249,16 @@ std::vector<SidesOfJoints::Sample> SidesOfJoints::findInMiddles(const std::strin
     return find(variable, mesh, otherMesh, [](const auto&...) { return true; });
 }
 
+const std::vector<SidesOfJoints::Sample>& SidesOfJoints::findAtJoint(const std::string& variable, uint32_t mesh,
+                                                                     uint32_t otherMesh) {
+    const auto [samples, isNew] = atJoints_.try_emplace({variable, mesh, otherMesh});
+    if (isNew)
+        samples->second = goOnToJoint(variable, mesh, otherMesh);
+    return samples->second;
+}
+
 // As far as one side tells how fast it changes: a single layer of elements doesn't.
-std::vector<SidesOfJoints::Sample> SidesOfJoints::findAtJoint(const std::string& variable, uint32_t mesh,
+std::vector<SidesOfJoints::Sample> SidesOfJoints::goOnToJoint(const std::string& variable, uint32_t mesh,
                                                               uint32_t otherMesh) {
     Values &own = read(variable, mesh), &other = read(variable, otherMesh);
     const auto isKnown = [&](const Contact& contact) {
@@ -280,7 +288,7 @@ bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t o
     const auto isJump = isVector ? vectorJumps : scalarJumps;
     if (!isJump(findInMiddles(variable, mesh, otherMesh)))
         return false;
-    const std::vector<Sample> atJoint = findAtJoint(variable, mesh, otherMesh);
+    const std::vector<Sample>& atJoint = findAtJoint(variable, mesh, otherMesh);
     return isJump(atJoint) && (!isVector || areApartByOneFactor(atJoint));
 }
 

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <optional>
+#include <tuple>
 
 namespace yol {
 
@@ -42,7 +43,8 @@ class SidesOfJoints {
 
     // In their middles, or as they go on to the joint.
     std::vector<Sample> findInMiddles(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
-    std::vector<Sample> findAtJoint(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    const std::vector<Sample>& findAtJoint(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    std::vector<Sample> goOnToJoint(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     template <class F>
     std::vector<Sample> find(const std::string& variable, uint32_t mesh, uint32_t otherMesh, F goOn);
     Values& read(const std::string& variable, uint32_t mesh);
@@ -55,6 +57,7 @@ class SidesOfJoints {
     std::vector<NumberedElements> elements_;
     std::map<uint32_t, SlopesBesideNodes> beside_;
     std::map<std::pair<std::string, uint32_t>, Values> values_;
+    std::map<std::tuple<std::string, uint32_t, uint32_t>, std::vector<Sample>> atJoints_;
 };
 
 } // namespace yol

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/EnclosedBodies.h"
 
+#include "yol/DataHandling/JoinedNumbers.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -7,7 +8,6 @@
 #include <array>
 #include <map>
 #include <numbers>
-#include <numeric>
 #include <ranges>
 #include <set>
 #include <span>
@@ -54,23 +54,8 @@ struct Side {
     }
 };
 
-// Which faces hang together.
-class Shells {
-  public:
-    explicit Shells(size_t faces) : next_(faces) { std::iota(next_.begin(), next_.end(), 0); }
-    void unite(int one, int other) { next_[size_t(find(one))] = find(other); }
-    int find(int face) { // the same for all of a shell
-        while (next_[size_t(face)] != face)
-            face = next_[size_t(face)] = next_[size_t(next_[size_t(face)])];
-        return face;
-    }
-
-  private:
-    std::vector<int> next_;
-};
-
 // At which a shell ends. A tower may stand on the sides of the ground's faces: that goes on below it.
-std::vector<Side> findFreeSides(std::vector<Side> sides, Shells& shells) {
+std::vector<Side> findFreeSides(std::vector<Side> sides, JoinedNumbers& shells) {
     std::ranges::sort(sides);
     const auto forEachPlace = [&](auto visit) {
         for (auto first = sides.begin(); first != sides.end();) {
@@ -81,12 +66,14 @@ std::vector<Side> findFreeSides(std::vector<Side> sides, Shells& shells) {
     };
     forEachPlace([&](std::span<const Side> here) {
         if (here.size() == 2)
-            shells.unite(here[0].face, here[1].face);
+            shells.join(size_t(here[0].face), size_t(here[1].face));
     });
     std::vector<Side> free;
     forEachPlace([&](std::span<const Side> here) {
         for (const Side& side : here) {
-            const auto isOfShell = [&](const Side& other) { return shells.find(other.face) == shells.find(side.face); };
+            const auto isOfShell = [&](const Side& other) {
+                return shells.findFirst(size_t(other.face)) == shells.findFirst(size_t(side.face));
+            };
             if (side.length() > 0 && std::ranges::count_if(here, isOfShell) % 2 == 1 &&
                 &*std::ranges::find_if(here, isOfShell) == &side)
                 free.push_back(side);
@@ -98,7 +85,7 @@ std::vector<Side> findFreeSides(std::vector<Side> sides, Shells& shells) {
 constexpr double gap = 0.05; // of a side's length, between meshes that don't fit
 
 // Where another surface goes on, its sides may have other ends: both are of one shell.
-std::vector<Side> findRims(const std::vector<Side>& free, Shells& shells) {
+std::vector<Side> findRims(const std::vector<Side>& free, JoinedNumbers& shells) {
     std::vector<size_t> beyond(free.size());
     parallelFor(free.size(), 64, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -114,7 +101,7 @@ std::vector<Side> findRims(const std::vector<Side>& free, Shells& shells) {
         if (beyond[i] == free.size())
             rims.push_back(free[i]);
         else
-            shells.unite(free[i].face, free[beyond[i]].face);
+            shells.join(size_t(free[i].face), size_t(free[beyond[i]].face));
     return rims;
 }
 
@@ -207,15 +194,15 @@ EnclosedBodies::EnclosedBodies(const std::vector<const Geometry*>& surfaces) {
         }
         faces.push_back({face.mean(), face.areaVector()});
     });
-    Shells shells(faces.size());
+    JoinedNumbers shells(faces.size());
     const std::vector<Side> free = findFreeSides(std::move(sides), shells);
     if (free.size() > mostFree)
         return;
-    std::map<int, std::pair<std::vector<Face>, std::vector<Side>>> all; // of each shell, with its rims
+    std::map<uint32_t, std::pair<std::vector<Face>, std::vector<Side>>> all; // of each shell, with its rims
     for (const Side& side : findRims(free, shells))
-        all[shells.find(side.face)].second.push_back(side);
+        all[shells.findFirst(size_t(side.face))].second.push_back(side);
     for (size_t i = 0; i < faces.size(); ++i)
-        all[shells.find(int(i))].first.push_back(faces[i]);
+        all[shells.findFirst(i)].first.push_back(faces[i]);
     for (const auto& [own, rims] : std::views::values(all)) {
         if (countOpenings(rims) > 1)
             continue;

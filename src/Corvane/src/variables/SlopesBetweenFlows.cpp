@@ -65,7 +65,8 @@ class JoinedFlows {
   public:
     JoinedFlows(const std::vector<TemperatureInFlow>& flows, const UnlikeFlows::Pairs& pairs,
                 const JointFaces& contacts)
-        : flows_(flows), pairs_(pairs), contacts_(contacts), elements_(flows.size()), outer_(flows.size()) {
+        : flows_(flows), pairs_(pairs), contacts_(contacts), elements_(flows.size()), outer_(flows.size()),
+          cells_(flows.size()) {
         for (uint32_t i = 0; i < flows.size(); ++i) {
             const auto isJoined = [&](const Contact& contact) { return areJoined(i, contact.otherMesh); };
             if (std::ranges::none_of(contacts.getContacts(i), isJoined))
@@ -75,6 +76,8 @@ class JoinedFlows {
             if (flows[i].onFaces->empty())
                 *flows[i].onFaces = OuterFaces::findMeans(*flows[i].mesh, *flows[i].atNodes);
         }
+        for (uint32_t i = 0; i < flows.size(); ++i)
+            cells_[i] = findCells(i);
         std::erase_if(pairs_, [joints = findJoints()](const auto& pair) {
             const auto joint = joints.find(std::minmax(pair.first, pair.second));
             return joint != joints.end() && joint->second.isRoundAndKnown();
@@ -83,20 +86,17 @@ class JoinedFlows {
 
     std::vector<Face> findFaces(uint32_t flow) const {
         const std::span<const Contact> contacts = contacts_.getContacts(flow);
-        std::vector<double> slopes(contacts.size(), unknown);
-        parallelFor(slopes.size(), 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (areJoined(flow, contacts[i].otherMesh))
-                    slopes[i] = findBehind(flow, contacts[i]).findSlopeTo(findBeyond(contacts[i]));
-        });
         std::vector<Face> faces;
-        for (size_t i = 0; i < slopes.size(); ++i) {
-            if (std::isnan(slopes[i]))
+        for (size_t i = 0; i < contacts.size(); ++i) {
+            if (!areJoined(flow, contacts[i].otherMesh))
+                continue;
+            const double slope = cells_[flow][i].behind.findSlopeTo(cells_[flow][i].beyond);
+            if (std::isnan(slope))
                 continue;
             const OuterFaces::Face place = placeOf(contacts[i]);
             if (faces.empty() || faces.back().place != place)
                 faces.push_back({place});
-            faces.back().slope += slopes[i] * double(contacts[i].part);
+            faces.back().slope += slope * double(contacts[i].part);
             faces.back().part += double(contacts[i].part);
         }
         return faces;
@@ -129,13 +129,30 @@ class JoinedFlows {
     }
 
   private:
+    struct Cells {
+        CellBehind behind, beyond;
+    };
+    // At each contact with a flow that is joined.
+    std::vector<Cells> findCells(uint32_t flow) const {
+        const std::span<const Contact> contacts = contacts_.getContacts(flow);
+        std::vector<Cells> cells(contacts.size());
+        parallelFor(cells.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (areJoined(flow, contacts[i].otherMesh))
+                    cells[i] = {findBehind(flow, contacts[i]), findBeyond(contacts[i])};
+        });
+        return cells;
+    }
+
     std::map<std::pair<uint32_t, uint32_t>, Joint> findJoints() const {
         std::map<std::pair<uint32_t, uint32_t>, Joint> joints;
-        for (uint32_t flow = 0; flow < flows_.size(); ++flow)
-            for (const Contact& contact : contacts_.getContacts(flow))
-                if (flow < contact.otherMesh && areJoined(flow, contact.otherMesh))
-                    joints[{flow, contact.otherMesh}].add(findBehind(flow, contact), findBeyond(contact),
-                                                          findArea(flow, placeOf(contact)) * contact.part);
+        for (uint32_t flow = 0; flow < flows_.size(); ++flow) {
+            const std::span<const Contact> contacts = contacts_.getContacts(flow);
+            for (size_t i = 0; i < contacts.size(); ++i)
+                if (const uint32_t other = contacts[i].otherMesh; flow < other && areJoined(flow, other))
+                    joints[{flow, other}].add(cells_[flow][i].behind, cells_[flow][i].beyond,
+                                              findArea(flow, placeOf(contacts[i])) * contacts[i].part);
+        }
         return joints;
     }
 
@@ -184,6 +201,7 @@ class JoinedFlows {
     const JointFaces& contacts_;
     std::vector<NumberedElements> elements_;
     std::vector<const OuterFaces*> outer_;
+    std::vector<std::vector<Cells>> cells_; // of each flow
 };
 
 } // namespace

@@ -208,3 +208,43 @@ TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
     openTank(0, 1, [](double z) { return 100 * z; });
     EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 50, 1e-3);
 }
+
+// Its surface is level up to a hull's flare or a bank, whether the mesh is level there or follows the wall.
+TEST_F(LeaningCells, HaveALevelSurfaceOfWaterAtTheirWalls) {
+    constexpr int deep = 6, wide = 3, high = 8;
+    const auto openTank = [&](double flare, double floor, const std::function<double(double, double)>& fraction) {
+        const BlockGrid tank{.blocks = {1, 1, 1},
+                             .cells = {deep, wide, high},
+                             .pressure = [&](double x, double, double z) { return fraction(x, z); },
+                             .lift = [=](double x, double) { return floor * x; }};
+        Nodes zones = tank.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "GridCoordinates_t") {
+                const Reals& z = std::get<Reals>(part.children[2].data);
+                for (size_t i = 0; i < z.size(); ++i)
+                    std::get<Reals>(part.children[0].data)[i] += flare * z[i];
+            } else if (part.label == "FlowSolution_t") {
+                part.children[1].name = "VolumeFraction";
+                part.children.push_back(part.children[1]);
+                part.children.back().name = "Density";
+                for (double& density : std::get<Reals>(part.children.back().data))
+                    density = 1 + 999 * density;
+            }
+        open({base("Base", 3, zones)});
+    };
+    const auto expectWet = [&](const std::string& wall, double area, double tolerance) {
+        run("ISO CLIP:Wet\n  Location List = " + wall +
+            "\n  ISO CLIP LIMITER:Surface\n    Variable = VolumeFraction\n    Value = 0.5\n  END\nEND\n");
+        EXPECT_NEAR(evaluate("areaInt(VolumeFraction)@" + wall), area, tolerance);
+        EXPECT_NEAR((evaluate("areaInt(Density)@" + wall) - evaluate("area()@" + wall)) / 999, area, tolerance);
+        EXPECT_NEAR(evaluate("area()@Wet"), area, tolerance);
+    };
+    for (const double flare : {-1.5, 0.0, 1.0}) {
+        SCOPED_TRACE(flare);
+        openTank(flare, 0, [](double, double z) { return std::clamp(5 - z, 0., 1.); }); // half of the fifth row
+        expectWet("Low X", 4.5 * wide * std::hypot(1, flare), 1e-3);
+    }
+    // 3.25 m high, within a cell. One more cell along the floor is wet by 4.2 m^2.
+    openTank(0, 1, [](double x, double z) { return std::clamp(3.75 - z - x, 0., 1.); });
+    expectWet("Low Z", 3.25 * wide * std::hypot(1, 1), 0.7);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "yol/DataHandling/WeightedSum.h"
+
+#include <span>
+#include <utility>
+#include <vector>
+
+namespace yol {
+
+class DomainGeometry;
+class Variable;
+
+// Where two fluids lie side by side, as water under air, what tells them apart is a step. Its surface meets a wall at
+// any angle: on a hull's flare it is level. Other quantities hardly change straight across the flow beside a wall.
+bool isFluidStep(const Variable& variable);
+
+// What it comes to on ways from the middles of some elements, which count through all sets of the mesh: as the elements
+// around each tell, and between their values. UNDEFINED where one has none.
+std::vector<float> followFluidStep(const Variable& variable, const DomainGeometry& mesh, std::span<const int> elements,
+                                   std::span<const Triplet> ways);
+
+// What it has at the nodes of some face sets, with the weight of the elements around them.
+std::vector<std::pair<int, WeightedMean>> findFluidStepAtNodes(const Variable& variable, const DomainGeometry& mesh,
+                                                               const std::vector<int>& faceSets);
+
+} // namespace yol
