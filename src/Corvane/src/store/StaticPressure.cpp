@@ -39,7 +39,7 @@ struct Deviations {
     double count = 0, ofPressure = 0; // squares
     LinearFit fit;                    // of the pressure by the place, for a density of 1
     TripletD flow;                    // the sum of all velocities
-    double speeds = 0;
+    double speeds = 0, energies = 0;
     bool isFlowKnown = false;
 
     void operator+=(const Deviations& o) {
@@ -54,6 +54,7 @@ struct Deviations {
         fit.right += o.fit.right;
         flow += o.flow;
         speeds += o.speeds;
+        energies += o.energies;
         isFlowKnown |= o.isFlowKnown;
     }
     TripletD findSlope() const {
@@ -64,10 +65,11 @@ struct Deviations {
         held.solve(slope, 0);
         return slope;
     }
-    // Friction in a duct makes an even slope, too.
-    bool mayFlowAlong(const TripletD& slope) const {
-        constexpr double most = 0.5;
-        return !isFlowKnown || std::abs(flow.dot(slope)) > most * speeds * slope.length();
+    // An even slope is also that of friction in a duct, and of a fast flow through a rotor.
+    bool mayBeOfFlow(const TripletD& slope) const {
+        constexpr double considerable = 0.5;
+        return !isFlowKnown || std::abs(flow.dot(slope)) > considerable * speeds * slope.length() ||
+               energies > considerable * std::sqrt(count * ofPressure);
     }
     // Whether that tells nearly all.
     bool follow(const TripletD& slope) const {
@@ -103,6 +105,7 @@ class HeavyElements {
             sum.fit.add((at.place - middle) * density, at.pressure - pressure);
             sum.flow += at.velocity;
             sum.speeds += at.velocity.length();
+            sum.energies += density * at.velocity.dot(at.velocity);
             sum.isFlowKnown = velocity_;
         });
     }
@@ -152,6 +155,12 @@ const Variable* findDensity(const std::string& domain) {
     return findInElements("Density", domain);
 }
 
+// Where the results are in SI units. Others, and tanks that are accelerated, take a fluid at rest.
+bool isGravity(const TripletD& slope) {
+    constexpr double onEarth = 9.81, tolerance = 0.05;
+    return std::abs(slope.length() - onEarth) < tolerance * onEarth;
+}
+
 Deviations findDeviations(const DomainGeometry& mesh, const Variable& pressure, const Variable& density) {
     const Variable* velocity = findInElements("Velocity", mesh.getName(), true);
     using Key = std::array<uint64_t, 3>;
@@ -182,7 +191,7 @@ std::optional<StaticPressure> StaticPressure::find(const Variable& variable, TRO
                     if (const Deviations beyond = findDeviations(*other, *there, *its); beyond.ofPressure > 0)
                         all += beyond;
     const TripletD slope = all.findSlope();
-    if (all.mayFlowAlong(slope) || !all.follow(slope) || !own.follow(slope))
+    if ((!isGravity(slope) && all.mayBeOfFlow(slope)) || !all.follow(slope) || !own.follow(slope))
         return std::nullopt;
     return StaticPressure(*density, slope);
 }
