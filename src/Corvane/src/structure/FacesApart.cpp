@@ -8,6 +8,7 @@
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/copyNumbers.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/PlacesOnFaces.h"
@@ -38,13 +39,13 @@ class CornersOfFaces {
             std::iota(all.begin(), all.end(), 0);
             slopes_.emplace(surface_, std::move(all));
         }
-        return slopes_->findAtCorners(read(onFaces, {type, VarLocation::Face}), onFaces.isVector() ? 3 : 1,
+        return slopes_->findAtCorners(copyNumbers(onFaces, {type, VarLocation::Face}), onFaces.isVector() ? 3 : 1,
                                       findQuantityKind(onFaces.getName(), onFaces.isVector()));
     }
     // By those at the vertices.
     std::vector<float> pick(const Variable& atVertices) const {
         const size_t components = atVertices.isVector() ? 3 : 1;
-        const std::vector<float> values = read(atVertices, {});
+        const std::vector<float> values = copyNumbers(atVertices, {});
         std::vector<float> picked;
         for (const int vertex : getVertices())
             for (size_t c = 0; c < components; ++c)
@@ -53,19 +54,6 @@ class CornersOfFaces {
     }
 
   private:
-    static std::vector<float> read(const Variable& variable, const Variable::Description& which) {
-        if (const auto* vector = dynamic_cast<const VectorVariable*>(&variable)) {
-            const TripletYOLVector& list = vector->getTripletValues(which);
-            const auto* const first = reinterpret_cast<const float*>(list.data());
-            return {first, first + 3 * list.size()};
-        }
-        const FloatYOLVector& list = static_cast<const ScalarVariable&>(variable).getFloatValues(which);
-        std::vector<float> values(list.size());
-        for (size_t i = 0; i < values.size(); ++i)
-            values[i] = list[i];
-        return values;
-    }
-
     FacesOfSurface surface_;
     std::optional<SlopesOnFaces> slopes_; // made when they are needed
 };
@@ -145,8 +133,8 @@ class SkinApart : public ResultsSurfaceGeometry {
         std::vector<float> values = onFaces ? corners_.find(*onFaces, VarType::Current) : corners_.pick(*own);
         if (!own->isVector())
             return makeSystemVariable(name, FloatYOLVectorConcrete(std::move(values)), location, VarType::Local);
-        TripletYOLVector vectors(values.size() / 3);
-        std::ranges::copy(values, reinterpret_cast<float*>(vectors.data()));
+        TripletYOLVector vectors;
+        vectors.redefine(std::move(values));
         return makeSystemVariable(name, std::move(vectors), location, VarType::Local);
     }
 
