@@ -265,16 +265,23 @@ std::vector<double> ElementCorners::addUp(const std::function<FloatYOLVectorConc
     return sums;
 }
 
-FloatYOLVectorConcrete
-ElementCorners::averageAtNodes(const std::function<FloatYOLVectorConcrete(Geometry&)>& getValues) const {
-    const std::vector<FloatYOLVectorConcrete> ofParts = getFromParts(getValues);
+ElementCorners::Lists ElementCorners::averageAtNodes(const std::function<Lists(Geometry&)>& getValues) const {
+    const std::vector<Lists> ofParts = getFromParts(getValues);
+    Lists means(ofParts.empty() ? 0 : ofParts.front().size());
+    for (size_t list = 0; list < means.size(); ++list)
+        means[list] = averageAtNodes(ofParts, list);
+    return means;
+}
+
+FloatYOLVectorConcrete ElementCorners::averageAtNodes(const std::vector<Lists>& ofParts, size_t list) const {
     std::vector<double> sums(countOfNodes_), areas(countOfNodes_);
     for (size_t i = 0; i < nodes_.size(); ++i) {
         double value = 0;
         bool isKnown = corners_[i].part >= 0;
         for (size_t k = i == 0 ? 0 : corners_[i - 1].end; isKnown && k < corners_[i].end; ++k)
             if (weights_[k] != 0) {
-                const float own = ofParts[static_cast<size_t>(corners_[i].part)][static_cast<size_t>(vertices_[k])];
+                const float own =
+                    ofParts[static_cast<size_t>(corners_[i].part)][list][static_cast<size_t>(vertices_[k])];
                 isKnown = isDefined(own);
                 value += double(own) * weights_[k];
             }
