@@ -4,8 +4,10 @@
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/structure/ForcesAtCorners.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/isPressedByCells.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/copyNumbers.h"
@@ -34,13 +36,12 @@ class CornersOfFaces {
 
     // By the values on the faces.
     std::vector<float> find(const Variable& onFaces, VarType type) {
-        if (!slopes_) {
-            std::vector<int> all(surface_.size());
-            std::iota(all.begin(), all.end(), 0);
-            slopes_.emplace(surface_, std::move(all));
-        }
-        return slopes_->findAtCorners(copyNumbers(onFaces, {type, VarLocation::Face}), onFaces.isVector() ? 3 : 1,
-                                      findQuantityKind(onFaces.getName(), onFaces.isVector()));
+        return getSlopes().findAtCorners(copyNumbers(onFaces, {type, VarLocation::Face}), onFaces.isVector() ? 3 : 1,
+                                         findQuantityKind(onFaces.getName(), onFaces.isVector()));
+    }
+    // Forces that the corners of each face share evenly; `areas`: theirs.
+    void shareByPressure(TripletYOLVector& forces, const TripletYOLVector& areas) {
+        yol::shareByPressure(surface_, getSlopes(), areas, forces);
     }
     // By those at the vertices.
     std::vector<float> pick(const Variable& atVertices) const {
@@ -54,9 +55,26 @@ class CornersOfFaces {
     }
 
   private:
+    const SlopesOnFaces& getSlopes() {
+        if (!slopes_) {
+            std::vector<int> all(surface_.size());
+            std::iota(all.begin(), all.end(), 0);
+            slopes_.emplace(surface_, std::move(all));
+        }
+        return *slopes_;
+    }
+
     FacesOfSurface surface_;
     std::optional<SlopesOnFaces> slopes_; // made when they are needed
 };
+
+// What the solver wrote for the corners themselves stays as it is.
+void shareForce(Variable* made, Geometry& apart, CornersOfFaces& corners) {
+    auto* const force = dynamic_cast<VectorVariable*>(made);
+    const bool isForce = force && (made->getName() == "Force" || made->getName().ends_with(".Force"));
+    if (isForce && made->getGlobalType() == VarType::System && isPressedByCells(apart))
+        corners.shareByPressure(force->editTripletValues(), apart.getVertexAreaVectors());
+}
 
 // What the results have in their cells, or on the faces of a surface, counts at the corners of a boundary or a clip as
 // on its faces. Others stay as they are, as those of a wall under a film.
@@ -68,6 +86,7 @@ class PartApart : public Surface {
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override {
         Variable* const made = Surface::makeVariable(name, isExpression, location);
+        shareForce(made, *this, corners_);
         if (!made || isExpression || location != VarLocation::Vertex || this->hasFaceData() || !isField(name) ||
             this->getOwnVariable(name))
             return made;
@@ -124,8 +143,11 @@ class SkinApart : public ResultsSurfaceGeometry {
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override {
         const Variable* const own = isExpression ? nullptr : whole_.getOwnVariable(name);
-        if (!own)
-            return ResultsSurfaceGeometry::makeVariable(name, isExpression, location);
+        if (!own) {
+            Variable* const made = ResultsSurfaceGeometry::makeVariable(name, isExpression, location);
+            shareForce(made, *this, corners_);
+            return made;
+        }
         const Variable* const onFaces = whole_.findVariable(name, VarLocation::Face);
         Variable* const copy = onFaces ? addVariable(onFaces->clone(), VarLocation::Face) : nullptr;
         if (location != VarLocation::Vertex)
