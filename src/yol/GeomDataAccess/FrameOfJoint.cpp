@@ -16,8 +16,10 @@
 #include "yol/VariableData/PlaceQuantities.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <compare>
+#include <tuple>
 
 namespace yol {
 
@@ -34,6 +36,10 @@ struct Motion {
     float turning = 0, travelling = 0; // in rad/s and m/s
     float ways[9] = {};                // tell apart those that are equally fast
     std::partial_ordering operator<=>(const Motion&) const = default;
+    Triplet at(const Triplet& point) const {
+        const auto way = [&](size_t first) { return Triplet(ways[first], ways[first + 1], ways[first + 2]); };
+        return way(0).cross(point - way(6)) + way(3);
+    }
 };
 
 Motion findMotion(const TROVDIImp& results, const std::string& domain) {
@@ -381,12 +387,47 @@ std::unique_ptr<Geometry> seeFromThese(const Geometry& part,
     return own;
 }
 
+std::vector<size_t> findLikeMotions(size_t count, const Extents& extents,
+                                    const std::function<Triplet(size_t, const Triplet&)>& speedOf) {
+    // Motions that agree in four points agree everywhere.
+    std::array<Triplet, 4> points{};
+    for (size_t c = 0; c < 3; ++c)
+        points[c + 1][c] = isDefined(extents.max[c]) ? 1 + std::abs(extents.max[c]) : 1;
+    std::vector<std::array<Triplet, 4>> speeds(count);
+    float greatest = 0;
+    for (size_t i = 0; i < count; ++i)
+        for (size_t p = 0; p < points.size(); ++p) {
+            speeds[i][p] = speedOf(i, points[p]);
+            greatest = std::max(greatest, speeds[i][p].length());
+        }
+    const auto areAlike = [tolerance = 1e-4f * greatest](const Triplet& a, const Triplet& b) {
+        return (a - b).length() <= tolerance;
+    };
+    std::vector<size_t> firsts;
+    for (const auto& own : speeds) {
+        const auto first =
+            std::ranges::find_if(speeds, [&](const auto& other) { return std::ranges::equal(own, other, areAlike); });
+        firsts.push_back(size_t(first - speeds.begin()));
+    }
+    return firsts;
+}
+
 std::vector<int> findCommonFrames(const std::vector<std::string>& domains) {
-    std::vector<std::pair<std::string, std::optional<Motion>>> known;
-    std::vector<int> frames;
+    std::vector<std::optional<Motion>> motions;
+    Extents extents;
     for (const std::string& domain : domains) {
-        const bool isCopy = SupplementaryGeometryUtilities::getInstance(domain) > 0; // which may have turned
-        known.emplace_back(isCopy ? domain : "", findMotion(domain));
+        motions.push_back(findMotion(domain));
+        if (const Geometry* const mesh = DataStorageBase::instance()->getGeometry(domain))
+            extents.add(mesh->getExtents());
+    }
+    const std::vector<size_t> alike = findLikeMotions(domains.size(), extents, [&](size_t i, const Triplet& point) {
+        return motions[i] ? motions[i]->at(point) : Triplet();
+    });
+    std::vector<std::tuple<std::string, bool, size_t>> known;
+    std::vector<int> frames;
+    for (size_t i = 0; i < domains.size(); ++i) {
+        const bool isCopy = SupplementaryGeometryUtilities::getInstance(domains[i]) > 0; // which may have turned
+        known.emplace_back(isCopy ? domains[i] : "", motions[i].has_value(), motions[i] ? alike[i] : 0);
         frames.push_back(int(std::ranges::find(known, known.back()) - known.begin()));
     }
     return frames;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/DataHandling/TripletYOLVector.h"
+
 #include <functional>
 #include <memory>
 #include <string>
@@ -27,6 +29,11 @@ std::unique_ptr<Geometry> seeFromThese(const Geometry& part,
 // For each domain a number, which those have in common that see all vectors alike: fluids whose frames move the same
 // way, and solids.
 std::vector<int> findCommonFrames(const std::vector<std::string>& domains);
+
+// For each of some motions the position of the first one that is the same. `speedOf` tells the speed of what moves
+// along at a point; `extents` are those of all of it.
+std::vector<size_t> findLikeMotions(size_t count, const Extents& extents,
+                                    const std::function<Triplet(size_t motion, const Triplet& point)>& speedOf);
 
 // The engine knows which variables depend on the frame.
 void setFrameDependence(bool (*dependsOnFrame)(const std::string& variable));

@@ -11,6 +11,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/parallelFor.h"
@@ -429,30 +430,14 @@ bool StationaryFrame::isSeenFromDomain(const std::string& variable) {
 
 std::vector<size_t> StationaryFrame::findFrames(const std::vector<const DomainGeometry*>& domains,
                                                 const TROVDIImp& results) {
-    // Motions that agree in four points agree everywhere.
-    std::array<Triplet, 4> points{};
-    for (const DomainGeometry* domain : domains)
-        for (size_t c = 0; c < 3; ++c)
-            if (const float far = domain->getExtents().max[c]; isDefined(far))
-                points[c + 1][c] = std::max(points[c + 1][c], 1 + std::abs(far));
-    std::vector<std::array<Triplet, 4>> speeds;
-    float greatest = 0;
+    std::vector<FrameMotion> motions;
+    Extents extents;
     for (const DomainGeometry* domain : domains) {
-        const FrameMotion motion(results, domain->getName(), true);
-        std::ranges::transform(points, speeds.emplace_back().begin(), [&](const Triplet& p) { return motion.at(p); });
-        for (const Triplet& speed : speeds.back())
-            greatest = std::max(greatest, speed.length());
+        motions.emplace_back(results, domain->getName(), true);
+        extents.add(domain->getExtents());
     }
-    const auto areAlike = [tolerance = 1e-4f * greatest](const Triplet& a, const Triplet& b) {
-        return (a - b).length() <= tolerance;
-    };
-    std::vector<size_t> frames;
-    for (const auto& own : speeds) {
-        const auto first =
-            std::ranges::find_if(speeds, [&](const auto& other) { return std::ranges::equal(own, other, areAlike); });
-        frames.push_back(size_t(first - speeds.begin()));
-    }
-    return frames;
+    return findLikeMotions(domains.size(), extents,
+                           [&](size_t i, const Triplet& point) { return motions[i].at(point); });
 }
 
 // Whether the results tell the heat capacity of a gas outright.
