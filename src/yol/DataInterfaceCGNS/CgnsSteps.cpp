@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsSteps.h"
 
 #include "yol/Utilities/FloatFormatUtilities.h"
+#include "yol/Utilities/FloatUtilities.h"
 
 #include <algorithm>
 #include <cmath>
@@ -103,14 +104,33 @@ void followNames(const Steps& steps, bool hasPointers, CgnsZone& zone, CgnsOmiss
     }
 }
 
-bool isSame(const CgnsStep& a, const CgnsStep& b) {
-    if (a.time && b.time && std::abs(*a.time - *b.time) > 1e-6 * std::abs(*a.time))
-        return false;
-    return a.iteration && b.iteration ? a.iteration == b.iteration : (a.time && b.time) || a.number == b.number;
+double findRounding(const Steps& steps) {
+    std::vector<double> times;
+    for (const CgnsStep& step : steps)
+        if (step.time)
+            times.push_back(*step.time);
+    return FloatUtilities::findRoundingOfTimes(times);
 }
+
+// Tells whether steps of two bases are the same.
+class SameStep {
+  public:
+    SameStep(const Steps& ofBase, const Steps& ofCase)
+        : rounding_(std::min(findRounding(ofBase), findRounding(ofCase))) {}
+
+    bool operator()(const CgnsStep& a, const CgnsStep& b) const {
+        if (a.time && b.time && std::abs(*a.time - *b.time) > rounding_)
+            return false;
+        return a.iteration && b.iteration ? a.iteration == b.iteration : (a.time && b.time) || a.number == b.number;
+    }
+
+  private:
+    double rounding_;
+};
 
 // From the steps of a further base to those of the case.
 void translate(const Steps& ofBase, const Steps& ofCase, CgnsZone& zone, CgnsOmissions& omissions) {
+    const SameStep isSame(ofBase, ofCase);
     if (std::ranges::equal(ofBase, ofCase, isSame))
         return;
     std::vector<const CgnsNode*> grids(zone.gridOfStep.empty() ? 0 : ofCase.size());
@@ -132,6 +152,7 @@ void translate(const Steps& ofBase, const Steps& ofCase, CgnsZone& zone, CgnsOmi
 }
 
 void findStepsOfZone(const Steps& ofBase, const Steps& ofCase, CgnsZone& zone) {
+    const SameStep isSame(ofBase, ofCase);
     for (const CgnsStep& own : ofBase)
         for (size_t step = 0; step < ofCase.size() && own.zones.contains(zone.node->name); ++step)
             if (isSame(own, ofCase[step]))

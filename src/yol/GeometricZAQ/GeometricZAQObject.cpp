@@ -95,7 +95,7 @@ Range withoutRounding(const Range& range) {
 
 // Without what stems from rounding or from interpolation.
 Range getShownRange(GeometricZAQObject& object, const std::string& variable, VarType type) {
-    const std::string kind = object.getValue(object.hasParam("Contour Range") ? "Contour Range" : "Range");
+    const std::string kind = object.getRangeKind();
     const Range range = object.getVariableRangeForType(kind, variable, type, VarLocation::Vertex);
     if (kind == "User Specified")
         return range;
@@ -417,6 +417,10 @@ VarType GeometricZAQObject::getColourVariableType() const {
                                                                                 : "Colour Variable Boundary Values"));
 }
 
+std::string GeometricZAQObject::getRangeKind() const {
+    return getValue(hasParam("Contour Range") ? "Contour Range" : "Range");
+}
+
 std::pair<float, float> GeometricZAQObject::getColourVariableRange() {
     const std::string name = getColourVariableName();
     const VarType type = getColourVariableType();
@@ -425,7 +429,7 @@ std::pair<float, float> GeometricZAQObject::getColourVariableRange() {
         return range;
     if (!(range.second > 0))
         throw data::invalid(UserMsg("%1: a logarithmic scale needs a range above 0.").arg(getName()));
-    const std::string kind = getValue(hasParam("Contour Range") ? "Contour Range" : "Range");
+    const std::string kind = getRangeKind();
     if (kind != "Local")
         return getRangeAboveZero(*this, range, kind, name, type);
     const RangeKey key{nameWithCases(*this, name) + " above 0", type, VarLocation::Vertex};

@@ -81,6 +81,7 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     // A value of the variable that the user has written. Throws data::invalid when its units are those of something
     // else.
     static float getFloatValueOf(const std::string& variable, const ZAQObject& holder, const std::string& parameter);
+    std::string getRangeKind() const; // of its colours: "Global", "Local" or "User Specified"
     // Over which "Global" ranges go: those that there were when its figure was made. "": all.
     std::string getCasesOfRanges() const;
     // rangeKind "Global": of the variable object; "Local": over this object; "User Specified": "Min" and "Max".

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cfloat>
 #include <cmath>
 #include <vector>
@@ -25,6 +26,23 @@ struct FloatUtilities {
             found = true;
         }
         return found;
+    }
+
+    // How far apart the same time may lie in two runs: solvers add up their steps, and some programs have seven digits
+    // only. Late in a run that alone would be many steps, so it is never more than a hundredth of the shortest one.
+    template <class List>
+    static double findRoundingOfTimes(const List& times) {
+        constexpr double ofSums = 1e-12; // a run may end with a step of nothing else
+        double largest = 0, shortest = INFINITY, before = INFINITY;
+        for (const double time : times) {
+            if (!(std::fabs(time) < FLT_MAX))
+                continue;
+            largest = std::max(largest, std::fabs(time));
+            if (const double step = std::fabs(time - before); step > ofSums * largest)
+                shortest = std::min(shortest, step);
+            before = time;
+        }
+        return std::min(1e-6 * largest, 0.01 * shortest);
     }
 
     // min, min + d, ... with d = (max - min) / count: max itself is left out, as in the phases of a period.

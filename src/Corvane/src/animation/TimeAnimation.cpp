@@ -8,12 +8,16 @@
 #include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/store/TimeUnits.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/StepRecord.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -157,6 +161,7 @@ class TimeAnimation {
     void run() const {
         const StepRecord::Scope isNoStep(nullptr); // all is put back
         warnOfTexts();
+        warnOfColours();
         Playback playback(
             {"TimeAnim Save MPEG", "TimeAnim MPEG Filename", "TimeAnim Looping Cycles", "TimeAnimationStop"});
         const std::set<std::string> shown = getObjectsVisibleInViewports();
@@ -190,6 +195,23 @@ class TimeAnimation {
         const bool isShown = line.getBoolValue("Text Item Active") && line.getBoolValue("Embed Auto Annotation") &&
                              line.getValue("Auto Annotation Type") == "Expression";
         return isShown ? line.getValue("Auto Annotation Expression") : "";
+    }
+
+    static void warnOfColours() {
+        std::set<std::string> changing;
+        for (const std::string& path : getObjectsVisibleInViewports()) {
+            const GeometricZAQObject* const plot = GeometricZAQObject::find(path);
+            const std::string name = plot ? plot->getColourVariableName() : "";
+            VariableZAQObject* const variable = name.empty() ? nullptr : VariableUtilities::findVariableObject(name);
+            if (variable && plot->getRangeKind() == "Global" &&
+                variable->getRange(false, plot->getCasesOfRanges()).isOfTimestep)
+                changing.insert(name);
+        }
+        if (!changing.empty())
+            warn(UserMsg("The global range of these variables is that of the timestep shown, so their colours mean "
+                         "other values in each frame: '%1'. Plots with a range of your own ('User Specified') keep "
+                         "theirs.")
+                     .arg(StringUtilities::setToString(changing, ',')));
     }
 
     // False: the user has stopped it.

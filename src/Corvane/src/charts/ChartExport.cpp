@@ -117,9 +117,10 @@ XYData getWithinRange(const ChartSeriesZAQObject& series, const XYData& data) {
     const auto range = chart.findRange("X", data.x.units);
     if (!range || !chart.isTimeChart() || chart.isFFTChart() || !series.isRegular())
         return data;
+    const auto wanted = withRounding(std::minmax(range->first, range->second), data.x.values);
     XYData within{{data.x.name, data.x.units}, {data.y.name, data.y.units}};
     for (size_t i = 0; i < data.size(); ++i)
-        if (!data.hasPoint(i) || isInRange(data.x.values[i], std::minmax(range->first, range->second)))
+        if (!data.hasPoint(i) || isInRange(data.x.values[i], wanted))
             within.add(data.x.values[i], data.y.values[i]);
     return within;
 }

@@ -103,15 +103,21 @@ void giveUnits(XYData& curve, const XYData& signal, const SignalAnalysis& analys
 
 // --- Samples
 
-// The number, from 1, of the first interval that is unlike the first by more than rounding explains; else 0.
+// The number, from 1, of an interval that is unlike the first by more than rounding explains; else 0.
 size_t findUnevenStep(const ChartNumbers& x) {
-    const double first = x[1] - x[0];
-    const double tolerance = 0.01 * first + 2. * FLT_EPSILON * std::max(std::abs(x.front()), std::abs(x.back()));
+    const double first = x[1] - x[0], span = x.back() - x.front();
+    const double rounding = 2. * FLT_EPSILON * std::max(std::abs(x.front()), std::abs(x.back()));
+    const auto getDifference = [&](size_t i) { return std::abs(x[i] - x[i - 1] - first); };
+    size_t mostUnlike = 1;
+    double farthest = 0; // from even steps
     for (size_t i = 2; i < x.size(); ++i) {
-        if (std::abs(x[i] - x[i - 1] - first) > tolerance)
+        if (getDifference(i) > 0.01 * first + rounding)
             return i;
+        mostUnlike = getDifference(i) > getDifference(mostUnlike) ? i : mostUnlike;
+        farthest = std::max(farthest, std::abs(x[i] - x[0] - span * double(i) / double(x.size() - 1)));
     }
-    return 0;
+    // Late in a run, steps that differ pass for rounding. But that doesn't add up, and they do.
+    return farthest > 0.01 * span + rounding ? mostUnlike : 0;
 }
 
 void reportGaps(const XYData& signal, const XYData& part) {
@@ -128,13 +134,14 @@ void reportGaps(const XYData& signal, const XYData& part) {
 
 // Nothing is made up for gaps, unless what is left has even steps all the same.
 XYData selectSamples(const XYData& signal, const ChartSpectrum::Options& options) {
+    const auto range = withRounding(options.range.value_or(std::pair(-FLT_MAX, FLT_MAX)), signal.x.values);
     XYData samples;
     size_t begin = 0, longestBegin = 0, longest = 0; // of the parts without a gap
     for (size_t i = 0; i < signal.size(); ++i) {
         const double x = signal.x.values[i];
         if (!signal.hasPoint(i))
             begin = samples.size();
-        else if (!options.range || (x >= options.range->first && x <= options.range->second))
+        else if (isInRange(x, range))
             samples.add(x, signal.y.values[i]);
         if (samples.size() - begin > longest) {
             longestBegin = begin;

@@ -1,5 +1,6 @@
 #include "Corvane/src/charts/XYData.h"
 #include "yol/Units/UnitSystemHandler.h"
+#include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -22,15 +23,15 @@ class LineSearch {
         int side = 0;               // -1: the line is followed up to here, 1: from here on
     };
 
-    explicit LineSearch(const XYData& line)
-        : line_(line), places_(line.places), steps_(std::bit_ceil(line.size())), boxes_(2 * steps_) {
+    LineSearch(const XYData& line, double rounding)
+        : line_(line), places_(line.places), steps_(std::bit_ceil(line.size())), boxes_(2 * steps_),
+          rounding_(rounding) {
         for (size_t i = places_.size(); i < line.size(); ++i) // a history: how far it has come
             places_.emplace_back(float(i) / float(line.size()), 0.f, 0.f);
         for (size_t i = 0; i < line.size(); ++i)
             if (line.hasPoint(i)) {
                 boxes_[steps_ + i].add(getPoint(i));
                 boxes_[steps_ + i].add(getPoint(getEnd(i)));
-                rounding_ = std::max(rounding_, 4 * FLT_EPSILON * std::abs(float(line.x.values[i])));
             }
         for (size_t node = steps_; --node > 0;) {
             boxes_[node] = boxes_[2 * node];
@@ -81,7 +82,7 @@ class LineSearch {
     TripletD getPlace(double along) const {
         return interpolate(along, [&](size_t i) { return TripletD(places_[i]); });
     }
-    float getHighestX() const { return boxes_[1].high[0]; }
+    double getHighestX() const { return boxes_[1].high[0]; }
     double getExtent() const { // of its places
         const auto& [low, high] = boxes_[1];
         return std::hypot(high[1] - low[1], high[2] - low[2], high[3] - low[3]);
@@ -96,7 +97,7 @@ class LineSearch {
         return t == 0 ? get(size_t(i)) : get(size_t(i)) * (1 - t) + get(size_t(i) + 1) * t;
     }
 
-    using Point = std::array<float, 4>; // x and place
+    using Point = std::array<double, 4>; // x and place
     struct Box {
         Point low{FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX}, high{-FLT_MAX, -FLT_MAX, -FLT_MAX, -FLT_MAX};
 
@@ -109,9 +110,7 @@ class LineSearch {
         }
     };
 
-    Point getPoint(size_t i) const {
-        return {float(line_.x.values[i]), places_[i].x(), places_[i].y(), places_[i].z()};
-    }
+    Point getPoint(size_t i) const { return {line_.x.values[i], places_[i].x(), places_[i].y(), places_[i].z()}; }
     size_t getEnd(size_t step) const { return step + 1 < line_.size() && line_.hasPoint(step + 1) ? step + 1 : step; }
 
     // The point next to the end of a piece; for all others the point itself.
@@ -195,8 +194,21 @@ class LineSearch {
     std::vector<Triplet> places_;
     size_t steps_;
     std::vector<Box> boxes_; // the children of box n are 2 n and 2 n + 1
-    float rounding_ = 0;     // of x
+    double rounding_;        // of x
 };
+
+// Of x. Along a location it has single precision, but the times of a history don't.
+double findRounding(const XYData& first, const XYData& second) {
+    double rounding = 0;
+    for (const XYData* line : {&first, &second})
+        for (size_t i = 0; i < line->size(); ++i)
+            if (line->hasPoint(i))
+                rounding = std::max(rounding, 4 * FLT_EPSILON * std::abs(line->x.values[i]));
+    for (const XYData* line : {&first, &second})
+        if (line->places.empty())
+            rounding = std::min(rounding, FloatUtilities::findRoundingOfTimes(line->x.values));
+    return rounding;
+}
 
 bool areOfOneKind(Matter one, Matter other) {
     return one == other || one == Matter::Unknown || other == Matter::Unknown;
@@ -213,8 +225,8 @@ struct Difference {
 class LinePair {
   public:
     LinePair(const XYData& first, const XYData& second)
-        : lines_{&first, &second}, first_(first), second_(second),
-          highestX_(std::min(first_.getHighestX(), second_.getHighestX())) {}
+        : lines_{&first, &second}, rounding_(findRounding(first, second)), first_(first, rounding_),
+          second_(second, rounding_), highestX_(std::min(first_.getHighestX(), second_.getHighestX())) {}
 
     // At the points of either line, in their order along the first.
     std::vector<Difference> getDifferences() const {
@@ -277,14 +289,15 @@ class LinePair {
 
     // Two profiles needn't lie on top of each other: with as many sides each, they are compared about their middles.
     TripletD getShift(double x) const {
-        x = std::min(x, double(std::nextafter(highestX_, -FLT_MAX)));
+        x = std::min(x, std::nextafter(highestX_, -FLT_MAX));
         const LineSearch::Middle one = first_.getMiddle(x), other = second_.getMiddle(x);
         return one.count > 1 && one.count == other.count ? other.get() - one.get() : TripletD();
     }
 
     const XYData* lines_[2];
+    double rounding_;
     LineSearch first_, second_;
-    float highestX_;
+    double highestX_;
 };
 
 } // namespace

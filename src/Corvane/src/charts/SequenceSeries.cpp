@@ -130,10 +130,15 @@ class History {
     // The line reaches the edges of the chart: one timestep more on each side.
     void startCase(const std::string& caseName, const CaseObjects::Timesteps& steps) {
         drawn_ = {-FLT_MAX, FLT_MAX};
+        ChartNumbers known;
         for (const auto& [timestep, step] : steps)
-            if (const std::optional<double> x = findKnownX(caseName, step); x && !isInRange(*x, range_))
-                *x < range_.first ? drawn_.first = std::max(drawn_.first, *x)
-                                  : drawn_.second = std::min(drawn_.second, *x);
+            if (const std::optional<double> x = findKnownX(caseName, step))
+                known.push_back(*x);
+        const auto wanted = withRounding(range_, known);
+        for (const double x : known)
+            if (!isInRange(x, wanted))
+                x < wanted.first ? drawn_.first = std::max(drawn_.first, x)
+                                 : drawn_.second = std::min(drawn_.second, x);
     }
 
     bool needs(const std::string& caseName, const trovdi::DITransientInfo& step) const {

@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <ranges>
@@ -55,6 +56,11 @@ void XYData::add(double xValue, double yValue, Matter in) {
         matter.resize(size());
         matter.back() = in;
     }
+}
+
+std::pair<double, double> withRounding(const std::pair<double, double>& range, const ChartNumbers& x) {
+    const double rounding = FloatUtilities::findRoundingOfTimes(x);
+    return {range.first - rounding, range.second + rounding};
 }
 
 void XYData::addBreak() {

@@ -47,10 +47,10 @@ struct XYData {
     void addBreak();
 };
 
-// A value in single precision may lie just beside the limit that names it. Late in a run that would be many timesteps.
+// With what lies beside a limit by rounding alone, as the time 1.5000000000000002 s beside 1.5 s.
+std::pair<double, double> withRounding(const std::pair<double, double>& range, const ChartNumbers& x);
 inline bool isInRange(double x, const std::pair<double, double>& range) {
-    const double tolerance = std::min(1e-6 * std::abs(x), 1e-3 * (range.second - range.first));
-    return x >= range.first - tolerance && x <= range.second + tolerance;
+    return x >= range.first && x <= range.second;
 }
 
 using SeriesData = std::map<std::string, XYData>;        // by the names of the lines

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Units/Quantity.h"
+#include "yol/Utilities/FloatUtilities.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <ranges>
@@ -19,6 +20,13 @@ static const CaseObjects::Timesteps& getTimesteps(const std::string& caseName) {
     static const CaseObjects::Timesteps none;
     const TROVDIImp* results = OpenCases::getDI("", caseName);
     return results ? results->getTransientInfoMap() : none;
+}
+
+static double findRounding(const CaseObjects::Timesteps& timesteps) {
+    std::vector<double> times;
+    for (const auto& [timestep, info] : timesteps)
+        times.push_back(info.time);
+    return FloatUtilities::findRoundingOfTimes(times);
 }
 
 namespace {
@@ -45,7 +53,7 @@ bool TimestepMatch::setMaster(const std::string& caseName, int wanted) {
     static const std::map<std::string, double> tolerances = {
         {"Within 1 %", 0.01}, {"Within 5 %", 0.05}, {"Within 10 %", 0.1}};
     const auto tolerance = tolerances.find(reader.getValue(criterion));
-    tolerance_ = tolerance == tolerances.end() ? 1e-6 : tolerance->second;
+    tolerance_ = tolerance == tolerances.end() ? 0 : tolerance->second;
 
     const auto shown = std::find_if(timesteps.begin(), timesteps.end(), [&](const auto& entry) {
         return wanted < 0 ? entry.second.isFinalState || entry.first == -1 : entry.first == wanted;
@@ -55,6 +63,7 @@ bool TimestepMatch::setMaster(const std::string& caseName, int wanted) {
     if (isFound) {
         time_ = shown->second.time;
         timeUnits_ = getTimeUnits(caseName);
+        rounding_ = findRounding(timesteps);
         crankAngle_ = shown->second.crankAngle;
         index_ = std::distance(timesteps.begin(), shown);
     }
@@ -70,10 +79,12 @@ int TimestepMatch::find(const std::string& caseName) const {
     if (mode_ == "By Index")
         return findByIndex(timesteps);
     if (mode_ == "By Crank Angle")
-        return findNearest(timesteps, CaseObjects::TimeMeasure::crankAngle, crankAngle_);
-    const double time = getTimeFor(caseName);
-    return mode_ == "Off" && !isWithin(timesteps, time) ? TROVDIImp::noTimestep
-                                                        : findNearest(timesteps, CaseObjects::TimeMeasure::time, time);
+        return findNearest(timesteps, CaseObjects::TimeMeasure::crankAngle, crankAngle_, 1e-6 * std::abs(crankAngle_));
+    const double time = convertFor(caseName, time_);
+    const double rounding = std::min(convertFor(caseName, rounding_), findRounding(timesteps));
+    return mode_ == "Off" && !isWithin(timesteps, time)
+               ? TROVDIImp::noTimestep
+               : findNearest(timesteps, CaseObjects::TimeMeasure::time, time, rounding);
 }
 
 bool TimestepMatch::isBesideTime(const std::string& caseName, int found) const {
@@ -82,22 +93,22 @@ bool TimestepMatch::isBesideTime(const std::string& caseName, int found) const {
     const bool goesByTime = takesNearest_ && (mode_ == "Off" || mode_ == "By Time Value");
     if (!goesByTime || time_ == UNDEFINED || timesteps.size() < 2 || step == timesteps.end())
         return false;
-    return std::abs(step->second.time - getTimeFor(caseName)) > 0.01 * Run(timesteps).meanStep;
+    return std::abs(step->second.time - convertFor(caseName, time_)) > 0.01 * Run(timesteps).meanStep;
 }
 
-// In the units of that case.
-double TimestepMatch::getTimeFor(const std::string& caseName) const {
+double TimestepMatch::convertFor(const std::string& caseName, double time) const {
     const std::string units = getTimeUnits(caseName);
-    return time_ == UNDEFINED || units == timeUnits_ ? time_ : Quantity(time_, timeUnits_).convertTo(units).getVal();
+    return time == UNDEFINED || units == timeUnits_ ? time : Quantity(time, timeUnits_).convertTo(units).getVal();
 }
 
-int TimestepMatch::findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure,
-                               double target) const {
+int TimestepMatch::findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure, double target,
+                               double rounding) const {
     if (target == UNDEFINED)
         return timestep_;
     int nearest = TROVDIImp::noTimestep;
     const double value = CaseObjects::findNearestTimestep(timesteps, target, measure, nearest);
-    return takesNearest_ || value == target || isNear(target, value) ? nearest : TROVDIImp::noTimestep;
+    const double farthest = std::max(rounding, tolerance_ * std::max(std::abs(target), std::abs(value)));
+    return takesNearest_ || std::abs(value - target) <= farthest ? nearest : TROVDIImp::noTimestep;
 }
 
 // Half a step counts too. What doesn't change with time is there at all times.
@@ -117,12 +128,6 @@ int TimestepMatch::findByIndex(const CaseObjects::Timesteps& timesteps) const {
 int TimestepMatch::findByNumber(const CaseObjects::Timesteps& timesteps) const {
     return takesNearest_ || timesteps.contains(timestep_) ? CaseObjects::findNearestTimestep(timesteps, timestep_)
                                                           : TROVDIImp::noTimestep;
-}
-
-bool TimestepMatch::isNear(double target, double value) const {
-    const double difference = std::abs(target - value);
-    return (target != 0 && difference / std::abs(target) < tolerance_) ||
-           (value != 0 && difference / std::abs(value) < tolerance_);
 }
 
 } // namespace yol

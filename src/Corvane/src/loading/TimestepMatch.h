@@ -17,18 +17,18 @@ class TimestepMatch {
     bool isBesideTime(const std::string& caseName, int found) const;
 
   private:
-    double getTimeFor(const std::string& caseName) const;
+    double convertFor(const std::string& caseName, double time) const; // to the units of that case
     int findByIndex(const CaseObjects::Timesteps& timesteps) const;
     int findByNumber(const CaseObjects::Timesteps& timesteps) const;
-    int findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure, double target) const;
+    int findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure, double target,
+                    double rounding) const;
     static bool isWithin(const CaseObjects::Timesteps& timesteps, double time);
-    bool isNear(double target, double value) const;
 
     std::string mode_;
     bool takesNearest_ = false;
-    double tolerance_ = 0;
+    double tolerance_ = 0; // in parts of the value; 0: the same
     int timestep_ = -1;
-    double time_ = UNDEFINED;
+    double time_ = UNDEFINED, rounding_ = 0;
     std::string timeUnits_; // each run may count in its own
     float crankAngle_ = UNDEFINED;
     long index_ = 0;

@@ -61,8 +61,9 @@ std::string answerVariableRange(const std::string& argument) {
     VariableZAQObject* variable = arguments.empty() ? nullptr : VariableUtilities::findVariableObject(arguments[0]);
     if (!variable)
         return "";
-    const auto [min, max] = variable->getRange(isHybrid(*variable, arguments.size() > 1 ? arguments[1] : ""));
-    return writeRange(min, max, *variable);
+    const VariableZAQObject::Range range =
+        variable->getRange(isHybrid(*variable, arguments.size() > 1 ? arguments[1] : ""));
+    return writeRange(range.min, range.max, *variable);
 }
 
 std::string answerLocalRange(const std::string& argument) {

@@ -1,6 +1,5 @@
 #include "Corvane/src/session/StateActions.h"
 
-#include "Corvane/src/session/StateRole.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionExecutor.h"
 #include "yol/ZAQCore/ActionRegistry.h"
@@ -67,8 +66,6 @@ static bool isExpected(const std::string& action) {
 
 Names StateActions::takeUnexpected(std::vector<ObjectBlock::Action>& actions) {
     Names taken;
-    if (StateRole::now() == StateRole::reportTemplate)
-        return taken;
     std::erase_if(actions, [&](const ObjectBlock::Action& action) {
         const bool isTaken = !isExpected(action.text);
         if (isTaken)

@@ -5,9 +5,9 @@
 
 namespace yol {
 
-// The actions of a state or animation. It may come from anybody, and whoever opens it expects a scene: what would write
-// or remove files or start programs is none of that. Sessions and report templates are programs, and do all that they
-// say.
+// The actions of a state or animation. It may come from anybody, and whoever opens it, or makes a report with it as the
+// template, expects a scene: what would write or remove files or start programs is none of that. Sessions are programs,
+// also as templates, and do all that they say.
 namespace StateActions {
 
 Names takeUnexpected(std::vector<ObjectBlock::Action>& actions); // out of them

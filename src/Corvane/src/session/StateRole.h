@@ -10,7 +10,7 @@ class StateRole {
   public:
     enum Kind {
         scene,
-        reportTemplate, // a program, about other results than those that it was made with
+        reportTemplate, // for other results than those that it was made with
         exactScene      // shown as it is, such as a keyframe
     };
     explicit StateRole(Kind kind) : reading_(now_, kind) {}

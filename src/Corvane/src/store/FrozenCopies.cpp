@@ -1,5 +1,6 @@
 #include "Corvane/src/store/FrozenCopies.h"
 
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -110,6 +111,40 @@ std::unique_ptr<Variable> makeVariable(bool isVector, const Variable::Descriptio
     return std::make_unique<ScalarVariable>(first.type, first.location);
 }
 
+// Values on faces go by the path of their boundary.
+FrozenCopies::Part renameFaces(const FrozenCopies::Part& part, const std::string& before, const std::string& after) {
+    const Variable& values = *part.values;
+    const std::vector<Variable::Description> lists = getLists(values);
+    if (std::ranges::none_of(lists, [&](const auto& list) { return list.set.starts_with(before); }))
+        return part;
+    std::unique_ptr<Variable> renamed = makeVariable(values.isVector(), lists.front());
+    for (const Variable::Description& list : lists) {
+        const std::span<const float> numbers = getNumbers(values, list);
+        const std::string set = list.set.starts_with(before) ? after + list.set.substr(before.size()) : list.set;
+        addList(*renamed, {list.type, list.location, set}, {numbers.begin(), numbers.end()});
+    }
+    return {std::move(renamed), part.numbering};
+}
+
+std::string getPathOfCase(const std::string& place) {
+    return place.substr(0, place.find('/', OpenCases::getCasePath("").size()));
+}
+
+// The values of a single case go for its namesakes in all others, which are compared with it. Those of several have no
+// such meaning.
+std::optional<FrozenCopies::Part> find(const std::string& key, const std::string& place) {
+    const auto copy = all().find(key);
+    if (copy == all().end() || copy->second.values.empty())
+        return std::nullopt;
+    const FrozenCopies::Values& values = copy->second.values;
+    if (const auto own = values.find(place); own != values.end())
+        return own->second;
+    const std::string then = getPathOfCase(values.begin()->first), now = getPathOfCase(place);
+    const bool isOfOneCase = then == getPathOfCase(values.rbegin()->first);
+    const auto namesake = isOfOneCase ? values.find(then + place.substr(now.size())) : values.end();
+    return namesake == values.end() ? std::nullopt : std::optional(renameFaces(namesake->second, then, now));
+}
+
 } // namespace
 
 std::string FrozenCopies::add(const std::string& source, Values values) {
@@ -161,17 +196,16 @@ bool FrozenCopies::isOnBoundaries(const std::string& key) {
 }
 
 std::unique_ptr<Variable> FrozenCopies::get(const std::string& key, const std::string& domain) {
-    const auto copy = all().find(key);
-    if (copy == all().end() || !copy->second.values.contains(domain))
+    const std::optional<Part> part = find(key, domain);
+    if (!part)
         return nullptr;
-    const Variable& values = *copy->second.values.at(domain).values;
-    if (const auto* vector = dynamic_cast<const VectorVariable*>(&values))
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(part->values.get()))
         return std::make_unique<VectorVariable>(*vector);
-    return std::make_unique<ScalarVariable>(dynamic_cast<const ScalarVariable&>(values));
+    return std::make_unique<ScalarVariable>(dynamic_cast<const ScalarVariable&>(*part->values));
 }
 
 MeshNumbering FrozenCopies::getNumbering(const std::string& key, const std::string& domain) {
-    return all().at(key).values.at(domain).numbering;
+    return find(key, domain).value().numbering;
 }
 
 bool FrozenCopies::hasOwnInCopies(const std::string& key) {
@@ -251,22 +285,6 @@ std::string FrozenCopies::read(const std::string& text) {
                           numberings.size() == made.size() ? MeshNumbering::read(numberings[number]) : MeshNumbering()};
     }
     return add(items[0], std::move(values));
-}
-
-// Values on faces go by the path of their boundary.
-static FrozenCopies::Part renameFaces(const FrozenCopies::Part& part, const std::string& before,
-                                      const std::string& after) {
-    const Variable& values = *part.values;
-    const std::vector<Variable::Description> lists = getLists(values);
-    if (std::ranges::none_of(lists, [&](const auto& list) { return list.set.starts_with(before); }))
-        return part;
-    std::unique_ptr<Variable> renamed = makeVariable(values.isVector(), lists.front());
-    for (const Variable::Description& list : lists) {
-        const std::span<const float> numbers = getNumbers(values, list);
-        const std::string set = list.set.starts_with(before) ? after + list.set.substr(before.size()) : list.set;
-        addList(*renamed, {list.type, list.location, set}, {numbers.begin(), numbers.end()});
-    }
-    return {std::move(renamed), part.numbering};
 }
 
 void FrozenCopies::rename(const std::string& before, const std::string& after) {

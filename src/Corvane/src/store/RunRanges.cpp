@@ -39,9 +39,6 @@ void takeFromOther(const std::string& velocity, const DomainGeometry& mesh, trov
     }
 }
 
-// Of a list of values with so many components.
-using Summarise = std::function<trovdi::DIVarRanges(std::span<const float> values, int components)>;
-
 trovdi::DIVarRanges summariseAboveZero(std::span<const float> values, int components, std::optional<int> component) {
     const auto width = static_cast<size_t>(components);
     yol::FieldValues positive(values.size() / width);
@@ -55,12 +52,18 @@ trovdi::DIVarRanges summariseAboveZero(std::span<const float> values, int compon
     return trovdi::DIVarRanges::of(positive, 1);
 }
 
-trovdi::DIVarRanges readInDomain(const std::string& variable, const std::string& domain, int timestep,
-                                 TROVDIImp& results, const Summarise& summarise) {
+bool hasValues(const trovdi::DISetValues& read) {
+    return std::ranges::any_of(read.sets, [](const auto& set) {
+        return std::ranges::any_of(set.second, [](float value) { return value != trovdi::undefined; });
+    });
+}
+
+// In elements, or else at vertices.
+trovdi::DISetValues readInDomain(const std::string& variable, const std::string& domain, int timestep,
+                                 TROVDIImp& results) {
     const std::set<int>& own = results.getDomainInfoMap().at(domain).timesteps;
-    trovdi::DIVarRanges ranges = none();
     if (!own.empty() && !own.contains(timestep))
-        return ranges;
+        return {};
     const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
     const std::string other = mesh ? StationaryFrame::findOtherVelocity(variable, domain) : "";
     const std::string& source = other.empty() ? variable : other;
@@ -69,17 +72,24 @@ trovdi::DIVarRanges readInDomain(const std::string& variable, const std::string&
         trovdi::DISetValues elements = results.readElementVariable(source, domain, timestep);
         if (!other.empty())
             takeFromOther(variable, *mesh, elements);
-        for (const auto& [set, values] : elements.sets)
-            ranges.merge(summarise(values, elements.components));
+        if (hasValues(elements))
+            return elements;
     }
-    if (!ranges.isValid && includes(locations, VarLocation::Vertex)) {
-        trovdi::DIFieldData vertices = results.readVertexVariable(source, domain, timestep);
-        if (mesh)
-            forgetLooseValues(vertices, *mesh);
-        if (!other.empty() && vertices.values.size() == 3 * mesh->getVertices().size())
-            StationaryFrame::takeFromOther(variable, domain, mesh->getVertices().data(), vertices.values);
-        ranges = summarise(vertices.values, vertices.components);
-    }
+    if (!includes(locations, VarLocation::Vertex))
+        return {};
+    trovdi::DIFieldData vertices = results.readVertexVariable(source, domain, timestep);
+    if (mesh)
+        forgetLooseValues(vertices, *mesh);
+    if (!other.empty() && vertices.values.size() == 3 * mesh->getVertices().size())
+        StationaryFrame::takeFromOther(variable, domain, mesh->getVertices().data(), vertices.values);
+    return {{{"", std::move(vertices.values)}}, vertices.components};
+}
+
+template <class Summarise>
+trovdi::DIVarRanges summarise(const trovdi::DISetValues& read, Summarise summariseSet) {
+    trovdi::DIVarRanges ranges = none();
+    for (const auto& [set, values] : read.sets)
+        ranges.merge(summariseSet(values, read.components));
     return ranges;
 }
 
@@ -130,22 +140,28 @@ void RunRanges::forgetTimestep(const std::string& caseName, int timestep) {
     Reads::changed(factOf(caseName));
 }
 
-trovdi::DIVarRanges RunRanges::find(const std::string& variable, TROVDIImp& results) {
+RunRanges::Field RunRanges::getInFile(const std::string& variable, TROVDIImp& results) {
+    return {variable, [variable, &results](const std::string& domain, int timestep) {
+                return readInDomain(variable, domain, timestep, results);
+            }};
+}
+
+trovdi::DIVarRanges RunRanges::find(const Field& field, TROVDIImp& results) {
     const std::set<std::string> domains = DataStorage::instance()->getLoadedDomainsForCase(results.getCaseName());
-    return join(variable, {domains.begin(), domains.end()}, results, [&](const std::string& domain, int timestep) {
-        return readInDomain(variable, domain, timestep, results, trovdi::DIVarRanges::of);
+    return join(field.name, {domains.begin(), domains.end()}, results, [&](const std::string& domain, int timestep) {
+        return summarise(field.read(domain, timestep), trovdi::DIVarRanges::of);
     });
 }
 
-float RunRanges::findAboveZero(const std::string& variable, std::optional<int> component, TROVDIImp& results) {
+float RunRanges::findAboveZero(const Field& field, std::optional<int> component, TROVDIImp& results) {
     const std::set<std::string> domains = DataStorage::instance()->getLoadedDomainsForCase(results.getCaseName());
-    const std::string subject = variable + (component ? " " + std::to_string(*component + 1) : "") + " above 0";
-    const auto summarise = [&](std::span<const float> values, int components) {
+    const std::string subject = field.name + (component ? " " + std::to_string(*component + 1) : "") + " above 0";
+    const auto summariseSet = [&](std::span<const float> values, int components) {
         return summariseAboveZero(values, components, component);
     };
     return join(subject, {domains.begin(), domains.end()}, results,
                 [&](const std::string& domain, int timestep) {
-                    return readInDomain(variable, domain, timestep, results, summarise);
+                    return summarise(field.read(domain, timestep), summariseSet);
                 })
         .min;
 }

@@ -19,11 +19,20 @@ class RunRanges {
     void forget(const std::string& caseName); // it has other results now, or all are in other units
     void forgetTimestep(const std::string& caseName, int timestep); // it has gone, or is another now
 
-    // Over all domains that are loaded. Not valid when the variable has no values.
-    trovdi::DIVarRanges find(const std::string& variable, TROVDIImp& results);
+    // What has values in the domains: a variable of the results, or what is made from some of these alone. Of two with
+    // the same name the values are the same.
+    struct Field {
+        using Read = std::function<trovdi::DISetValues(const std::string& domain, int timestep)>;
+        std::string name;
+        Read read;
+    };
+    static Field getInFile(const std::string& variable, TROVDIImp& results);
+
+    // Over all domains that are loaded. Not valid when there are no values.
+    trovdi::DIVarRanges find(const Field& field, TROVDIImp& results);
     // The smallest value above 0 in the same places; `undefined` when there is none. Of a vector: of its length, or of
     // a component, from 0.
-    float findAboveZero(const std::string& variable, std::optional<int> component, TROVDIImp& results);
+    float findAboveZero(const Field& field, std::optional<int> component, TROVDIImp& results);
     // Over those surfaces of the results that are meant to count.
     trovdi::DIVarRanges findOnSurfaces(const std::string& variable, TROVDIImp& results);
 

@@ -7,6 +7,7 @@
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/RunRanges.h"
+#include "Corvane/src/variables/FormulaInFile.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -41,6 +42,11 @@ void widen(Range& range, float min, float max) {
         return;
     range.min = range.isKnown() ? std::min(range.min, min) : min;
     range.max = range.isKnown() ? std::max(range.max, max) : max;
+}
+
+void widen(Range& range, const Range& other) {
+    widen(range, other.min, other.max);
+    range.isOfTimestep |= other.isOfTimestep;
 }
 
 // Whoever asks follows all meshes: those that are there may move or get copies, and others may come.
@@ -128,12 +134,12 @@ Range VariableZAQObject::findRangeInFiles(bool isHybrid) const {
         trovdi::DIVarRanges told = info.ranges;
         Range own = inFiles.getRange(told);
         if (!own.isKnown() && !info.fourier && results->getTransientInfoMap().size() > 1) {
-            told = RunRanges::instance().find(inFiles.field, *results);
+            told = RunRanges::instance().find(RunRanges::getInFile(inFiles.field, *results), *results);
             own = inFiles.getRange(told);
         }
         if (!own.isKnown())
             own = findRangeOfValues(isHybrid, CaseObjects::findCase(results->getCaseName())->getPath() + "/");
-        widen(range, own.min, own.max);
+        widen(range, own);
         // Only boundaries have values of their own of this kind; elsewhere they are the ordinary ones.
         if (isHybrid && info.hybrid && told.hasHybrid)
             widen(range, inFiles.component ? told.hybridComponentMin[*inFiles.component] : told.hybridMin,
@@ -171,7 +177,12 @@ static VarType getTypeOfValues(const VariableZAQObject& variable, bool isHybrid)
 
 Range VariableZAQObject::findRangeOfValues(bool isHybrid, const std::string& inCase) const {
     const VarType type = getTypeOfValues(*this, isHybrid);
-    Range range;
+    const auto hasOtherTimesteps = [&](const ZAQObject* object) {
+        return (inCase.empty() || inCase == object->getPath() + "/") &&
+               OpenCases::hasSeveralTimesteps(object->getName());
+    };
+    const bool mayChange = getValue("Variable Group") != "Geometric" && getValue("Recipe") != "Frozen Copy";
+    Range range{.isOfTimestep = mayChange && std::ranges::any_of(CaseObjects::getCases(), hasOtherTimesteps)};
     for (Geometry* place : findPlacesWithValues(*this, inCase)) {
         // Between the values of cells lie means alone.
         const VarLocation location =
@@ -179,6 +190,31 @@ Range VariableZAQObject::findRangeOfValues(bool isHybrid, const std::string& inC
         if (const Variable* variable = place ? place->getVariable(getName(), false, location) : nullptr)
             widen(range, variable->getMin(type, location), variable->getMax(type, location));
     }
+    return range;
+}
+
+// As a field of these results, where it has other values at other timesteps and can be worked out for them.
+static std::optional<RunRanges::Field> findFormulaOverRun(const InFiles& formula, const std::string& caseName) {
+    return OpenCases::hasSeveralTimesteps(caseName) && !hasCopies()
+               ? findFormulaInFile(formula.field, *OpenCases::getDI("", caseName))
+               : std::nullopt;
+}
+
+// Where the formula allows it over the whole run, so that it has the same colours at all timesteps.
+Range VariableZAQObject::findRangeOfFormula(bool isHybrid) const {
+    const InFiles inFiles(*this);
+    std::map<std::string, Range> overRuns; // by the paths of their cases
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (const std::string name = object->getName(); isWanted(name)) {
+            const std::optional<RunRanges::Field> formula = findFormulaOverRun(inFiles, name);
+            overRuns[object->getPath() + "/"] =
+                formula ? inFiles.getRange(RunRanges::instance().find(*formula, *OpenCases::getDI("", name))) : Range();
+        }
+    if (std::ranges::none_of(overRuns, [](const auto& entry) { return entry.second.isKnown(); }))
+        return findRangeOfValues(isHybrid);
+    Range range;
+    for (const auto& [inCase, overRun] : overRuns)
+        widen(range, overRun.isKnown() ? overRun : findRangeOfValues(isHybrid, inCase));
     return range;
 }
 
@@ -220,7 +256,9 @@ Range VariableZAQObject::findRange(bool isHybrid) const {
         return {1, 1};
     if (getValue("Variable") == "Normal" && getValue("Recipe") == "Vector Component")
         return {-1, 1};
-    if (isA("user-variable") || isDifferenceVariable(getName()))
+    if (isA("user-variable"))
+        return findRangeOfFormula(isHybrid);
+    if (isDifferenceVariable(getName()))
         return findRangeOfValues(isHybrid);
     Range range = findRangeInFiles(isHybrid);
     if (!range.isKnown())
@@ -239,19 +277,31 @@ Range VariableZAQObject::getRange(bool isHybrid, const std::string& cases) {
     return ranges_[{isHybrid, cases}] = findRange(isHybrid);
 }
 
-float VariableZAQObject::findAboveZero(bool isHybrid) const {
-    const InFiles inFiles(*this);
+float VariableZAQObject::findAboveZeroInValues(bool isHybrid, const std::string& inCase) const {
     float smallest = UNDEFINED;
-    for (TROVDIImp* results : inFiles.getResults())
-        if (!isA("user-variable") && !results->getVariableInfoMap().at(inFiles.field).fourier)
-            smallest =
-                std::min(smallest, RunRanges::instance().findAboveZero(inFiles.field, inFiles.component, *results));
-    if (isDefined(smallest) && !isHybrid)
-        return smallest;
-    for (Geometry* place : findPlacesWithValues(*this, ""))
+    for (Geometry* place : findPlacesWithValues(*this, inCase))
         if (Variable* values = place ? place->getVariable(getName()) : nullptr)
             smallest = std::min(smallest, findSmallestAboveZero({values}, getTypeOfValues(*this, isHybrid)));
     return smallest;
+}
+
+float VariableZAQObject::findAboveZero(bool isHybrid) const {
+    const InFiles inFiles(*this);
+    float smallest = UNDEFINED;
+    const auto add = [&](const RunRanges::Field& field, TROVDIImp& results) {
+        smallest = std::min(smallest, RunRanges::instance().findAboveZero(field, inFiles.component, results));
+    };
+    if (isA("user-variable")) {
+        for (const ZAQObject* object : CaseObjects::getCases())
+            if (const auto formula = findFormulaOverRun(inFiles, object->getName()))
+                add(*formula, *OpenCases::getDI("", object->getName()));
+            else
+                smallest = std::min(smallest, findAboveZeroInValues(isHybrid, object->getPath() + "/"));
+    } else
+        for (TROVDIImp* results : inFiles.getResults())
+            if (!results->getVariableInfoMap().at(inFiles.field).fourier)
+                add(RunRanges::getInFile(inFiles.field, *results), *results);
+    return isDefined(smallest) && !isHybrid ? smallest : std::min(smallest, findAboveZeroInValues(isHybrid));
 }
 
 float VariableZAQObject::getSmallestAboveZero(bool isHybrid) {

@@ -28,10 +28,11 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     std::vector<VariableZAQObject*> withComponents();            // itself first
     bool isSurfaceOnlyVariable() const;
 
-    // --- Ranges over all loaded cases, in base units. Nothing writes them. Those of results go over the whole run,
-    // those of computed variables over the timestep that is shown.
+    // --- Ranges over all loaded cases, in base units. Nothing writes them. Those of results and of formulas that are
+    // made of them alone go over the whole run, those of other variables over the timestep that is shown.
     struct Range {
         float min = UNDEFINED, max = UNDEFINED;
+        bool isOfTimestep = false; // others may have another
         bool isKnown() const { return isDefined(min) && isDefined(max); }
     };
     // cases: with commas between them, for what shows no others; "": all.
@@ -70,8 +71,10 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     Range findRange(bool isHybrid) const;
     Range findRangeInFiles(bool isHybrid) const;
     Range findRangeOfValues(bool isHybrid, const std::string& inCase = "") const; // a path with "/" at its end
+    Range findRangeOfFormula(bool isHybrid) const;
     void widenBySurfaces(Range& range) const;
     float findAboveZero(bool isHybrid) const;
+    float findAboveZeroInValues(bool isHybrid, const std::string& inCase = "") const;
     void forgetRanges();
     std::vector<std::string> getExpressionParameters() const;
     std::vector<std::string> getExpressions() const;

@@ -469,6 +469,18 @@ TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
     EXPECT_TRUE(exists("/PLANE:Cut")) << "playing is nothing to undo, and forgets nothing";
 }
 
+TEST_F(Animation, TellsWhereColoursMeanOtherValuesInEachFrame) {
+    load("pump.res", resultswriter::writePump, "", 200);
+    user.onFrame = [] { return true; };
+    for (const std::string expression : {"2 * Pressure", "Pressure - ave(Pressure)@Inlet"}) {
+        run("USER SCALAR VARIABLE:Own\n Expression = " + expression +
+            "\nEND\nPLANE:Cut\n Colour Mode = Variable\n Colour Variable = Own\n Range = Global\nEND\n> show Cut\n");
+        warnings.clear();
+        run("> animate timestepAnimate\n");
+        EXPECT_EQ(warnings.size(), expression.starts_with("2") ? 0u : 1u) << expression;
+    }
+}
+
 TEST_F(Animation, PlayedKeyframesAreOneStep) {
     makeTwoKeyframes();
     ZAQInterface& history = *ZAQInterface::instance();

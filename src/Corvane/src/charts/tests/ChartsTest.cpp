@@ -215,6 +215,20 @@ TEST_F(ChartsTest, ChartsShowTheValuesThatTheirVariableHasNow) {
     EXPECT_EQ(numbers("Line Y Data"), Numbers{2});
 }
 
+// A day after the start, with steps of 0.1 ms.
+TEST_F(ChartsTest, DifferencesLateInARunAreThoseAtEqualTimes) {
+    XYData first, later;
+    for (int i = 0; i < 10; ++i) {
+        first.add(86400 + 1e-4 * i, i);
+        later.add(86400 + 1e-4 * (i + 5), 100 * (i + 5));
+    }
+    const XYData difference = subtractLines(first, later, false);
+    ASSERT_EQ(difference.size(), 5u);
+    for (size_t i = 0; i < 5; ++i)
+        EXPECT_NEAR(difference.y.values[i], -99 * (double(i) + 5), 1e-2);
+    EXPECT_LT(withRounding({86400.0002, 86400.0005}, first.x.values).second, 86400.00051) << "no step more";
+}
+
 TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     XYData a, b;
     for (const float x : {0.f, 2.f, 4.f, UNDEFINED, 6.f, 8.f})

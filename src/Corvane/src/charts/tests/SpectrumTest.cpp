@@ -159,6 +159,27 @@ TEST_F(SpectrumTest, RoundedTimesAreEvenButALastLongStepIsNot) {
     EXPECT_THROW(ChartSpectrum(uneven, {}), data::invalid);
 }
 
+TEST_F(SpectrumTest, TheChosenRangeHasTheValueAtItsEnd) {
+    XYData signal{{"Time", "s"}, {"Pressure", "Pa"}}; // two periods of 0.8 s
+    double time = 0;
+    for (int i = 0; i <= 16; ++i, time += 0.1) // as the solver adds it up: 1.5000000000000002
+        signal.add(time, 5 * std::sin(2 * pi * i / 8));
+    const ChartSpectrum spectrum(signal, {.range = std::pair(0., 1.5)});
+    EXPECT_NEAR(spectrum.peaks.at(0).x, 1.25, 1e-5);
+    EXPECT_NEAR(spectrum.peaks.at(0).y, 5, 1e-5);
+}
+
+TEST_F(SpectrumTest, StepsThatChangeAreNoticedLateInARunToo) {
+    for (const double later : {1e-4, 2e-4}) {
+        XYData signal{{"Time", "s"}, {"Pressure", "Pa"}};
+        for (int i = 0; i < 100; ++i)
+            signal.add(3600 + 1e-4 * std::min(i, 50) + later * std::max(i - 50, 0), i % 10);
+        warnings.clear();
+        const ChartSpectrum spectrum(signal, {});
+        EXPECT_EQ(warnings.size(), later == 1e-4 ? 0u : 1u);
+    }
+}
+
 TEST_F(SpectrumTest, NothingIsMadeUpForAGap) {
     XYData signal = sine(50, 300, 0.001);
     signal.y.values[99] = UNDEFINED;

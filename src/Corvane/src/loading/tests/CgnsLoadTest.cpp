@@ -55,6 +55,35 @@ TEST_F(CgnsLoad, RangesGoOverTheWholeRun) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+// So do those of formulas, unless these need more than the file has for another timestep.
+TEST_F(CgnsLoad, RangesOfFormulasGoOverTheWholeRun) {
+    load("duct.cgns", write);
+    const auto formula = [](const std::string& name, const std::string& text) {
+        return "USER SCALAR VARIABLE:" + name + "\n  Expression = " + text + "\n  Calculate Global Range = On\nEND\n";
+    };
+    const auto set = [](const std::string& least) {
+        return "LIBRARY:\n WYL:\n  EXPRESSIONS:\n   Least = " + least + "\n  END\n END\nEND\n";
+    };
+    const auto range = [](const std::string& name) {
+        const std::string object = "/USER SCALAR VARIABLE:" + name;
+        return std::pair(std::round(Quantity(value(object, "VarMin")).getVal()),
+                         std::round(Quantity(value(object, "VarMax")).getVal()));
+    };
+    run(set("100 [Pa]") + formula("Rise", "Pressure - Least") + formula("Twice", "2 * Rise") +
+        formula("Later", "Pressure * Time / 1 [s]"));
+    std::set<std::pair<double, double>> ofTime;
+    for (const char* step : {"10", "20", "30"}) {
+        run("> load timestep=" + std::string(step) + "\n");
+        EXPECT_EQ(range("Rise"), std::pair(0., 41.)) << step;
+        EXPECT_EQ(range("Twice"), std::pair(0., 82.)) << step;
+        ofTime.insert(range("Later"));
+    }
+    EXPECT_EQ(ofTime.size(), 3u);
+    run(set("90 [Pa]"));
+    EXPECT_EQ(range("Twice"), std::pair(20., 102.));
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
 // As running solvers do it: new values must not come together with old ones. And a link may lead to what never answers.
 TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
     const auto writeGrid = [](const std::string& path, int64_t) {

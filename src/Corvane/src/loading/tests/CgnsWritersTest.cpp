@@ -340,6 +340,31 @@ TEST_F(CgnsWriters, NeverShowTheValuesOfAnotherStep) {
         EXPECT_FALSE(isDefined(value));
 }
 
+// An hour after the start, when a step is less than the seventh digit of the time.
+TEST_F(CgnsWriters, GiveWallsOfAnotherBaseTheirOwnStepsAlsoLateInARun) {
+    const auto at = [](Reals steps) {
+        for (double& step : steps)
+            step = 3600 + 1e-4 * step;
+        return Node{"Times", "BaseIterativeData_t", Ints{int(steps.size())}, {array("TimeValues", steps)}};
+    };
+    Nodes ofCube = {hexahedron()}, ofWall;
+    for (int step = 1; step <= 3; ++step) {
+        const std::string name = "At" + std::to_string(step);
+        ofCube.push_back(solution(name, {array("Pressure", Reals(8, step))}));
+        if (step > 1)
+            ofWall.push_back(solution(name, {array("Pressure", Reals(4, 10 * step))}));
+    }
+    const Node wall = with(zone("Wall", {2, 2, 1, 1, 0, 0},
+                                {array("CoordinateX", Reals{0, 1, 0, 1}), array("CoordinateY", Reals{0, 0, 1, 1}),
+                                 array("CoordinateZ", Reals(4, 5))}),
+                           ofWall);
+    open({base("Base", 3, {at({1, 2, 3}), cube(ofCube)}), base("Walls", 2, {at({2, 3}), wall})});
+    for (const int step : {2, 3}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_NEAR(calculate("areaAve", "Wall", "Pressure"), 10 * step, 1e-4);
+    }
+}
+
 TEST_F(CgnsWriters, ShowWhatAPartialStepLacksAsItIsAtTheNearestFullOne) {
     Nodes parts = {{"Times", "BaseIterativeData_t", Ints{4}, {array("TimeValues", Reals{0, 1, 3, 4})}}};
     Nodes ofZone = {hexahedron()};

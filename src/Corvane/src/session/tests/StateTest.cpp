@@ -559,8 +559,11 @@ TEST_F(State, FromSomebodyElseChangesTheSceneAndNoFile) {
     write("a.cst", header + table + save + "END\n");
     run("> table load=" + folder + "a.cst\n");
     EXPECT_FALSE(writes());
-    run("> report settemplate=" + folder + "a.cst\n> report loadtemplate=a\n");
-    EXPECT_TRUE(writes()) << "templates are programs";
+    for (const char* name : {"a.cst", "b.cse"}) {
+        write(name, header + table + "END\n" + save);
+        run("> report settemplate=" + folder + name + "\n> report loadtemplate=" + name[0] + "\n");
+        EXPECT_EQ(writes(), name[0] == 'b') << "sessions alone are programs, also as templates";
+    }
 }
 
 TEST_F(State, OfACopiedFolderTellsOfTheResultsThere) {

@@ -185,6 +185,9 @@ TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
     load("again.res", resultswriter::writeDuct, "", 64);
     EXPECT_EQ(scalar("Before", "/DATA READER/CASE:Case again/DOMAIN:Duct"), before);
     EXPECT_NEAR(evaluate("areaAve(Pressure - Before)@Outlet"), 0, 1e-5);
+    load("beside.res", resultswriter::writeDuct, ", multifile=append", 64);
+    EXPECT_EQ(scalar("Before", "/DATA READER/CASE:Case beside/DOMAIN:Duct"), before);
+    run("> unload case=Case beside\n");
     EXPECT_TRUE(errors.empty()) << errors.front();
 
     EXPECT_THROW(run("USER VECTOR VARIABLE:Three\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n"),
@@ -201,6 +204,8 @@ TEST_F(VariableObjects, FrozenCopiesKeepTheirValuesOnFacesInAFileOfAnotherName) 
     run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
     load("next.res", resultswriter::writeElementDuct, "", 1000);
     EXPECT_EQ(evaluate("areaAve(Old)@Inlet"), evaluate("areaAve(Pressure)@Inlet"));
+    load("third.res", resultswriter::writeElementDuct, ", multifile=append", 1000);
+    EXPECT_EQ(evaluate("areaAve(Old)@CASE:third.Inlet"), evaluate("areaAve(Pressure)@CASE:third.Inlet"));
 }
 
 TEST_F(VariableObjects, FrozenCopiesAreRefusedWhereTheNextFileNumbersOtherwise) {
