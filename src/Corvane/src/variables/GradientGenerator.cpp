@@ -15,6 +15,7 @@
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/JointRims.h"
 #include "Corvane/src/variables/MeshSides.h"
+#include "Corvane/src/variables/NodeBalances.h"
 #include "Corvane/src/variables/PeriodicCopies.h"
 #include "Corvane/src/variables/Plates.h"
 #include "Corvane/src/variables/SectorCopies.h"
@@ -739,6 +740,39 @@ void balanceHeat(const std::string& name, const std::vector<DomainGeometry*>& me
         unknown);
 }
 
+// The same for solids that have their temperatures at the nodes.
+void balanceHeatAtNodes(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                        const std::vector<std::unique_ptr<Source>>& sources, TROVDIImp& results, Gradients& gradients) {
+    if (!mayTouch(results) || !SharedNodes::isTemperature(name, results))
+        return;
+    std::vector<TemperatureAtNodes> solids(meshes.size());
+    bool areAllKnown = true;
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        if (!sources[i] || !sources[i]->hasValues || sources[i]->inElements || !results.isSolid(meshes[i]->getName()))
+            continue;
+        const auto* conductivity = dynamic_cast<const ScalarVariable*>(
+            DataStorage::instance()->getVariable("ThermalConductivity", meshes[i]->getName()));
+        const bool isKnown = conductivity && !conductivity->isUndef(VarType::Current);
+        areAllKnown &= isKnown;
+        solids[i] = {meshes[i], &sources[i]->scalar->getFloatValues(),
+                     isKnown ? &conductivity->getFloatValues() : nullptr, &gradients.atVertices[i]};
+    }
+    if (!areAllKnown) // those that share their slopes are of one material
+        for (TemperatureAtNodes& solid : solids)
+            solid.conductivities = nullptr;
+    if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
+        return;
+    const std::vector<const DomainGeometry*> all(meshes.begin(), meshes.end());
+    const auto shared =
+        SharedNodes::find(all, results, name, areAllKnown ? SharedNodes::Common::values : SharedNodes::Common::slopes);
+    std::vector<TripletYOLVector> onSides = findSlopesOnSides(solids, *shared, *JointFaces::find(all, shared, results));
+    gradients.corrected.resize(meshes.size());
+    gradients.inCells.resize(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!onSides[i].empty())
+            gradients.corrected[i].onFaces = std::move(onSides[i]);
+}
+
 // As much heat leaves one flow as enters another that it touches. Where it passes from one to the other it carries far
 // more than that.
 void joinFlows(const std::string& name, const std::vector<DomainGeometry*>& meshes,
@@ -819,6 +853,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
     Gradients all{std::move(gradients)};
     if (isUsualMethod) {
         balanceHeat(name, meshes, sources, joints, results, all);
+        balanceHeatAtNodes(name, meshes, sources, results, all);
         joinFlows(name, meshes, sources, joints, results, all);
     }
     return all;
