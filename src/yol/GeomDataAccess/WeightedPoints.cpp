@@ -76,12 +76,14 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return location;
     if (std::ranges::all_of(variables, isOnFaces))
         return VarLocation::Face;
-    // Beside values of cells, those at the vertices count by their means.
+    // Beside values of cells, and of the faces of solids, those at the vertices count by their means.
     const auto isOfCell = [&](const std::string& name) {
         return name.size() > 1 && !isWrittenForFaces(name) && !isShareOfPlace(name) && isOnFaces(name);
     };
     const auto canBeOnFaces = [&](const std::string& name) { return !isShareOfPlace(name) || isOnFaces(name); };
-    return (isInCellsOfDomain(geometry) || isAnyDifferenceOnFaces) && std::ranges::any_of(variables, isOfCell) &&
+    const bool areOfElements =
+        isInCellsOfDomain(geometry) || (!geometry.hasFaceData() && hasValuesOfBoundaryFaces(geometry));
+    return (areOfElements || isAnyDifferenceOnFaces) && std::ranges::any_of(variables, isOfCell) &&
                    std::ranges::all_of(variables, canBeOnFaces)
                ? VarLocation::Face
                : VarLocation::Vertex;

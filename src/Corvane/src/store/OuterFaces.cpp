@@ -1,5 +1,6 @@
 #include "Corvane/src/store/OuterFaces.h"
 
+#include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
@@ -44,6 +45,17 @@ TripletYOLVector OuterFaces::findMeans(const DomainGeometry& mesh, const Triplet
 size_t OuterFaces::find(const Face& face) const {
     const auto found = std::ranges::lower_bound(faces_, face);
     return found != faces_.end() && *found == face ? size_t(found - faces_.begin()) : size();
+}
+
+std::vector<int> OuterFaces::findFaceSets(const DomainGeometry& mesh) const {
+    const NumberedElements elements(mesh);
+    std::vector<int> found(size());
+    for (int faceSet = 1; faceSet <= int(mesh.getDIFaceSetVec().size()); ++faceSet)
+        forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, auto&) {
+            if (const size_t number = find({elements.numberOf(face.element), face.side}); number < size())
+                found[number] = faceSet;
+        });
+    return found;
 }
 
 } // namespace yol

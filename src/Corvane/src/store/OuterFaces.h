@@ -18,8 +18,9 @@ class OuterFaces {
     static TripletYOLVector findMeans(const DomainGeometry& mesh, const TripletYOLVector& atVertices);
 
     size_t size() const { return faces_.size(); }
-    const Face& operator[](size_t i) const { return faces_[i]; } // ascending
-    size_t find(const Face& face) const;                         // the size when it is none of them
+    const Face& operator[](size_t i) const { return faces_[i]; }     // ascending
+    size_t find(const Face& face) const;                             // the size when it is none of them
+    std::vector<int> findFaceSets(const DomainGeometry& mesh) const; // of each, from 1; 0 for none
 
   private:
     std::vector<Face> faces_;

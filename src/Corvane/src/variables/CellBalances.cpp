@@ -311,12 +311,21 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     Sharing sharing(sides_.opens.size());
     sharing.intoSolids = JointCoats(sides_).assumeNone();
     constexpr double settled = 0.05;
-    std::vector<double> changes;
-    if (canWin(fields, inside, expected, sharing, best))
-        changes = settle(fields, inside, expected, sharing, best);
-    if (!changes.empty()) {
+    const auto findMade = [&] {
         inside.made = MadeHeat(sides_).findEven(inside.findGains());
-        if (std::ranges::count(inside.made, 0) < std::ssize(inside.made))
+        return std::ranges::count(inside.made, 0) < std::ssize(inside.made);
+    };
+    std::vector<double> changes;
+    const std::vector<Triplet> start = inside.slopes;
+    Sharing roughly = sharing;
+    if (canWin(fields, inside, expected, roughly, best)) {
+        const bool isMadeKnown = std::ranges::max(best) < 1 && findMade(); // before the slopes are exact
+        if (isMadeKnown)
+            sharing = std::move(roughly);
+        else
+            inside.slopes = start;
+        changes = settle(fields, inside, expected, sharing, best);
+        if (!changes.empty() && !isMadeKnown && findMade())
             changes = settle(fields, inside, expected, sharing, best);
     }
     if (changes.empty())
@@ -331,23 +340,21 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
 }
 
 // Slopes that have settled roughly tell how uneven a scheme leaves what is made, long before they are exact. Only where
-// something is made may it still come down.
+// as much is made everywhere may it still come down.
 bool CellBalances::canWin(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
-                          Sharing sharing, const std::vector<double>& best) const {
+                          Sharing& sharing, const std::vector<double>& best) const {
     constexpr double roughly = 1e-4, close = 1.5;
     if (std::ranges::max(best) >= 1)
         return true;
-    const std::vector<Triplet> start = inside.slopes;
-    if (settle(fields, inside, expected, sharing, best, roughly).empty()) {
-        inside.slopes = start;
+    if (settle(fields, inside, expected, sharing, best, roughly).empty())
         return false;
-    }
     const std::vector<float> made = MadeHeat(sides_).findEven(inside.findGains());
     const std::vector<double> unevenness = findUnevenness(inside);
-    inside.slopes = start;
-    for (size_t m = 0; m < best.size(); ++m)
-        if (best[m] > exact && (made[m] != 0 || unevenness[m] < close * best[m]))
+    for (size_t m = 0; m < best.size(); ++m) {
+        const bool isMadeEvenly = made[m] != 0 && !std::isnan(made[m]);
+        if (best[m] > exact && (isMadeEvenly || unevenness[m] < close * best[m]))
             return true;
+    }
     return false;
 }
 

@@ -73,7 +73,7 @@ class CellBalances {
     Inside readInside(const std::vector<Field>& fields) const;
     std::vector<double> settle(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
                                Sharing& sharing, const std::vector<double>& best, double exactness = 1e-6) const;
-    bool canWin(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected, Sharing sharing,
+    bool canWin(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected, Sharing& sharing,
                 const std::vector<double>& best) const;
     std::vector<double> compare(const std::vector<Triplet>& changes, const std::vector<Triplet>& slopes) const;
     std::vector<double> renew(Sharing& sharing, const std::vector<Field>& fields, const Inside& inside,

@@ -101,6 +101,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
     Gradients all{std::move(gradients)};
     if (isUsual) {
         balanceHeat(task, all);
+        balanceHeatAtNodes(task, all);
         joinFlows(task, all);
     }
     return all;

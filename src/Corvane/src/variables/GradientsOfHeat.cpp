@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
+#include "Corvane/src/variables/NodeBalances.h"
 #include "Corvane/src/variables/SlopesBetweenFlows.h"
 #include "Corvane/src/variables/SlopesInCells.h"
 #include "yol/DataInterfaceBase/DIJoints.h"
@@ -74,6 +75,40 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
                 UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
                         "cells fit no balance of heat. Take it from the other side of its joints, or make its cells "
                         "less flat."));
+}
+
+void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
+    if (!GradientJoints::mayTouch(task.results) || !SharedNodes::isTemperature(task.variable, task.results))
+        return;
+    std::vector<TemperatureAtNodes> solids(task.meshes.size());
+    bool areAllKnown = true;
+    for (size_t i = 0; i < task.meshes.size(); ++i) {
+        const std::unique_ptr<GradientSource>& source = task.sources[i];
+        const std::string& domain = task.meshes[i]->getName();
+        if (!source || !source->hasValues || source->inElements || !task.results.isSolid(domain))
+            continue;
+        const auto* conductivity =
+            dynamic_cast<const ScalarVariable*>(DataStorage::instance()->getVariable("ThermalConductivity", domain));
+        const bool isKnown = conductivity && !conductivity->isUndef(VarType::Current);
+        areAllKnown &= isKnown;
+        solids[i] = {task.meshes[i], &source->scalar->getFloatValues(),
+                     isKnown ? &conductivity->getFloatValues() : nullptr, &gradients.atVertices[i]};
+    }
+    if (!areAllKnown) // those that share their slopes are of one material
+        for (TemperatureAtNodes& solid : solids)
+            solid.conductivities = nullptr;
+    if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
+        return;
+    const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
+    const auto shared = SharedNodes::find(all, task.results, task.variable,
+                                          areAllKnown ? SharedNodes::Common::values : SharedNodes::Common::slopes);
+    std::vector<TripletYOLVector> onSides =
+        findSlopesOnSides(solids, *shared, *JointFaces::find(all, shared, task.results));
+    gradients.corrected.resize(task.meshes.size());
+    gradients.inCells.resize(task.meshes.size());
+    for (size_t i = 0; i < task.meshes.size(); ++i)
+        if (!onSides[i].empty())
+            gradients.corrected[i].onFaces = std::move(onSides[i]);
 }
 
 void joinFlows(const GradientTask& task, Gradients& gradients) {

@@ -16,6 +16,8 @@ struct Gradients {
 
 // What heat flows through the sides, the balances of the cells there tell better than the values around.
 void balanceHeat(const GradientTask& task, Gradients& gradients);
+// The same for solids that have their temperatures at the nodes.
+void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients);
 // As much heat leaves one flow as enters another that it touches. Where it passes from one to the other it carries far
 // more than that.
 void joinFlows(const GradientTask& task, Gradients& gradients);

@@ -59,7 +59,8 @@ class SideCells::Builder {
                 meshes_[m] = findSurroundings(m);
         std::vector<std::vector<int>> faceSets;
         for (uint32_t m = 0; m < meshes_.size(); ++m)
-            faceSets.push_back(meshes_[m].numbers.empty() ? std::vector<int>() : findFaceSets(m));
+            faceSets.push_back(meshes_[m].numbers.empty() ? std::vector<int>()
+                                                          : outer_[m]->findFaceSets(*made_.domains[m].mesh));
         for (const Face& face : faces_)
             if (isOpen(face))
                 made_.opens.push_back({numberOf(face.mesh, elementOf(face)),
@@ -272,18 +273,6 @@ class SideCells::Builder {
             made_.cells.push_back({mesh, element});
         }
         return number;
-    }
-
-    std::vector<int> findFaceSets(uint32_t m) const { // of the outer faces; 0 for none
-        std::vector<int> found(outer_[m]->size());
-        const DomainGeometry& mesh = *made_.domains[m].mesh;
-        for (int faceSet = 1; faceSet <= int(mesh.getDIFaceSetVec().size()); ++faceSet)
-            forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, auto&) {
-                if (const size_t number = outer_[m]->find({elements_.at(m).numberOf(face.element), face.side});
-                    number < found.size())
-                    found[number] = faceSet;
-            });
-        return found;
     }
 
     std::vector<OuterFaces::Face> findClosedFaces(uint32_t m) const {

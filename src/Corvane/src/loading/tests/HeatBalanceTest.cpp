@@ -144,6 +144,144 @@ TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
     }
 }
 
+// A fin on a plate: squares of 1 m^2 in x and z, 2 m deep, with a conductivity of 1 W/m/K. Finite elements have
+// balanced the temperatures at their corners: 1 W/m^2 comes from below, and a film cools all other sides.
+struct FinAtNodes {
+    static constexpr int wide = 9, deep = 2, high = 10, plate = 3, row = wide + 1;
+    static constexpr double film = 0.03, outside = 300; // W/m^2/K, K
+    struct Edge {
+        int square; // the row of them to which it belongs
+        std::array<int, 2> ends;
+        std::string wall;
+    };
+
+    std::vector<double> temperatures = std::vector<double>(size_t(row * (high + 1)), outside);
+    std::vector<Edge> edges;
+    std::map<std::string, double> heats; // out of the walls
+
+    static bool has(int x, int z) { return x >= 0 && x < wide && z >= 0 && (z < plate || (z < high && x / 3 == 1)); }
+    static std::array<int, 4> cornersOf(int x, int z) { // around the square
+        const int first = x + row * z;
+        return {first, first + 1, first + row + 1, first + row};
+    }
+
+    FinAtNodes() {
+        std::vector<std::map<int, double>> conductances(temperatures.size());
+        for (int z = 0; z < high; ++z)
+            for (int x = 0; x < wide; ++x) {
+                const std::array<int, 4> corners = cornersOf(x, z);
+                for (size_t i = 0; i < 4 && has(x, z); ++i)
+                    for (const size_t way : {1, 2, 3})
+                        conductances[size_t(corners[i])][corners[(i + way) % 4]] += way == 2 ? 1. / 3 : 1. / 6;
+                const std::array beyond = {has(x, z - 1), has(x + 1, z), has(x, z + 1), has(x - 1, z)};
+                for (size_t side = 0; side < 4 && has(x, z); ++side)
+                    if (!beyond[side])
+                        edges.push_back({z,
+                                         {corners[side], corners[(side + 1) % 4]},
+                                         side == 0                     ? "Heated"
+                                         : z >= plate                  ? "Fin"
+                                         : side == 2 && z + 1 == plate ? "Ground"
+                                                                       : "Ends"});
+            }
+        std::vector<double> heated(temperatures.size()), cooled(temperatures.size());
+        for (const Edge& edge : edges)
+            for (const int end : edge.ends)
+                (edge.wall == "Heated" ? heated : cooled)[size_t(end)] += edge.wall == "Heated" ? 0.5 : film / 2;
+        for (double change = 1; change > 1e-9;) {
+            change = 0;
+            for (size_t i = 0; i < temperatures.size(); ++i) {
+                double heat = heated[i] + cooled[i] * (outside - temperatures[i]), conductance = cooled[i];
+                for (const auto& [other, one] : conductances[i]) {
+                    heat += one * (temperatures[size_t(other)] - temperatures[i]);
+                    conductance += one;
+                }
+                temperatures[i] += conductance > 0 ? heat / conductance : 0;
+                change = std::max(change, std::abs(heat));
+            }
+        }
+        for (const Edge& edge : edges)
+            for (const int end : edge.ends)
+                heats[edge.wall] +=
+                    deep * (edge.wall == "Heated" ? -0.5 : film / 2 * (temperatures[size_t(end)] - outside));
+    }
+
+    static int64_t nodeAt(int corner, int y) { return 1 + corner % row + row * (y + (deep + 1) * (corner / row)); }
+
+    // Of these rows of squares.
+    Node makeZone(const std::string& name, int first, int last, const Node& joints) const {
+        Longs cells;
+        std::map<std::string, Longs> walls;
+        for (int y = 0; y < deep; ++y) {
+            for (int z = first; z < last; ++z)
+                for (int x = 0; x < wide; ++x)
+                    for (const int layer : {y + 1, y})
+                        for (const int corner : has(x, z) ? cornersOf(x, z) : std::array<int, 4>())
+                            if (has(x, z))
+                                cells.push_back(nodeAt(corner, layer));
+            for (const auto& [square, ends, wall] : edges)
+                if (square >= first && square < last)
+                    for (const int64_t corner :
+                         {nodeAt(ends[0], y), nodeAt(ends[1], y), nodeAt(ends[1], y + 1), nodeAt(ends[0], y + 1)})
+                        walls[wall].push_back(corner);
+        }
+        Reals atNodes;
+        for (int z = 0; z <= high; ++z)
+            for (int y = 0; y <= deep; ++y)
+                atNodes.insert(atNodes.end(), temperatures.begin() + z * row, temperatures.begin() + (z + 1) * row);
+        int count = int(cells.size()) / 8;
+        Nodes parts = {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints,
+                       solution("Values", {location("Vertex"), array("Temperature", atNodes),
+                                           array("ThermalConductivity", Reals(atNodes.size(), 1))})};
+        Nodes bounds;
+        int64_t end = count;
+        for (const auto& [wall, corners] : walls) {
+            const int64_t begin = end + 1;
+            end += int64_t(corners.size()) / 4;
+            parts.push_back(section(wall, quad4, {begin, end}, {connectivity(corners)}));
+            bounds.push_back(condition(wall, "FaceCenter", {int(begin), int(end)}));
+        }
+        parts.push_back(conditions(bounds));
+        return with(zone(name, {int64_t(atNodes.size()), count, 0}, lattice(row, deep + 1, high + 1)), parts);
+    }
+
+    static Node joint(const std::string& other) {
+        Ints nodes;
+        for (int y = 0; y <= deep; ++y)
+            for (int x = 3; x <= 6; ++x)
+                nodes.push_back(int(nodeAt(x + row * plate, y)));
+        return {"Joints",
+                "ZoneGridConnectivity_t",
+                {},
+                {{"to " + other,
+                  "GridConnectivity_t",
+                  other,
+                  {{"PointList", "IndexArray_t", nodes},
+                   {"PointListDonor", "IndexArray_t", nodes},
+                   {"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"}}}}};
+    }
+};
+
+TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
+    const FinAtNodes fin;
+    const Node none = {"Joints", "ZoneGridConnectivity_t"};
+    for (const bool isApart : {false, true}) {
+        Nodes parts = {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"})};
+        if (isApart) {
+            parts.push_back(fin.makeZone("Plate", 0, fin.plate, fin.joint("Blade")));
+            parts.push_back(fin.makeZone("Blade", fin.plate, fin.high, fin.joint("Plate")));
+        } else
+            parts.push_back(fin.makeZone("Sink", 0, fin.high, none));
+        open({base("Base", 3, parts)});
+        std::map<std::string, double> heats = fin.heats;
+        if (isApart) {
+            heats["Plate to Blade"] = heats["Fin"];
+            heats["Blade to Plate"] = -heats["Fin"];
+        }
+        for (const auto& [place, heat] : heats)
+            EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02) << place << isApart;
+    }
+}
+
 // A fin on a plate, heated from below: rectangles in x and z, 1 m wide and split into triangles, are prisms along y.
 // From one to the next heat flows aslant.
 struct SplitFin {

@@ -1,0 +1,466 @@
+#include "Corvane/src/variables/NodeBalances.h"
+
+#include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/store/OuterFaces.h"
+#include "Corvane/src/variables/SideCells.h"
+#include "yol/Geometry/ShapeTables.h"
+#include "yol/Geometry/VertexSums.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <optional>
+
+namespace yol {
+
+namespace {
+
+constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
+
+double valueAt(const FloatYOLVector& values, int node) {
+    return size_t(node) < values.size() && isDefined(values[size_t(node)]) ? double(values[size_t(node)]) : unknown;
+}
+
+double findConductivity(const TemperatureAtNodes& solid, int node) {
+    return solid.conductivities ? valueAt(*solid.conductivities, node) : 1;
+}
+
+// --- What the elements around a node take from it
+
+struct Balance { // of a node
+    double heat = 0, volume = 0;
+    void operator+=(const Balance& other) {
+        heat += other.heat;
+        volume += other.volume;
+    }
+};
+
+// The corners of an element as those of a hexahedron, of which several may be one. None for polyhedra.
+std::optional<std::array<LocalNode, 8>> findCorners(ShapeType type) {
+    switch (type) {
+    case ShapeType::Tetrahedron:
+        return {{0, 1, 2, 2, 3, 3, 3, 3}};
+    case ShapeType::Wedge:
+        return {{0, 1, 2, 2, 3, 4, 5, 5}};
+    case ShapeType::Pyramid:
+        return {{0, 1, 3, 2, 4, 4, 4, 4}};
+    case ShapeType::Hexahedron:
+        return {{0, 1, 2, 3, 4, 5, 6, 7}};
+    default:
+        return std::nullopt;
+    }
+}
+
+// One of the eight points at which finite elements are summed up: what each corner counts there, and how that changes
+// from side to side.
+struct PointInCube {
+    std::array<double, 8> weights;
+    std::array<TripletD, 8> changes;
+};
+
+std::array<PointInCube, 8> findPointsInCube() {
+    const double inner = 0.5 / std::sqrt(3.);
+    std::array<PointInCube, 8> points;
+    for (size_t p = 0; p < 8; ++p)
+        for (size_t corner = 0; corner < 8; ++corner) {
+            double share[3], change[3];
+            for (size_t axis = 0; axis < 3; ++axis) {
+                const double place = 0.5 + (p >> axis & 1 ? inner : -inner);
+                const bool isBeyond = corner >> axis & 1;
+                share[axis] = isBeyond ? place : 1 - place;
+                change[axis] = isBeyond ? 1 : -1;
+            }
+            points[p].weights[corner] = share[0] * share[1] * share[2];
+            points[p].changes[corner] = {change[0] * share[1] * share[2], share[0] * change[1] * share[2],
+                                         share[0] * share[1] * change[2]};
+        }
+    return points;
+}
+
+// Calls add(node, balance) for the corners of an element.
+void balanceElement(const Shape& element, const TemperatureAtNodes& solid, auto add) {
+    static const std::array<PointInCube, 8> points = findPointsInCube();
+    const std::span<const int> nodes = nodesOf(element);
+    const auto corners = findCorners(element.getType());
+    double conductivity = 0;
+    for (const int node : nodes)
+        conductivity += findConductivity(solid, node) / double(nodes.size());
+    if (!corners || !(conductivity > 0)) {
+        for (const int node : nodes)
+            add(node, Balance{unknown, 0});
+        return;
+    }
+    std::array<TripletD, 8> places;
+    std::array<double, 8> values;
+    std::array<Balance, 8> balances{};
+    const TripletD first(solid.mesh->getVertices()[size_t(nodes[0])]);
+    for (size_t i = 0; i < 8; ++i) {
+        const int node = nodes[(*corners)[i]];
+        places[i] = TripletD(solid.mesh->getVertices()[size_t(node)]) - first;
+        values[i] = valueAt(*solid.values, node) - valueAt(*solid.values, nodes[0]);
+    }
+    for (const PointInCube& point : points) {
+        std::array<TripletD, 3> ways;
+        TripletD change;
+        for (size_t i = 0; i < 8; ++i) {
+            for (size_t axis = 0; axis < 3; ++axis)
+                ways[axis] += places[i] * point.changes[i][axis];
+            change += point.changes[i] * values[i];
+        }
+        const std::array<TripletD, 3> areas{ways[1].cross(ways[2]), ways[2].cross(ways[0]), ways[0].cross(ways[1])};
+        const double volume = ways[0].dot(areas[0]);
+        if (!(volume > 0))
+            continue;
+        const TripletD slope = (areas[0] * change[0] + areas[1] * change[1] + areas[2] * change[2]) * (1 / volume),
+                       flow = TripletD(areas[0].dot(slope), areas[1].dot(slope), areas[2].dot(slope)) *
+                              (conductivity / double(points.size()));
+        for (size_t i = 0; i < 8; ++i)
+            balances[i] += {flow.dot(point.changes[i]), volume * point.weights[i] / double(points.size())};
+    }
+    for (size_t i = 0; i < 8; ++i)
+        add(nodes[(*corners)[i]], balances[i]);
+}
+
+SharedArray<Balance> findBalances(const TemperatureAtNodes& solid, const ScratchList<char>& areWanted) {
+    const auto isWanted = [&](int node) { return areWanted[size_t(node)] != 0; };
+    return sumAtVertices<Balance>(*solid.mesh, [&](const Shape& element, size_t, size_t, VertexSums<Balance>& sums) {
+        if (std::ranges::any_of(nodesOf(element), isWanted))
+            balanceElement(element, solid, [&](int node, const Balance& balance) { sums[node] += balance; });
+    });
+}
+
+// Gives nodes of which it isn't known what is made there the mean of those that share an element with them.
+void goOnToNext(const Geometry& mesh, const SharedArray<Balance>& balances, std::vector<double>& made) {
+    const SharedArray<Balance> beside =
+        sumAtVertices<Balance>(mesh, [&](const Shape& element, size_t, size_t, VertexSums<Balance>& sums) {
+            Balance known;
+            for (const int node : nodesOf(element))
+                if (const auto i = size_t(node); !std::isnan(made[i]))
+                    known += {made[i] * balances[i].volume, balances[i].volume};
+            if (known.volume > 0)
+                for (const int node : nodesOf(element))
+                    sums[node] += known;
+        });
+    parallelFor(made.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (std::isnan(made[i]) && beside[i].volume > 0)
+                made[i] = beside[i].heat / beside[i].volume;
+    });
+}
+
+// What comes in through the sides at each node that lies on them. What is made there, or warms it up, is as much by
+// volume as at the next nodes inside; nothing where there are none.
+std::vector<double> findHeats(const TemperatureAtNodes& solid, const std::vector<char>& isOnSide) {
+    constexpr int steps = 3; // in corners the next ones lie on sides, too
+    const ScratchList<char> areNear = addNeighbours(*solid.mesh, isOnSide);
+    const SharedArray<Balance> balances = findBalances(solid, areNear);
+    std::vector<double> made(isOnSide.size(), unknown), heats(isOnSide.size());
+    for (size_t i = 0; i < made.size(); ++i)
+        if (areNear[i] && !isOnSide[i])
+            made[i] = balances[i].heat / balances[i].volume;
+    for (int step = 0; step < steps; ++step)
+        goOnToNext(*solid.mesh, balances, made);
+    for (size_t i = 0; i < heats.size(); ++i)
+        if (isOnSide[i])
+            heats[i] = balances[i].heat - (std::isnan(made[i]) ? 0 : made[i] * balances[i].volume);
+    return heats;
+}
+
+// --- Through which sides it has come
+
+struct Face {
+    uint32_t solid, number; // among the outer faces
+    uint32_t firstCorner;
+    int faceSet;
+    bool isJoint; // with another solid that takes part
+    Triplet area, middle;
+    bool isBesideEdge = false; // where heat flows unevenly
+};
+
+struct Corner { // of a face
+    uint32_t node, face;
+    uint32_t side = 0;
+};
+
+struct Side { // around a node: the faces of one boundary that look nearly the same way
+    uint32_t firstFace;
+    double area = 0;       // the node's part of them
+    double flow = unknown; // what comes in, by area
+};
+
+struct Node {
+    SharedNodes::Place place, meeting; // the latter: of the first of all nodes that lie there
+    uint32_t firstSide, lastSide;
+    double heat = 0; // that comes in
+};
+
+class SidesOfSolids {
+  public:
+    SidesOfSolids(const std::vector<TemperatureAtNodes>& solids, const SharedNodes& shared, const JointFaces& contacts)
+        : solids_(solids) {
+        for (uint32_t s = 0; s < solids.size(); ++s)
+            if (solids[s].mesh)
+                addSolid(s, shared, contacts);
+        std::ranges::stable_sort(nodes_, {}, &Node::meeting);
+    }
+
+    // Nodes within a side tell what flows there, those beside them how it goes on to edges, and these to corners.
+    void findFlows() {
+        findHeatsAtNodes();
+        for (const Patience patience : {Patience::full, Patience::full, Patience::full, Patience::some, Patience::some,
+                                        Patience::some, Patience::none}) {
+            const std::vector<Flow> beside = findFlowsBeside();
+            for (size_t first = 0, last = 0; first < nodes_.size(); first = last) {
+                while (last < nodes_.size() && nodes_[last].meeting == nodes_[first].meeting)
+                    ++last;
+                findFlowsAt(std::span(nodes_).subspan(first, last - first), beside, patience);
+            }
+        }
+    }
+
+    bool hasEdges() const { return std::ranges::any_of(faces_, &Face::isBesideEdge); }
+
+    std::vector<TripletYOLVector> findSlopes() const {
+        std::vector<TripletYOLVector> slopes(solids_.size());
+        for (const Face& face : faces_) {
+            if (!face.isBesideEdge)
+                continue;
+            if (slopes[face.solid].empty())
+                slopes[face.solid] = OuterFaces::findMeans(*solids_[face.solid].mesh, *solids_[face.solid].slopes);
+            double flow = 0, conductivity = 0;
+            for (const Corner& corner : cornersOf(face)) {
+                flow += sides_[corner.side].flow;
+                conductivity += findConductivity(solids_[face.solid], int(corner.node));
+            }
+            Triplet& slope = slopes[face.solid][face.number];
+            const Triplet normal = face.area / face.area.length();
+            if (const double outwards = flow / conductivity; std::isfinite(outwards) && !slope.isUndefined())
+                slope += normal * float(outwards - double(slope.dot(normal)));
+        }
+        return slopes;
+    }
+
+  private:
+    enum class Patience { full, some, none }; // with sides of which nothing is known beside a node
+    struct Flow {                             // by area
+        double sum = 0, weight = 0;
+        double mean() const { return sum / weight; } // unknown without any
+    };
+
+    std::span<const Corner> cornersOf(const Face& face) const {
+        const size_t next = size_t(&face - faces_.data()) + 1;
+        return {corners_.data() + face.firstCorner,
+                corners_.data() + (next < faces_.size() ? faces_[next].firstCorner : corners_.size())};
+    }
+
+    void findHeatsAtNodes() {
+        std::vector<std::vector<char>> areOnSides(solids_.size());
+        for (const Node& node : nodes_) {
+            std::vector<char>& ofSolid = areOnSides[node.place.mesh];
+            ofSolid.resize(solids_[node.place.mesh].mesh->getVertices().size());
+            ofSolid[node.place.vertex] = 1;
+        }
+        std::vector<std::vector<double>> heats(solids_.size());
+        for (size_t s = 0; s < solids_.size(); ++s)
+            if (!areOnSides[s].empty())
+                heats[s] = findHeats(solids_[s], areOnSides[s]);
+        for (Node& node : nodes_)
+            node.heat = heats[node.place.mesh][node.place.vertex];
+    }
+
+    void addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts) {
+        const size_t firstCorner = corners_.size(), firstFace = faces_.size();
+        addFaces(solid, contacts);
+        std::vector<Corner*> byNode;
+        for (size_t i = firstCorner; i < corners_.size(); ++i)
+            byNode.push_back(&corners_[i]);
+        tbb::parallel_sort(byNode, [](const Corner* a, const Corner* b) {
+            return std::pair(a->node, a->face) < std::pair(b->node, b->face);
+        });
+        std::vector<char> areAtEdges(solids_[solid].mesh->getVertices().size());
+        for (size_t i = 0; i < byNode.size(); ++i) {
+            const uint32_t node = byNode[i]->node;
+            if (i == 0 || byNode[i - 1]->node != node)
+                nodes_.push_back({{solid, node}, findMeeting({solid, node}, shared), uint32_t(sides_.size()), 0});
+            addToSide(*byNode[i], nodes_.back());
+            for (size_t k = i; k > 0 && byNode[k - 1]->node == node; --k)
+                if (isUneven(faces_[byNode[i]->face], faces_[byNode[k - 1]->face]))
+                    areAtEdges[node] = 1;
+        }
+        markBesideEdges(std::span(faces_).subspan(firstFace), std::move(areAtEdges));
+    }
+
+    void addFaces(uint32_t solid, const JointFaces& contacts) {
+        const DomainGeometry& mesh = *solids_[solid].mesh;
+        const OuterFaces& outer = OuterFaces::of(mesh);
+        const std::vector<int> faceSets = outer.findFaceSets(mesh);
+        const NumberedElements elements(mesh);
+        const auto isOfSolid = [&](const JointFaces::Contact& contact) { return solids_[contact.otherMesh].mesh; };
+        for (uint32_t i = 0; i < outer.size(); ++i) {
+            const auto& [number, side] = outer[i];
+            const Shape element = elements[number];
+            Face face{solid,
+                      i,
+                      uint32_t(corners_.size()),
+                      faceSets[i],
+                      std::ranges::any_of(contacts.getContacts(solid, number, side), isOfSolid),
+                      element.getAreaVectorForFace(side, mesh.getVertices()),
+                      {}};
+            const std::span<const LocalNode> corners = element.getFace(side);
+            for (const LocalNode corner : corners) {
+                const int node = element.getVertex(corner);
+                corners_.push_back({uint32_t(node), uint32_t(faces_.size())});
+                face.middle += mesh.getVertices()[size_t(node)] / float(corners.size());
+            }
+            faces_.push_back(face);
+        }
+    }
+
+    static bool areOfOneBoundary(const Face& one, const Face& other) {
+        return one.faceSet == other.faceSet && one.isJoint == other.isJoint;
+    }
+
+    // Whether heat flows through two faces beside each other that don't go on in one another: around an inner edge, at
+    // the end of a heater or of what touches the solid.
+    static bool isUneven(const Face& one, const Face& other) {
+        constexpr float inwards = 0.1f;
+        if (SideCells::cosine(one.area, other.area) > SideCells::sameSide || one.isJoint != other.isJoint)
+            return !areOfOneBoundary(one, other);
+        return SideCells::cosine(other.middle - one.middle, one.area) > inwards;
+    }
+
+    // A few rows: the slopes at the nodes there are made of what lies around the edge, too.
+    void markBesideEdges(std::span<Face> faces, std::vector<char> areBeside) const {
+        constexpr int rows = 4;
+        for (int row = 0; row < rows; ++row) {
+            for (Face& face : faces)
+                face.isBesideEdge = std::ranges::any_of(
+                    cornersOf(face), [&](const Corner& corner) { return areBeside[corner.node] != 0; });
+            for (const Face& face : faces)
+                for (const Corner& corner : cornersOf(face))
+                    areBeside[corner.node] |= char(face.isBesideEdge);
+        }
+    }
+
+    SharedNodes::Place findMeeting(const SharedNodes::Place& node, const SharedNodes& shared) const {
+        const int64_t group = shared.findGroup(node);
+        if (group < 0)
+            return node;
+        return *std::ranges::find_if(shared[size_t(group)],
+                                     [&](const SharedNodes::Place& other) { return solids_[other.mesh].mesh; });
+    }
+
+    void addToSide(Corner& corner, Node& node) {
+        const Face& face = faces_[corner.face];
+        const auto isOfSide = [&](const Side& side) {
+            const Face& first = faces_[side.firstFace];
+            return areOfOneBoundary(first, face) && SideCells::cosine(first.area, face.area) > SideCells::sameSide;
+        };
+        const auto side = std::find_if(sides_.begin() + node.firstSide, sides_.end(), isOfSide);
+        corner.side = uint32_t(side - sides_.begin());
+        if (side == sides_.end())
+            sides_.push_back({corner.face});
+        sides_[corner.side].area += double(face.area.length()) / double(cornersOf(face).size());
+        node.lastSide = uint32_t(sides_.size());
+    }
+
+    bool isKnown(uint32_t side) const { return !std::isnan(sides_[side].flow); }
+    bool isJoint(uint32_t side) const { return faces_[sides_[side].firstFace].isJoint; }
+
+    // On sides of which it isn't known, as far as it is at the other corners of their faces.
+    std::vector<Flow> findFlowsBeside() const {
+        std::vector<Flow> beside(sides_.size());
+        for (const Face& face : faces_) {
+            const TripletYOLVector& vertices = solids_[face.solid].mesh->getVertices();
+            for (const Corner& own : cornersOf(face))
+                for (const Corner& other : cornersOf(face))
+                    if (!isKnown(own.side) && isKnown(other.side)) {
+                        const Triplet way = vertices[other.node] - vertices[own.node];
+                        const double weight = 1 / double(way.dot(way));
+                        beside[own.side].sum += sides_[other.side].flow * weight;
+                        beside[own.side].weight += weight;
+                    }
+        }
+        return beside;
+    }
+
+    // What several solids take in where they meet comes through their outer sides, and each has the rest from the
+    // others.
+    void findFlowsAt(std::span<const Node> meeting, const std::vector<Flow>& beside, Patience patience) {
+        const bool isAnyBeyond = meeting.size() > 1;
+        double heat = 0;
+        std::vector<uint32_t>& sides = chosen_;
+        sides.clear();
+        for (const Node& node : meeting) {
+            heat += node.heat;
+            for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                if (!isAnyBeyond || !isJoint(side))
+                    sides.push_back(side);
+        }
+        if (!divide(heat, sides, beside, patience) || !isAnyBeyond)
+            return;
+        for (const Node& node : meeting) {
+            double left = node.heat;
+            sides.clear();
+            for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                if (isJoint(side))
+                    sides.push_back(side);
+                else
+                    left -= sides_[side].flow * sides_[side].area;
+            divide(left, sides, beside, patience);
+        }
+    }
+
+    // Shares out what comes in through some sides. On each it is as beside the node, and what that is off by belongs
+    // most to those through which most comes. False when that must wait for others.
+    bool divide(double heat, std::span<const uint32_t> sides, const std::vector<Flow>& beside, Patience patience) {
+        constexpr double least = 0.01; // that a side may be off by, beside what all are
+        if (std::ranges::all_of(sides, [&](uint32_t side) { return isKnown(side); }))
+            return true;
+        double left = heat, area = 0, areaOfOthers = 0; // of which nothing is known beside the node
+        for (const uint32_t side : sides) {
+            const bool isTold = beside[side].weight > 0;
+            (isTold ? area : areaOfOthers) += sides_[side].area;
+            left -= isTold ? beside[side].mean() * sides_[side].area : 0;
+        }
+        if (sides.size() > 1 &&
+            ((areaOfOthers > 0 && patience == Patience::full) || (area == 0 && patience == Patience::some)))
+            return false;
+        const auto findWeight = [&](uint32_t side) {
+            if (areaOfOthers > 0)
+                return beside[side].weight > 0 ? 0 : sides_[side].area;
+            const double flow = std::abs(beside[side].mean()) + least * std::abs(left) / area;
+            return std::pow(flow * sides_[side].area, 2);
+        };
+        double weight = 0;
+        for (const uint32_t side : sides)
+            weight += findWeight(side);
+        for (const uint32_t side : sides)
+            sides_[side].flow = (beside[side].weight > 0 ? beside[side].mean() : 0) +
+                                (weight > 0 ? left * findWeight(side) / weight / sides_[side].area : 0);
+        return true;
+    }
+
+    const std::vector<TemperatureAtNodes>& solids_;
+    std::vector<Face> faces_;
+    std::vector<Corner> corners_; // by face
+    std::vector<Side> sides_;     // by node
+    std::vector<Node> nodes_;     // by meeting
+    std::vector<uint32_t> chosen_;
+};
+
+} // namespace
+
+std::vector<TripletYOLVector> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
+                                                const SharedNodes& shared, const JointFaces& contacts) {
+    SidesOfSolids sides(solids, shared, contacts);
+    if (sides.hasEdges())
+        sides.findFlows();
+    return sides.findSlopes();
+}
+
+} // namespace yol
