@@ -312,6 +312,8 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             turbulence_.insert(parts.begin(), parts.end());
         else if (isShare(field.name))
             shares_.insert(parts.begin(), parts.end());
+        else if (NameParseUtilities::toPlainLetters(field.name).starts_with("displacement"))
+            displacements_.insert(parts.begin(), parts.end());
 
         Entry& entry = entries_[name];
         entry.fields = parts;
@@ -503,6 +505,12 @@ bool isTurningBody(const std::set<std::string>& velocities, const CgnsFile& file
 }
 
 } // namespace
+
+bool CgnsVariables::isStrained(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    const auto areNothing = [](const std::string&, const FieldValues& values) { return isNothing(values); };
+    return !velocities_.empty() && !fit(displacements_, file, zone, step, areNothing) && isStill(file, zone, step) &&
+           (!hasAny(velocities_, zone) || streams(file, zone, step));
+}
 
 CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
     const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone
