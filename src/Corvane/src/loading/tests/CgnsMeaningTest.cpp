@@ -1090,6 +1090,8 @@ TEST_F(CgnsWriters, GiveForcesOnSurfacesAndTheirParts) {
         "  END\nEND\n");
     EXPECT_NEAR(calculate("force_x", "Half"), 4, 1e-5);
     EXPECT_NEAR(evaluate("areaInt_x(Pressure)@Half"), 4, 1e-5);
+    run("PLANE:Cut\n  Z = 0.5 [m]\nEND\n");
+    EXPECT_NE(allWarnings().find("surfaces alone"), std::string::npos) << allWarnings();
 }
 
 // The floor under a flow, once more as a surface with its own values in a base of its own.
