@@ -45,6 +45,7 @@ CgnsContents::CgnsContents(const CgnsFile& file, const CgnsChoice& choice) {
     readZones(file, choice);
     shortenFamilies();
     readUnits(file);
+    joinRepeatedBases(file);
     if (zones.empty())
         makeLayers(file);
     joints = completeJoints(zones);
@@ -137,6 +138,51 @@ void CgnsContents::shortenFamilies() {
             *family = name;
 }
 
+static bool isSameMesh(const CgnsFile& file, const CgnsZone& a, const CgnsZone& b) {
+    const auto readElements = [&](const CgnsZone& zone) {
+        std::vector<std::vector<int>> elements;
+        for (const CgnsNode* section : zone.node->all("Elements_t"))
+            elements.push_back(file.read<int>(section->named("ElementConnectivity")));
+        return elements;
+    };
+    return a.node->name == b.node->name && a.vertexSize == b.vertexSize && a.cellSize == b.cellSize &&
+           a.readVertices<float>(file, 0) == b.readVertices<float>(file, 0) && readElements(a) == readElements(b);
+}
+
+// Bases that repeat the mesh of the first one hold other states of its flow, as at the angles of a polar. They are the
+// steps of one case. Those with a history of their own stay beside each other.
+void CgnsContents::joinRepeatedBases(const CgnsFile& file) {
+    if (cases.size() < 2 || !chosenCase.empty())
+        return;
+    std::vector<std::vector<CgnsZone*>> ofCases(cases.size());
+    for (std::vector<CgnsZone>* list : {&zones, &surfaces})
+        for (CgnsZone& zone : *list)
+            if (const auto found = std::ranges::find(cases, zone.base->name); found != cases.end())
+                ofCases[size_t(found - cases.begin())].push_back(&zone);
+    std::vector<CgnsStep> states;
+    for (const std::vector<CgnsZone*>& each : ofCases) {
+        const auto isRepeated = [&](const CgnsZone* a, const CgnsZone* b) { return isSameMesh(file, *a, *b); };
+        if (each.empty() || !std::ranges::equal(ofCases[0], each, isRepeated))
+            return;
+        const std::vector<CgnsStep> own = readCgnsSteps(file, *each[0]);
+        if (own.size() > 1)
+            return;
+        states.push_back({.number = int(states.size() + 1), .time = own.empty() ? std::nullopt : own[0].time});
+    }
+    for (size_t step = 0; step < ofCases.size(); ++step)
+        for (size_t z = 0; z < ofCases[step].size(); ++z)
+            for (CgnsZone::Solution solution : std::exchange(ofCases[step][z]->solutions, {})) {
+                solution.isConstant = false;
+                solution.steps = {step};
+                ofCases[0][z]->solutions.push_back(std::move(solution));
+            }
+    for (std::vector<CgnsZone>* list : {&zones, &surfaces})
+        std::erase_if(*list, [&](const CgnsZone& zone) {
+            return zone.base->name != cases[0] && std::ranges::count(cases, zone.base->name) > 0;
+        });
+    steps = std::move(states);
+}
+
 // Faces that all lie in one plane across an axis are a two-dimensional case.
 void CgnsContents::makeLayers(const CgnsFile& file) {
     constexpr double flatness = 1e-9, thickness = 0.01; // of the longest side
@@ -174,8 +220,9 @@ static void markPartialSteps(const CgnsZone& zone, std::vector<CgnsStep>& steps)
 
 // The first base that has steps gives them to the case.
 void CgnsContents::readSteps(const CgnsFile& file) {
+    const bool areBases = !steps.empty();
     std::map<const CgnsNode*, std::vector<CgnsStep>> stepsOfBase;
-    for (const CgnsZone* zone : zonesAndSurfaces()) {
+    for (const CgnsZone* zone : areBases ? std::vector<const CgnsZone*>() : zonesAndSurfaces()) {
         std::vector<CgnsStep>& own = stepsOfBase[zone->base];
         if (own.empty())
             own = readCgnsSteps(file, *zone);

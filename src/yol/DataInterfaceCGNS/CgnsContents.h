@@ -37,6 +37,7 @@ struct CgnsContents {
   private:
     void readZones(const CgnsFile&, const CgnsChoice&);
     void shortenFamilies();
+    void joinRepeatedBases(const CgnsFile&);
     void makeLayers(const CgnsFile&);
     void readSteps(const CgnsFile&);
     void readUnits(const CgnsFile&);

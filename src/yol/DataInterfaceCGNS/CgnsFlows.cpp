@@ -45,10 +45,14 @@ static bool isSome(CgnsVariables::Flow flow) {
 }
 
 // Some for what lacks no field of a flow.
-std::vector<CgnsFlows::Flow> CgnsFlows::findByFields() const {
+std::vector<CgnsFlows::Flow> CgnsFlows::findByFields(size_t step) const {
     std::vector<Flow> flows;
     for (const CgnsZone& zone : contents_.zones)
         flows.push_back(variables_.isSolid(zone) ? Flow::None : Flow::Some);
+    forReadable(contents_.zones, [&](size_t z) {
+        if (isSome(flows[z]) && flows.size() > 1 && variables_.isStrained(file_, contents_.zones[z], step))
+            flows[z] = Flow::None;
+    });
     return flows;
 }
 
@@ -127,7 +131,7 @@ void CgnsFlows::lookEarlier(size_t step, const std::vector<Flow>& byFields, Rest
 
 std::vector<CgnsFlows::Flow> CgnsFlows::find() const {
     const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
-    const std::vector<Flow> byFields = findByFields();
+    const std::vector<Flow> byFields = findByFields(lastStep);
     std::vector<Flow> flows = byFields;
     RestingZones resting(file_, contents_, variables_);
     // In the end the fans may stand still.

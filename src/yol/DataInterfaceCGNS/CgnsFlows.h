@@ -27,7 +27,7 @@ class CgnsFlows {
 
   private:
     std::vector<Flow> find() const; // by zone
-    std::vector<Flow> findByFields() const;
+    std::vector<Flow> findByFields(size_t step) const;
     std::vector<Flow> findAt(size_t step, const std::vector<Flow>& byFields, RestingZones&) const;
     void lookEarlier(size_t step, const std::vector<Flow>& byFields, RestingZones&, std::vector<Flow>& flows) const;
     std::vector<size_t> findStill(size_t step, const std::vector<char>& areInQuestion) const;

@@ -4,6 +4,7 @@
 #include "yol/DataInterfaceCGNS/RigidTurn.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/NameParseUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 #include <array>
@@ -171,6 +172,17 @@ std::vector<Field> findFields(const CgnsContents& contents) {
     return fields;
 }
 
+// Whether a name has a word, in small letters here: "rms" begins one in VelocityRMS and Urms, but not in SourceTerms.
+bool hasWord(const std::string& name, const std::string& word) {
+    const std::string small = StringUtilities::toLowerCase(name);
+    const auto isLetter = [&](size_t i) { return std::isalpha(static_cast<unsigned char>(name[i])) != 0; };
+    const auto isSmall = [&](size_t i) { return name[i] == small[i]; };
+    for (size_t at = small.find(word); at != std::string::npos; at = small.find(word, at + 1))
+        if (at == 0 || !isLetter(at - 1) || isSmall(at - 1) != isSmall(at))
+            return true;
+    return false;
+}
+
 // VelocityX, velocity_x, Velocity[X] …
 struct Component {
     explicit Component(const std::string& name) {
@@ -199,6 +211,22 @@ struct Component {
         stem = known->standard;
         all = {numbered(first), numbered(first + 1), numbered(first + 2)};
     }
+
+    // The file's StressXX, XY and XZ aren't the vector "StressX": it has more of the diagonal.
+    template <class Exists>
+    bool isOfTensor(Exists exists) const {
+        const size_t first = std::string_view("XYZxyz").find(stem.empty() ? ' ' : stem.back());
+        if (first == std::string::npos || all.empty())
+            return false;
+        return std::ranges::count_if(std::array{0, 1, 2}, [&](int axis) {
+                   std::string onDiagonal = all[size_t(axis)];
+                   onDiagonal[stem.size() - 1] = "XYZxyz"[first / 3 * 3 + size_t(axis)];
+                   return exists(onDiagonal);
+               }) > 1;
+    }
+
+    // How far values spread along each axis, as in VelocityRMSX, has no direction.
+    bool isSpread() const { return hasWord(stem, "rms") || hasWord(stem, "variance"); }
 
     std::string stem;
     std::vector<std::string> all; // the three names; none for a name that is no component
@@ -244,7 +272,8 @@ std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsC
         Component component(field.name);
         component.tryNumbers(field.name, exists);
         const auto known = std::ranges::count_if(component.all, exists);
-        const bool isVector = makeVectors && known >= (contents.isTwoDimensional() ? 2 : 3);
+        const bool isVector = makeVectors && known >= (contents.isTwoDimensional() ? 2 : 3) &&
+                              !component.isOfTensor(exists) && !component.isSpread();
         if (isVector && field.name != *std::ranges::find_if(component.all, exists))
             continue;
         if (isVector && known < 3)
@@ -312,6 +341,8 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             turbulence_.insert(parts.begin(), parts.end());
         else if (isShare(field.name))
             shares_.insert(parts.begin(), parts.end());
+        else if (NameParseUtilities::toPlainLetters(field.name).starts_with("displacement"))
+            displacements_.insert(parts.begin(), parts.end());
 
         Entry& entry = entries_[name];
         entry.fields = parts;
@@ -503,6 +534,12 @@ bool isTurningBody(const std::set<std::string>& velocities, const CgnsFile& file
 }
 
 } // namespace
+
+bool CgnsVariables::isStrained(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    const auto areNothing = [](const std::string&, const FieldValues& values) { return isNothing(values); };
+    return !velocities_.empty() && !fit(displacements_, file, zone, step, areNothing) && isStill(file, zone, step) &&
+           (!hasAny(velocities_, zone) || streams(file, zone, step));
+}
 
 CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
     const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone

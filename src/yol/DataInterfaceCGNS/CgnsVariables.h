@@ -38,6 +38,9 @@ class CgnsVariables {
     const std::map<std::string, std::string>& renamed() const { return renamed_; }
     // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
     bool isSolid(const CgnsZone&) const;
+    // Whether a zone is a solid that gives way: it has left its place, and has no velocity that others have, or stands
+    // still though what its solver calls pressure differs there.
+    bool isStrained(const CgnsFile&, const CgnsZone&, size_t step) const;
     // How a zone moves by itself; CgnsFlows compares it with the others. None: neither pressure nor velocity: zeros, no
     // numbers, or less than matters for anything. Rest: the velocity is zero and the pressure the same all over, as in
     // a solid that bears that of its surroundings, or it turns like a body in a file without pressures. Turns and
@@ -69,7 +72,7 @@ class CgnsVariables {
     std::map<std::string, trovdi::DIVariableInfo> infos_;
     std::map<std::string, std::string> renamed_;
     // Fields, by their names in the file.
-    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_;
+    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_, turbulence_, shares_, displacements_;
     std::map<std::string, std::optional<double>> densities_;
     std::map<std::string, float> least_; // what a flow has at least, in the units of the file
 };

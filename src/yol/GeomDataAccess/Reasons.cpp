@@ -23,10 +23,14 @@ std::string describeValue(const std::string& variable, float value) {
 
 void explainMiss(GeometricZAQObject& object) {
     Extents box;
-    for (const Geometry* mesh : findMeshes(object))
+    const std::vector<const Geometry*> meshes = findMeshes(object);
+    for (const Geometry* mesh : meshes)
         box.add(mesh->getExtents());
     if (box.min.isUndefined() || !object.isA("deletable"))
         return;
+    if (std::ranges::none_of(meshes, [](const Geometry* mesh) { return mesh->getNumElements() > 0; }))
+        return object.setReasonIfEmpty(UserMsg("its results have surfaces alone, and no volume in which it could lie. "
+                                               "An iso clip shows a part of a surface."));
     const auto describe = [](const Triplet& corner) {
         return describeValue("X", corner.x()) + ", " + describeValue("Y", corner.y()) + ", " +
                describeValue("Z", corner.z());

@@ -285,14 +285,15 @@ Variable* Geometry::moveMasterVariable(const std::string& name, VarLocation loca
     Variable* source = master_->getVariable(name, false, location);
     if (!source)
         return nullptr;
+    const auto turn = [&](TripletYOLVector& list) { transformer_.transformDirections(list); };
     if (const auto* scalar = dynamic_cast<const ScalarVariable*>(source)) {
         if (scalar->isComponent() && !scalar->getVectorName().empty())
             return makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location);
+        warnOfUnturned(name, turn);
         return source;
     }
     std::unique_ptr<Variable> copy = source->clone();
-    turnVectors(name, static_cast<VectorVariable&>(*copy),
-                [&](TripletYOLVector& list) { transformer_.transformDirections(list); });
+    turnVectors(name, static_cast<VectorVariable&>(*copy), turn);
     copy->setName(name);
     return addVariable(std::move(copy), location);
 }
@@ -314,6 +315,9 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
     if (isDomain()) {
         std::vector<Variable*> found;
         s_geometryInfo->getDomainVariables(name, {name_}, found);
+        const auto* scalar = found.empty() ? nullptr : dynamic_cast<const ScalarVariable*>(found[0]);
+        if (isDependentSupplementaryGeom() && scalar && !scalar->isComponent())
+            warnOfUnturned(name, [&](TripletYOLVector& list) { transformer_.transformDirections(list); });
         return found.empty() ? nullptr : found[0];
     }
 

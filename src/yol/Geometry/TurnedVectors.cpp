@@ -1,8 +1,12 @@
 #include "yol/Geometry/TurnedVectors.h"
 
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Geometry/Variable.h"
 
+#include <algorithm>
 #include <cmath>
+#include <string_view>
 
 namespace yol {
 
@@ -10,8 +14,33 @@ bool isSpread(const std::string& variable) {
     return variable.ends_with(".Trnsdv") || variable.ends_with(".Trnrms");
 }
 
+// "XY" of "StressXY", "xy" of "tau_xy".
+static std::string findAxes(const std::string& scalar) {
+    const size_t large = scalar.find_last_not_of("XYZ") + 1, small = scalar.find_last_not_of("xyz") + 1;
+    if (large < scalar.size())
+        return scalar.substr(large);
+    const bool isWord = small > 0 && std::string_view("_- .").find(scalar[small - 1]) != std::string_view::npos;
+    return isWord ? scalar.substr(small) : "";
+}
+
 bool isAlongAxes(const std::string& scalar) {
-    return !scalar.empty() && scalar.back() >= 'X' && scalar.back() <= 'Z';
+    return !findAxes(scalar).empty();
+}
+
+void warnOfUnturned(const std::string& scalar, const std::function<void(TripletYOLVector&)>& turn) {
+    constexpr float rounding = 1e-3f;
+    const bool isChanged = std::ranges::any_of(findAxes(scalar), [&](char letter) {
+        Triplet axis(0, 0, 0);
+        axis[std::string_view("XYZxyz").find(letter) % 3] = 1;
+        TripletYOLVector turned(1, axis);
+        turn(turned);
+        return (turned[0] - axis).length() > rounding;
+    });
+    if (isChanged)
+        warn(UserMsg("'%1' is told along the axes of the file. The data instances of a domain are turned, but have the "
+                     "same values, so what is made of all of them is wrong. Take a single one, or what has no "
+                     "direction, as the sum of XX, YY and ZZ.")
+                 .arg(scalar));
 }
 
 void turnVectors(const std::string& variable, TripletYOLVector& values,

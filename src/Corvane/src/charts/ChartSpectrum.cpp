@@ -53,7 +53,7 @@ void checkUnits(const XYData& signal, const ChartSpectrum::Options& options, con
     if (analysis.isInDecibels() && !signal.y.units.empty() &&
         !UnitsConverter::instance().canConvert(signal.y.units, "Pa"))
         throw data::invalid(
-            SystemMsg("For the '%1' X Function, the Y Axis Expression must have units of pressure, and not '%2'. ")
+            SystemMsg("For the '%1' Y Function, the Y Axis Expression must have units of pressure, and not '%2'. ")
                 .arg(curve.y.name)
                 .arg(signal.y.units));
     if (needsTime && signal.x.units.empty() && options.expectsUnits)

@@ -10,6 +10,7 @@
 #include "yol/DataInterfaceBase/DIGas.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/Units/Quantity.h"
@@ -83,12 +84,17 @@ std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Fra
     return result;
 }
 
+// Of the heat capacities at constant pressure and at constant volume.
+constexpr double usualRatio = 1.4;
+constexpr const char* ratioName = "SpecificHeatRatio"; // in the file, or made by the user
+
 // A gas that is compressed on its way to rest, as fast ones are. Liquids, and gases that the solver takes for such,
 // have none.
 struct PerfectGas {
     double constant, heatCapacity; // per mass
     double referencePressure;      // to which pressures are added
     bool isHeatKnown;              // else the heat capacity is that of most gases
+    double enthalpyOfGuess;        // per mass, in the mean, where that is a guess; else 0
 
     double getTotalPressure(double pressure, double density, double energy) const {
         const double absolute = pressure + referencePressure, heat = heatCapacity * absolute / (density * constant);
@@ -215,13 +221,65 @@ static double toSpecificGasConstant(double constant, const std::string& temperat
     return isPlain ? 0 : constant / Quantity(1, "J kg^-1 K^-1").convertToBase().getVal();
 }
 
+// How much an energy per mass rises with the temperature; 0 where other things change it as well.
+template <class F>
+static double findRise(const FloatYOLVector& temperatures, F energyAt) {
+    constexpr double alike = 0.99;
+    const size_t count = temperatures.size();
+    const double middle = findMean(count, [&](size_t i) { return numberOf(temperatures[i]); }).first,
+                 energy = findMean(count, energyAt).first;
+    const auto meanOf = [&](auto product) {
+        return findMean(count,
+                        [&](size_t i) { return product(numberOf(temperatures[i]) - middle, energyAt(i) - energy); })
+            .first;
+    };
+    const double both = meanOf([](double t, double e) { return t * e; }),
+                 ofTemperature = meanOf([](double t, double) { return t * t; }),
+                 ofEnergy = meanOf([](double, double e) { return e * e; });
+    return both > 0 && both * both > alike * ofTemperature * ofEnergy ? both / ofTemperature : 0;
+}
+
+template <class Read>
+static double findHeatCapacityByEnergy(Read read, const std::string& phase, const std::string& domain,
+                                       const FloatYOLVector& temperatures, double gasConstant) {
+    struct Energy {
+        const char* name;
+        const char* velocity; // whose energy is in it; "" for none
+        double difference;    // from the enthalpy, for each degree
+    };
+    for (const auto& [name, velocityName, difference] : {Energy{"Static Enthalpy", "", 0},
+                                                         {"Internal Energy", "", gasConstant},
+                                                         {"Total Enthalpy", "Velocity", 0},
+                                                         {"Total Enthalpy in Stn Frame", "Velocity in Stn Frame", 0}}) {
+        const FloatYOLVector* const energies = read(name);
+        const auto* velocity = energies && *velocityName ? find<VectorVariable>(phase + velocityName, domain) : nullptr;
+        if (!energies || (*velocityName && (!velocity || velocity->getTripletValues().size() != energies->size())))
+            continue;
+        const double rise = findRise(temperatures, [&](size_t i) {
+            const Triplet speed = velocity ? velocity->getTripletValues()[i] : Triplet();
+            return speed.isUndefined() ? NAN : numberOf((*energies)[i]) - speed.dot(speed) / 2;
+        });
+        if (rise > 0)
+            return rise + difference;
+    }
+    return 0;
+}
+
+static const ScalarVariable* findRatioOfUser(const std::string& domain) {
+    DataStorage& store = *DataStorage::instance();
+    const GenericZAQObject* object = store.getVariableObject(ratioName);
+    Geometry* mesh = object && object->isA("user-variable") ? store.getGeometry(domain) : nullptr;
+    return mesh ? dynamic_cast<const ScalarVariable*>(mesh->getVariable(ratioName)) : nullptr;
+}
+
 // Per mass and at constant pressure; 0 when nothing tells it.
 static double findHeatCapacity(const std::string& phase, const std::string& domain, const FloatYOLVector& temperatures,
                                double gasConstant) {
     const TROVDIImp& results = *OpenCases::getDI(domain, "");
     const auto read = [&](const std::string& name) -> const FloatYOLVector* {
-        const auto* variable =
-            results.hasVariable(phase + name, domain) ? find<ScalarVariable>(phase + name, domain) : nullptr;
+        const auto* variable = results.hasVariable(phase + name, domain) ? find<ScalarVariable>(phase + name, domain)
+                               : name == ratioName                       ? findRatioOfUser(domain)
+                                                                         : nullptr;
         return variable && variable->getFloatValues().size() == temperatures.size() ? &variable->getFloatValues()
                                                                                     : nullptr;
     };
@@ -230,7 +288,7 @@ static double findHeatCapacity(const std::string& phase, const std::string& doma
          {"Specific Heat Capacity At Constant Pressure", "SpecificHeatPressure"}) // the latter of CGNS
         if (const FloatYOLVector* known = read(name))
             return findMean(known->size(), [&](size_t i) { return numberOf((*known)[i]); }).first;
-    if (const FloatYOLVector* ratios = read("SpecificHeatRatio"))
+    if (const FloatYOLVector* ratios = read(ratioName))
         return fromRatio(findMean(ratios->size(), [&](size_t i) { return numberOf((*ratios)[i]); }).first);
     if (const FloatYOLVector* sound = read("Local Speed of Sound")) {
         return fromRatio(findMean(sound->size(), [&](size_t i) {
@@ -239,6 +297,10 @@ static double findHeatCapacity(const std::string& phase, const std::string& doma
     }
     if (const double ratio = readHeatCapacityRatio(domain, gasConstant); ratio > 1)
         return fromRatio(ratio);
+    if (const FloatYOLVector* atVolume = read("SpecificHeatVolume"))
+        return findMean(atVolume->size(), [&](size_t i) { return numberOf((*atVolume)[i]); }).first + gasConstant;
+    if (const double byEnergy = findHeatCapacityByEnergy(read, phase, domain, temperatures, gasConstant); byEnergy > 0)
+        return byEnergy;
     for (const std::string frame : {"", " in Stn Frame"})
         for (const bool isMach : {false, true}) {
             const FloatYOLVector* known = read((isMach ? "Mach Number" : "Total Temperature") + frame);
@@ -256,9 +318,7 @@ static double findHeatCapacity(const std::string& phase, const std::string& doma
             if (rise > 0 && energy > 0)
                 return isMach ? fromRatio(energy / rise / gasConstant) : energy / rise;
         }
-    constexpr double air = 287.05;
-    const double specific = toSpecificGasConstant(gasConstant, phase + "Temperature", domain);
-    return std::abs(specific / air - 1) < 0.01 ? 3.5 * gasConstant : 0;
+    return 0;
 }
 
 static std::optional<PerfectGas> findGas(const std::string& phase, const std::string& domain) {
@@ -291,10 +351,30 @@ static std::optional<PerfectGas> findGas(const std::string& phase, const std::st
     const double specific = toSpecificGasConstant(constant, phase + "Temperature", domain);
     const bool isGas = specific > 0 ? specific > 50 && specific < 4200 // from refrigerants to hydrogen
                                     : ofDensity > 5 * scatter;         // it follows pressure and temperature
-    const double heatCapacity = known > 0 || !isGas ? known : 3.5 * constant;
+    const bool isLikeAir = std::abs(specific / 287.05 - 1) < 0.01;     // as what burns in it is as well
+    const double heatCapacity = known > 0 || !isGas ? known : usualRatio / (usualRatio - 1) * constant;
     const double ratio = heatCapacity / (heatCapacity - constant);
-    return ratio > 1.01 && ratio < 1.8 ? std::optional(PerfectGas{constant, heatCapacity, reference, known > 0})
-                                       : std::nullopt;
+    if (!(ratio > 1.01 && ratio < 1.8))
+        return std::nullopt;
+    const double mean = findMean(count, [&](size_t i) { return numberOf(temperatures[i]); }).first;
+    const bool isAir = isLikeAir && mean < Quantity(500, "K").convertToBase().getVal();
+    return PerfectGas{constant, heatCapacity, reference, known > 0 || isLikeAir,
+                      known > 0 || isAir ? 0 : heatCapacity * mean};
+}
+
+// Slow flows are hardly compressed: there the ratio doesn't matter.
+static void warnOfGuess(const PerfectGas& gas, const VectorVariable& velocity) {
+    constexpr float slow = 0.02f; // Mach 0.3
+    const TripletYOLVector& speeds = velocity.getTripletValues();
+    const auto isFast = [&](const Triplet& speed) {
+        return !speed.isUndefined() && speed.dot(speed) / 2 > slow * gas.enthalpyOfGuess;
+    };
+    if (gas.enthalpyOfGuess > 0 && std::any_of(speeds.begin(), speeds.end(), isFast))
+        warn(UserMsg("The results don't tell the ratio of heat capacities of their gas: total pressures and "
+                     "temperatures are worked out with %1, as for cold air. For another one, make a variable "
+                     "'%2' with that number as its expression.")
+                 .arg(usualRatio)
+                 .arg(ratioName));
 }
 
 static std::unique_ptr<Variable> makeTotalFrom(const std::string& velocityName, const std::string& phase,
@@ -309,6 +389,8 @@ static std::unique_ptr<Variable> makeTotalFrom(const std::string& velocityName, 
         return nullptr;
     const bool isUndefined = velocity->isUndef(VarType::Conservative) || source->isUndef(VarType::Conservative) ||
                              (property && property->isUndef(VarType::Conservative));
+    if (gas && !isUndefined)
+        warnOfGuess(*gas, *velocity);
     return isUndefined ? makeUndefined<ScalarVariable>(vertices) : makeTotal(total, *source, *velocity, property, gas);
 }
 
@@ -446,7 +528,7 @@ static bool tellsHeatCapacity(const TROVDIImp& results, const std::string& phase
     const auto has = [&](const char* name) { return variables.contains(phase + name); };
     if (!has("Pressure") || !has("Density") || !has("Temperature"))
         return false;
-    constexpr const char* tellingNames[] = {"SpecificHeatPressure", "SpecificHeatRatio", "Local Speed of Sound"};
+    constexpr const char* tellingNames[] = {"SpecificHeatPressure", ratioName, "Local Speed of Sound"};
     const auto* const file = dynamic_cast<const trovdi::DIGasSource*>(&results);
     const auto isTold = [&](const auto& domain) {
         constexpr double any = 1; // gas constant, which the flow tells
@@ -487,6 +569,8 @@ std::vector<StationaryFrame::Description> StationaryFrame::describeVariables(con
                 others.push_back(phase + total.property);
             else if (total.isDivided)
                 others.insert(others.end(), {phase + "Pressure", phase + "Density"});
+            if (total.name != "Total Enthalpy")
+                others.push_back(ratioName);
             add(info, total.name, total.description, others);
         }
     }

@@ -218,7 +218,14 @@ void initializeCylindrical(const NameSet& cases) {
     }
 }
 
+// They lie along an axis and around it: results without one get it first.
 void createAdditionalVariables(const NameSet& cases) {
+    const auto hasAxis = [](const GenericZAQObject* domain) {
+        return CTransformDB::instance()->getObjectByDomainPath(domain->getPath()).concerns(*domain);
+    };
+    for (const ZAQObject* caseObject : getCases(cases))
+        if (const NameSet one = {caseObject->getName()}; std::ranges::none_of(getDomains(one), hasAxis))
+            initializeCylindrical(one);
     for (ZAQObject* domain : getDomains(cases))
         set(*domain, "Create Additional Turbo Variables", true);
 }

@@ -18,6 +18,7 @@
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
@@ -192,6 +193,8 @@ std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::strin
         const Geometry* mesh = store().getGeometry(domain);
         const bool isCopy = mesh && mesh->isDependentSupplementaryGeom();
         turns.push_back(isCopy ? &mesh->getTransformer() : nullptr);
+        if (isCopy && !isComponent)
+            warnOfUnturned(variable, [&](TripletYOLVector& list) { turns.back()->transformDirections(list); });
         if (isCopy)
             domain = mesh->getMasterGeom()->getName();
     }

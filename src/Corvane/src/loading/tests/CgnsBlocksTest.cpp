@@ -765,6 +765,40 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestBesideADamagedOne) {
     EXPECT_EQ(store.getPhases(7, domains()[2]), Names{"Solid"});
 }
 
+// Its solver calls the stress a pressure, and may write no velocity. A fluid whose mesh moves is displaced as well.
+TEST_F(CgnsBlocks, AreSolidWhereAnElasticWallGivesWay) {
+    const struct {
+        const char* matter;
+        Nodes fields;
+    } cases[] = {{"Solid", {array("DisplacementX", Reals(27, 1e-5)), array("VelocityX", Reals(27, 0))}},
+                 {"Solid", {array("DisplacementX", Reals(27, 1e-5))}},
+                 {"Fluid", {array("DisplacementX", Reals(27, 1e-5)), array("VelocityX", Reals(27, 1))}},
+                 {"Fluid", {array("DisplacementX", Reals(27, 0)), array("VelocityX", Reals(27, 0))}}};
+    Reals stress;
+    for (int cell = 0; cell < 27; ++cell)
+        stress.push_back(1e4 * (1 + cell % 3));
+    for (const auto& [matter, fields] : cases) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location("CellCenter"), array("Density", Reals(27, side == 0 ? 1060 : 1100)),
+                                     array("Pressure", side == 0 ? Reals(27, 2000) : stress)};
+                    if (side == 0)
+                        part.children.push_back(array("VelocityX", Reals(27, 1)));
+                    else
+                        part.children.insert(part.children.end(), fields.begin(), fields.end());
+                }
+        writeFile(folder + "vessel.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + "vessel.cgns\n");
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{matter});
+        if (matter == std::string("Solid")) {
+            EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Pressure"), 2000, 0.1);
+        }
+        EXPECT_NEAR(calculate("volumeAve", domains()[1].c_str(), "Pressure"), 2e4, 1) << "it stays as it is told";
+    }
+}
+
 // Solvers also write how metal moves. The fluid rubs along it, whether or not the file names a wall at their joint.
 TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
     using Field = std::function<double(double y, double z)>;

@@ -522,6 +522,49 @@ TEST_F(CgnsWriters, NameOtherFieldsLikeThoseThatEverythingNeeds) {
     EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6);
 }
 
+// Names that end like the components of a vector may be those of a tensor, or tell how far values spread.
+TEST_F(CgnsWriters, NameWhatIsNoVectorLikeOne) {
+    const struct {
+        const char* names[6];
+        const char* vector; // "" for scalars
+    } cases[] = {{{"ReynoldsStressXX", "ReynoldsStressXY", "ReynoldsStressXZ", "ReynoldsStressYY", "ReynoldsStressYZ",
+                   "ReynoldsStressZZ"},
+                  ""},
+                 {{"tau_xx", "tau_xy", "tau_xz", "tau_yy", "tau_yz", "tau_zz"}, ""},
+                 {{"VelocityRMSX", "VelocityRMSY", "VelocityRMSZ", "VarianceX", "VarianceY", "VarianceZ"}, ""},
+                 {{"HeatFluxX", "HeatFluxY", "HeatFluxZ"}, "HeatFlux"},
+                 {{"source_terms_x", "source_terms_y", "source_terms_z"}, "source_terms"}};
+    for (const auto& [names, vector] : cases) {
+        Nodes fields = {array("Pressure", Reals(8, 1))};
+        for (const char* const name : names)
+            if (name)
+                fields.push_back(array(name, Reals(8, 2)));
+        open({base("Base", 3, {cube({hexahedron(), solution("Values", fields)})})});
+        const auto& variables = TROVDI::instance()->getVariableInfoMap("");
+        if (*vector) {
+            EXPECT_EQ(variable(vector).type, 3) << vector;
+            continue;
+        }
+        EXPECT_EQ(variables.size(), fields.size());
+        for (const Node& field : fields)
+            EXPECT_EQ(variable(field.name.c_str()).type, 1) << field.name;
+    }
+}
+
+// Where X is along the radius and Y around it, a quarter turn makes each the other.
+TEST_F(CgnsWriters, WarnOfTensorsInTurnedCopies) {
+    open({base("Base", 3,
+               {cube({hexahedron(), solution("Values", {array("StressXX", Reals(8, 2)), array("StressYY", Reals(8, 0)),
+                                                        array("StressZZ", Reals(8, 1))})})})});
+    run("DATA READER:\n  CASE: Case file1\n    DOMAIN: Cube\n      Number of Data Instances = 4\n"
+        "      Rotation Axis Type = Principal Axis\n      Principal Axis = Z\n    END\n  END\nEND\n");
+    warnings.clear();
+    EXPECT_NEAR(calculate("volumeAve", "Cube", "StressZZ"), 1, 1e-6);
+    EXPECT_EQ(allWarnings(), "") << "along the axis";
+    calculate("volumeAve", "Cube", "StressXX");
+    EXPECT_NE(allWarnings().find("'StressXX' is told along the axes"), std::string::npos) << allWarnings();
+}
+
 // A film of vapour, one layer of cells thick: no vertex has half of its value.
 TEST_F(CgnsWriters, TellTheVapourInTheCellsOfAMixture) {
     Reals vapour, density;
@@ -1047,6 +1090,8 @@ TEST_F(CgnsWriters, GiveForcesOnSurfacesAndTheirParts) {
         "  END\nEND\n");
     EXPECT_NEAR(calculate("force_x", "Half"), 4, 1e-5);
     EXPECT_NEAR(evaluate("areaInt_x(Pressure)@Half"), 4, 1e-5);
+    run("PLANE:Cut\n  Z = 0.5 [m]\nEND\n");
+    EXPECT_NE(allWarnings().find("surfaces alone"), std::string::npos) << allWarnings();
 }
 
 // The floor under a flow, once more as a surface with its own values in a base of its own.

@@ -730,6 +730,13 @@ TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
     EXPECT_NE(allWarnings().find("Fine"), std::string::npos) << allWarnings();
     choose("Single Case");
     open(bases);
+    EXPECT_EQ(pressures(), std::multiset{2.f}) << "the same mesh at its last timestep";
+    run("> load timestep=1\n");
+    EXPECT_EQ(pressures(), std::multiset{1.f});
+    EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
+    Node beside = with(zone("Cube", {8, 1, 0}, lattice(2, 2, 2, 1)), {hexahedron()});
+    beside.children.push_back(solution("Values", {array("Pressure", Reals(8, 2))}));
+    open({base("Coarse", 3, {cubeOf(1)}), base("Fine", 3, {beside})});
     EXPECT_EQ(pressures(), (std::multiset{1.f, 2.f}));
     EXPECT_EQ(TROVDI::instance()->getFileCount(), 1);
     choose("Separate Cases");
@@ -743,7 +750,7 @@ TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
                               "bases.cst, load=true\n");
     }
     // The solver writes the file anew: once with other values, then without one of the bases.
-    const std::string separate = value("/DATA READER/CASE:Case file3 Fine", "Current Results File");
+    const std::string separate = value("/DATA READER/CASE:Case file4 Fine", "Current Results File");
     writeFile(separate, {base("Coarse", 3, {cubeOf(3)}), base("Fine", 3, {cubeOf(4)})});
     run("> load filename=" + separate + "\n");
     EXPECT_EQ(pressures(), (std::multiset{3.f, 4.f}));

@@ -796,6 +796,56 @@ TEST_F(CgnsMachines, TellTheirRelativeTotals) {
     }
 }
 
+// Hot gas burns in air and has the same gas constant, but is compressed differently.
+TEST_F(CgnsMachines, SayWhatTheyTakeForTheRatioOfHeatCapacities) {
+    using namespace cgnsNodes;
+    constexpr double constant = 287, ratio = 1.3, heat = constant * ratio / (ratio - 1), speed = 500;
+    Reals temperature, density, energy;
+    for (int i = 0; i < 8; ++i) {
+        temperature.push_back(1500 + 10 * i);
+        density.push_back(1e6 / (constant * temperature[i]));
+        energy.push_back((heat - constant) * temperature[i] - 3e5); // from any zero
+    }
+    const auto totalWith = [&](double gamma) {
+        const double ofEnergy = speed * speed / 2 / (constant * gamma / (gamma - 1) * temperature[0]);
+        return 1e6 * std::pow(1 + ofEnergy, gamma / (gamma - 1));
+    };
+    const auto load = [&](const Nodes& more) {
+        Nodes fields = {location("Vertex"),
+                        array("Pressure", Reals(8, 1e6)),
+                        array("Temperature", temperature),
+                        array("Density", density),
+                        array("VelocityX", Reals(8, speed)),
+                        array("VelocityY", Reals(8, 0)),
+                        array("VelocityZ", Reals(8, 0))};
+        fields.insert(fields.end(), more.begin(), more.end());
+        const Node rotor =
+            with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)),
+                 {section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+                  {"RotatingCoordinates",
+                   "RotatingCoordinates_t",
+                   {},
+                   {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 1e-6})}},
+                  solution("Flow", fields)});
+        writeFile(folder + "gas.cgns", {base("Base", 3, {rotor})});
+        run("> load filename=" + folder + "gas.cgns, lengthunit=m\n");
+        warnings.clear();
+    };
+    const auto expectTotal = [&](double gamma) {
+        EXPECT_NEAR(evaluate("maxVal(Total Pressure in Stn Frame)@Rotor / 1 [Pa]"), totalWith(gamma), 30);
+    };
+    load({});
+    expectTotal(1.4);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("make a variable 'SpecificHeatRatio'"), std::string::npos) << warnings[0];
+    run("USER SCALAR VARIABLE:SpecificHeatRatio\n  Expression = 1.3\nEND\n");
+    expectTotal(1.3);
+    run("> delete SpecificHeatRatio\n");
+    load({array("EnergyInternal", energy)});
+    expectTotal(1.3);
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
+}
+
 // Plain numbers of a gas follow its law, whatever they are a part of; those of water don't.
 TEST_F(CgnsMachines, TellGasesWithoutUnitsByTheirDensity) {
     using namespace cgnsNodes;
@@ -821,6 +871,7 @@ TEST_F(CgnsMachines, TellGasesWithoutUnitsByTheirDensity) {
         run("> load filename=" + folder + "plain.cgns\n");
         const double total = isGas ? std::pow(1 + 0.2 * 0.81, 3.5) / 1.4 : 1 / 1.4 + 0.405;
         EXPECT_NEAR(evaluate("minVal(Total Pressure in Stn Frame)@Rotor"), total, 1e-3 * total) << isGas;
+        EXPECT_EQ(std::exchange(warnings, {}).size(), isGas ? 1u : 0u) << "of the ratio that is taken";
     }
 }
 

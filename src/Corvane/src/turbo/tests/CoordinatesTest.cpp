@@ -425,6 +425,13 @@ TEST_F(TurboCoordinates, FollowAnAxisBesideTheOrigin) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity Spanwise"));
 }
 
+TEST_F(TurboCoordinates, GetAnAxisForTheComponentsOfVelocities) {
+    loadMachine("duct", resultswriter::writeDuct);
+    run("> turbo more_vars\n");
+    warnings.clear(); // of the axis that is taken
+    expectEqual("Duct", "Velocity Axial", "Velocity w", 1e-5);
+}
+
 // Around such an axis the nodes of a cell lie in all directions.
 TEST_F(TurboCoordinates, HaveWholeIsosurfacesWhereAnAxisRunsThroughCells) {
     loadMachine("duct", resultswriter::writeDuct, 1000);
