@@ -63,7 +63,8 @@ std::vector<CgnsFlows::Flow> CgnsFlows::findAt(size_t step, const std::vector<Fl
     std::atomic<bool> isTurbulent = false;
     if (std::ranges::find(flows, Flow::Glides) != flows.end())
         forReadable(zones, [&](size_t z) {
-            if (isSome(flows[z]) && !isTurbulent && variables_.isTurbulent(file_, zones[z], step))
+            if (isSome(flows[z]) && !isTurbulent &&
+                variables_.has(CgnsVariables::Sign::turbulence, file_, zones[z], step))
                 isTurbulent = true;
         });
     std::ranges::replace(flows, Flow::Glides, isTurbulent ? Flow::Turns : Flow::Some);
@@ -82,7 +83,8 @@ std::vector<CgnsFlows::Flow> CgnsFlows::findAt(size_t step, const std::vector<Fl
 std::vector<size_t> CgnsFlows::findStill(size_t step, const std::vector<char>& areInQuestion) const {
     std::vector<char> areStill(areInQuestion.size());
     forReadable(contents_.zones, [&](size_t z) {
-        areStill[z] = areInQuestion[z] && variables_.isStill(file_, contents_.zones[z], step);
+        areStill[z] =
+            areInQuestion[z] && !variables_.has(CgnsVariables::Sign::velocity, file_, contents_.zones[z], step);
     });
     std::vector<size_t> still;
     for (size_t z = 0; z < areStill.size(); ++z)
@@ -93,14 +95,10 @@ std::vector<size_t> CgnsFlows::findStill(size_t step, const std::vector<char>& a
 
 void CgnsFlows::judge(const std::vector<size_t>& still, size_t step, RestingZones& resting,
                       std::vector<Flow>& flows) const {
-    try {
-        std::vector<Flow> judged = flows;
-        resting.judge(still, step, judged);
-        if (std::ranges::any_of(judged, isSome)) // else each may be metal
-            flows = std::move(judged);
-    } catch (const trovdi::DIFailure&) {
-        // As above: they stay in doubt.
-    }
+    std::vector<Flow> judged = flows;
+    resting.judge(still, step, judged);
+    if (std::ranges::any_of(judged, isSome)) // else each may be metal
+        flows = std::move(judged);
 }
 
 // What rests at a step may have moved before: a disc that has stopped, or a fluid.

@@ -542,7 +542,7 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return Flow::Some; // the run has blown up
     if (isStill && !(hasPressure && isFromRotor && zone.rotation))
         return atRest;
-    if ((zone.hasOpening() && !isStill) || isTurbulent(file, zone, step))
+    if ((zone.hasOpening() && !isStill) || has(Sign::turbulence, file, zone, step))
         return Flow::Some;
     if (pressures_.empty()) // which would tell a body from a fluid that turns like one
         return isTurningBody(velocities, file, zone, step) ? Flow::Rest : Flow::Some;
@@ -552,14 +552,11 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
     return mayGlide && fit(velocities, file, zone, step, isConstant) ? Flow::Glides : Flow::Some;
 }
 
-bool CgnsVariables::isTurbulent(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    return !fit(turbulence_, file, zone, step, [&](const std::string& field, const FieldValues& values) {
-        return isNothing(values, least_.at(field));
-    });
-}
-
-bool CgnsVariables::isStill(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    return fit(velocities_, file, zone, step, [&](const std::string& field, const FieldValues& values) {
+bool CgnsVariables::has(Sign sign, const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    const std::set<std::string>& fields = sign == Sign::velocity     ? velocities_
+                                          : sign == Sign::turbulence ? turbulence_
+                                                                     : shares_;
+    return !fit(fields, file, zone, step, [&](const std::string& field, const FieldValues& values) {
         return isNothing(values, least_.at(field));
     });
 }
@@ -569,10 +566,6 @@ bool CgnsVariables::streams(const CgnsFile& file, const CgnsZone& zone, size_t s
            !fit(pressures_, file, zone, step, [&](const std::string& field, const FieldValues& values) {
                return PressureKind(values, least_.at(field)).isEven;
            });
-}
-
-bool CgnsVariables::hasShares(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    return !fit(shares_, file, zone, step, [](const auto&, const FieldValues& values) { return isNothing(values); });
 }
 
 bool CgnsVariables::tellsNothing(const std::string& field, const FieldValues& values) const {

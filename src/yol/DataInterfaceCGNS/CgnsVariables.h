@@ -44,11 +44,11 @@ class CgnsVariables {
     // Glides: these are bodies that move, if other zones have a flow, and for one that glides, turbulence.
     enum class Flow : char { None, Rest, Turns, Glides, Some };
     Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
-    bool isTurbulent(const CgnsFile&, const CgnsZone&, size_t step) const;
-    bool isStill(const CgnsFile&, const CgnsZone&, size_t step) const; // or tells no velocity
+    enum class Sign { velocity, turbulence, share }; // the last of a mixture
+    // Whether a zone tells more of it than zeros.
+    bool has(Sign, const CgnsFile&, const CgnsZone&, size_t step) const;
     // Whether a zone moves as no body does, or has differences of pressure.
     bool streams(const CgnsFile&, const CgnsZone&, size_t step) const;
-    bool hasShares(const CgnsFile&, const CgnsZone&, size_t step) const; // of a mixture
     // Fields, by their names in the file.
     const std::set<std::string>& pressures() const { return pressures_; }
     const std::set<std::string>& velocities() const { return velocities_; }

@@ -1,5 +1,6 @@
 #include "yol/DataInterfaceCGNS/RestingZones.h"
 
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
 #include "yol/DataInterfaceCGNS/CgnsPatches.h"
 #include "yol/DataInterfaceCGNS/RimFaces.h"
@@ -25,7 +26,6 @@ struct Values {
                 all = zone.readField(file, *solution, *solution->field(field));
                 areAtCells = atCells;
             }
-        range = Range::of(all, 1);
     }
     Range rangeBeside(const SideOfJoint& side) const {
         FieldValues beside;
@@ -36,7 +36,60 @@ struct Values {
     }
     FieldValues all;
     bool areAtCells = false;
-    Range range;
+};
+
+// What a zone has at its joints with others. Its elements are read for the first of them.
+class JointsOfZone {
+  public:
+    JointsOfZone(const CgnsFile& file, const CgnsContents& contents, size_t zone)
+        : file_(file), contents_(contents), own_(contents.zones[zone]) {}
+
+    SideOfJoint findSide(size_t other) {
+        const CgnsZone& beyond = contents_.zones[other];
+        const auto leadsElsewhere = [&](const CgnsZone::Patch& patch) {
+            return patch.donorZone != beyond.node->name || own_.base != beyond.base || patch.periodicKind != 0 ||
+                   isWallToo(own_, patch);
+        };
+        SideOfJoint side;
+        if (std::ranges::all_of(own_.patches, leadsElsewhere))
+            return side;
+        CgnsZone zone = own_;
+        std::erase_if(zone.patches, leadsElsewhere);
+        readElements();
+        for (const trovdi::DIFaceSet& faces : findPatchFaces(file_, zone, contents_.zones, elements_)) {
+            for (size_t i = 0; i < faces.data.size(); i += 3) {
+                const CgnsElementSet& set = sets_[size_t(faces.data[i] - 1)];
+                const int element = faces.data[i + 1] - 1;
+                side.cells.push_back(set.cells.empty() ? int(set.firstCell) + element : set.cells[size_t(element)]);
+            }
+            for (const std::vector<int>& corners : listVertices(elements_, faces))
+                for (const int corner : corners)
+                    side.vertices.push_back(corner - 1);
+        }
+        return side;
+    }
+
+  private:
+    // Some solvers list a wall as a joint as well.
+    static bool isWallToo(const CgnsZone& zone, const CgnsZone::Patch& joint) {
+        return std::ranges::any_of(zone.patches, [&](const CgnsZone::Patch& patch) {
+            return patch.isWall() && patch.isRange == joint.isRange && patch.location == joint.location &&
+                   patch.points == joint.points;
+        });
+    }
+    void readElements() {
+        if (!elements_.empty())
+            return;
+        sets_ = findElementSets(own_);
+        elements_ = readCgnsElements(file_, own_, sets_,
+                                     own_.isLayer() ? own_.readVertices<float>(file_, 0) : std::vector<float>());
+    }
+
+    const CgnsFile& file_;
+    const CgnsContents& contents_;
+    const CgnsZone& own_;
+    std::vector<CgnsElementSet> sets_;
+    std::vector<trovdi::DIElementSet> elements_;
 };
 
 float span(const Range& range) {
@@ -44,14 +97,6 @@ float span(const Range& range) {
 }
 float findHighest(const Range& range) {
     return range.isValid ? std::max(std::abs(range.min), std::abs(range.max)) : 0;
-}
-
-// Some solvers list a wall as a joint as well.
-bool isWallToo(const CgnsZone& zone, const CgnsZone::Patch& joint) {
-    return std::ranges::any_of(zone.patches, [&](const CgnsZone::Patch& patch) {
-        return patch.isWall() && patch.isRange == joint.isRange && patch.location == joint.location &&
-               patch.points == joint.points;
-    });
 }
 
 // Whether a density is that of a fluid. One that ranges from a gas to a liquid has both, and little between them.
@@ -72,42 +117,52 @@ RestingZones::RestingZones(const CgnsFile& file, const CgnsContents& contents, c
 void RestingZones::judge(const std::vector<size_t>& resting, size_t step, std::vector<Flow>& flows) {
     if (resting.empty())
         return;
-    readDensities(step);
+    step_ = step;
+    signs_.clear();
+    ranges_.clear();
     meetings_.clear();
-    std::vector<size_t> inDoubt;
+    const std::set<size_t> unreadable = readDensities();
+    inDoubt_.clear();
     for (const size_t zone : resting)
         if (isMetalByDensity(zone))
             flows[zone] = Flow::None;
-        else
-            inDoubt.push_back(zone);
+        else if (!unreadable.contains(zone))
+            inDoubt_.push_back(zone);
     const auto isFluid = [&](size_t zone) { return flows[zone] == Flow::Some; };
     if (std::ranges::find(flows, Flow::Some) == flows.end()) // as where a valve is shut
-        for (const size_t zone : inDoubt)
+        for (const size_t zone : inDoubt_)
             if (contents_.zones[zone].hasOpening())
                 flows[zone] = Flow::Some;
     bool hasNewFluid = std::ranges::find(flows, Flow::Some) != flows.end();
-    std::erase_if(inDoubt, isFluid);
+    std::erase_if(inDoubt_, isFluid);
     while (hasNewFluid) { // which may tell of what lies behind it
-        for (const size_t zone : inDoubt)
-            flows[zone] = weigh(zone, step, flows);
-        hasNewFluid = std::erase_if(inDoubt, isFluid) > 0;
+        for (const size_t zone : inDoubt_)
+            try {
+                flows[zone] = weigh(zone, flows);
+            } catch (const trovdi::DIFailure&) {
+                // Who asks for these values is told; all others can do without them.
+            }
+        hasNewFluid = std::erase_if(inDoubt_, isFluid) > 0;
     }
 }
 
-void RestingZones::readDensities(size_t step) {
-    densities_.clear();
+std::set<size_t> RestingZones::readDensities() {
+    std::set<size_t> unreadable;
     haveUnits_ = true;
-    for (const CgnsZone& zone : contents_.zones) {
-        Range& density = densities_.emplace_back();
-        density.isValid = false;
-        for (const auto& [field, scale] : variables_.densities())
-            if (!density.isValid && zone.hasField(field)) {
-                density = Values(file_, zone, field, step).range;
-                density.min *= float(scale.value_or(1));
-                density.max *= float(scale.value_or(1));
-                haveUnits_ = haveUnits_ && scale.has_value();
-            }
-    }
+    densities_.assign(contents_.zones.size(), Range::of({}, 1));
+    for (size_t z = 0; z < densities_.size(); ++z)
+        try {
+            for (const auto& [field, scale] : variables_.densities())
+                if (!densities_[z].isValid && contents_.zones[z].hasField(field)) {
+                    Range& density = densities_[z] = rangeIn(z, field);
+                    density.min *= float(scale.value_or(1));
+                    density.max *= float(scale.value_or(1));
+                    haveUnits_ = haveUnits_ && scale.has_value();
+                }
+        } catch (const trovdi::DIFailure&) {
+            unreadable.insert(z);
+        }
+    return unreadable;
 }
 
 bool RestingZones::isMetalByDensity(size_t zone) const {
@@ -123,27 +178,25 @@ bool RestingZones::isMetalByDensity(size_t zone) const {
 
 // Of a fluid. Density and shares are one: where solvers work out the last share, and from all of them the density,
 // metal counts as its component. A density that only gases have is as good as two, unless the flow has the same.
-int RestingZones::countSigns(size_t zone, size_t step, const std::vector<Flow>& flows) const {
-    const CgnsZone& own = contents_.zones[zone];
+int RestingZones::countSigns(size_t zone, const std::vector<Flow>& flows) {
     const Range& density = densities_[zone];
     bool isLikeFlow = false;
     for (size_t z = 0; z < flows.size(); ++z)
         isLikeFlow |= flows[z] == Flow::Some && isLike(density, densities_[z]);
     const bool isGas = haveUnits_ && density.isValid && density.min > 0 && density.max < heaviestGas;
-    const int byMixture = isGas && !isLikeFlow ? 2 : isLikeFlow || variables_.hasShares(file_, own, step);
-    return byMixture + own.hasOpening() + variables_.isTurbulent(file_, own, step);
+    const int byMixture = isGas && !isLikeFlow ? 2 : isLikeFlow || has(Sign::share, zone);
+    return byMixture + contents_.zones[zone].hasOpening() + has(Sign::turbulence, zone);
 }
 
-RestingZones::Flow RestingZones::weigh(size_t zone, size_t step, const std::vector<Flow>& flows) {
+RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flows) {
     std::set<Meeting> meetings;
     for (size_t z = 0; z < flows.size(); ++z)
         if (flows[z] == Flow::Some) {
-            const auto [known, isNew] = meetings_.try_emplace({zone, z});
-            if (isNew)
-                known->second = meet(zone, z, step);
-            meetings.insert(known->second);
+            if (!meetings_.contains({zone, z}))
+                meetings_[{zone, z}] = meet(zone, z);
+            meetings.insert(meetings_.at({zone, z}));
         }
-    const int signs = countSigns(zone, step, flows);
+    const int signs = countSigns(zone, flows);
     if (meetings.contains(Meeting::jumps) && signs < 2)
         return Flow::None;
     if (meetings.contains(Meeting::varies) && signs < 2)
@@ -153,71 +206,64 @@ RestingZones::Flow RestingZones::weigh(size_t zone, size_t step, const std::vect
     return meetings.contains(Meeting::bothRest) ? Flow::Rest : flows[zone];
 }
 
-RestingZones::Meeting RestingZones::meet(size_t resting, size_t flowing, size_t step) {
+RestingZones::Meeting RestingZones::meet(size_t resting, size_t flowing) {
     constexpr float rounding = 3e-7f, remainder = 0.01f, mostAlongRest = 0.2f;
-    const CgnsZone &zone = contents_.zones[resting], &other = contents_.zones[flowing];
-    const SideOfJoint& side = sideOf(flowing, resting);
-    if (side.vertices.empty()) // they don't touch
+    if (sideOf(flowing, resting).vertices.empty()) // they don't touch
         return Meeting::unknown;
     for (const std::string& field : variables_.pressures()) {
-        const Values pressure(file_, other, field, step);
-        const Range own = Values(file_, zone, field, step).range, beside = pressure.rangeBeside(side);
+        const Range &beside = rangeBeside(resting, flowing, field), &own = rangeIn(resting, field),
+                    &all = rangeIn(flowing, field);
         if (!own.isValid || !beside.isValid)
             continue;
-        const float least = std::max(variables_.leastOf(field), rounding * findHighest(pressure.range)),
-                    most = span(pressure.range);
+        const float least = std::max(variables_.leastOf(field), rounding * findHighest(all)), most = span(all);
         if (std::max(beside.min - own.max, own.min - beside.max) > std::max(most, least))
             return Meeting::jumps;
         if (span(beside) > std::max(mostAlongRest * most, least))
             return Meeting::varies;
         if (std::max(beside.max - own.min, own.max - beside.min) > std::max(remainder * most, least))
             return Meeting::unknown;
-        if (variables_.isStill(file_, other, step))
+        if (!has(Sign::velocity, flowing))
             return Meeting::bothRest;
-        return most > least && comesToRest(flowing, side, step) ? Meeting::goesOn : Meeting::unknown;
+        return most > least && comesToRest(flowing, resting) ? Meeting::goesOn : Meeting::unknown;
     }
     return Meeting::unknown;
 }
 
-bool RestingZones::comesToRest(size_t zone, const SideOfJoint& side, size_t step) const {
+bool RestingZones::comesToRest(size_t flowing, size_t resting) {
     constexpr float remainder = 0.01f;
     float fastest = 0, fastestBeside = 0;
     for (const std::string& part : variables_.velocities()) {
-        const Values velocity(file_, contents_.zones[zone], part, step);
-        fastest = std::max(fastest, findHighest(velocity.range));
-        fastestBeside = std::max(fastestBeside, findHighest(velocity.rangeBeside(side)));
+        fastestBeside = std::max(fastestBeside, findHighest(rangeBeside(resting, flowing, part)));
+        fastest = std::max(fastest, findHighest(rangeIn(flowing, part)));
     }
     return fastestBeside <= remainder * fastest;
 }
 
-const SideOfJoint& RestingZones::sideOf(size_t number, size_t other) {
-    const auto [known, isNew] = sides_.try_emplace({number, other});
-    SideOfJoint& side = known->second;
-    if (!isNew)
-        return side;
-    const CgnsZone &own = contents_.zones[number], &beyond = contents_.zones[other];
-    const auto leadsElsewhere = [&](const CgnsZone::Patch& patch) {
-        return patch.donorZone != beyond.node->name || own.base != beyond.base || patch.periodicKind != 0 ||
-               isWallToo(own, patch);
-    };
-    if (std::ranges::all_of(own.patches, leadsElsewhere))
-        return side;
-    CgnsZone zone = own;
-    std::erase_if(zone.patches, leadsElsewhere);
-    const std::vector<CgnsElementSet> sets = findElementSets(zone);
-    const std::vector<trovdi::DIElementSet> elements =
-        readCgnsElements(file_, zone, sets, zone.isLayer() ? zone.readVertices<float>(file_, 0) : std::vector<float>());
-    for (const trovdi::DIFaceSet& faces : findPatchFaces(file_, zone, contents_.zones, elements)) {
-        for (size_t i = 0; i < faces.data.size(); i += 3) {
-            const CgnsElementSet& set = sets[size_t(faces.data[i] - 1)];
-            const int element = faces.data[i + 1] - 1;
-            side.cells.push_back(set.cells.empty() ? int(set.firstCell) + element : set.cells[size_t(element)]);
-        }
-        for (const std::vector<int>& corners : listVertices(elements, faces))
-            for (const int corner : corners)
-                side.vertices.push_back(corner - 1);
+bool RestingZones::has(Sign sign, size_t zone) {
+    if (!signs_.contains({sign, zone}))
+        signs_[{sign, zone}] = variables_.has(sign, file_, contents_.zones[zone], step_);
+    return signs_.at({sign, zone});
+}
+
+const RestingZones::Range& RestingZones::rangeBeside(size_t resting, size_t zone, const std::string& field) {
+    if (const auto known = ranges_.find({resting, zone, field}); known != ranges_.end())
+        return known->second;
+    const Values values(file_, contents_.zones[zone], field, step_);
+    if (resting != zone)
+        for (const size_t each : inDoubt_)
+            ranges_[{each, zone, field}] = values.rangeBeside(sideOf(zone, each));
+    ranges_[{zone, zone, field}] = Range::of(values.all, 1);
+    return ranges_.at({resting, zone, field});
+}
+
+const SideOfJoint& RestingZones::sideOf(size_t zone, size_t resting) {
+    if (!sides_.contains({zone, resting})) {
+        JointsOfZone joints(file_, contents_, zone);
+        for (const size_t each : inDoubt_)
+            if (!sides_.contains({zone, each}))
+                sides_[{zone, each}] = joints.findSide(each);
     }
-    return side;
+    return sides_.at({zone, resting});
 }
 
 } // namespace yol

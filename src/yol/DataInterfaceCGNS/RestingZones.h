@@ -4,6 +4,8 @@
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
 
 #include <map>
+#include <set>
+#include <tuple>
 
 namespace yol {
 
@@ -18,7 +20,7 @@ namespace yol {
 //     a flow that comes to rest at a joint, with the same pressure    fluid
 //
 // In doubt, and where none of it tells, as behind a wall, zones that have nothing but zeros count as metal.
-// A temperature and names tell nothing.
+// A temperature and names tell nothing. Who has or touches what can't be read stays as it is.
 class RestingZones {
   public:
     using Flow = CgnsVariables::Flow;
@@ -35,24 +37,34 @@ class RestingZones {
 
   private:
     using Range = trovdi::DIVarRanges;
+    using Sign = CgnsVariables::Sign;
     enum class Meeting { unknown, bothRest, goesOn, varies, jumps };
 
-    void readDensities(size_t step);
+    std::set<size_t> readDensities(); // returns the zones in which that fails
     bool isMetalByDensity(size_t zone) const;
-    int countSigns(size_t zone, size_t step, const std::vector<Flow>& flows) const;
-    Flow weigh(size_t zone, size_t step, const std::vector<Flow>& flows);
-    Meeting meet(size_t resting, size_t flowing, size_t step);
-    bool comesToRest(size_t zone, const SideOfJoint&, size_t step) const;
-    const SideOfJoint& sideOf(size_t zone, size_t other);
+    int countSigns(size_t zone, const std::vector<Flow>& flows);
+    Flow weigh(size_t zone, const std::vector<Flow>& flows);
+    Meeting meet(size_t resting, size_t flowing);
+    bool comesToRest(size_t flowing, size_t resting);
+
+    // These read a zone once for all that ask.
+    bool has(Sign, size_t zone);
+    const Range& rangeIn(size_t zone, const std::string& field) { return rangeBeside(zone, zone, field); }
+    const Range& rangeBeside(size_t resting, size_t zone, const std::string& field); // in that zone
+    const SideOfJoint& sideOf(size_t zone, size_t resting);
 
     const CgnsFile& file_;
     const CgnsContents& contents_;
     const CgnsVariables& variables_;
-    // At the step that is judged: by zone, and of one that rests with one that flows.
-    std::vector<Range> densities_; // in kg m^-3, if they have units
-    bool haveUnits_ = true;
-    std::map<std::pair<size_t, size_t>, Meeting> meetings_;
     std::map<std::pair<size_t, size_t>, SideOfJoint> sides_;
+    // At the step that is judged.
+    size_t step_ = 0;
+    std::vector<size_t> inDoubt_;
+    std::vector<Range> densities_; // by zone, in kg m^-3 if they have units
+    bool haveUnits_ = true;
+    std::map<std::pair<Sign, size_t>, bool> signs_;
+    std::map<std::tuple<size_t, size_t, std::string>, Range> ranges_;
+    std::map<std::pair<size_t, size_t>, Meeting> meetings_; // of one that rests with one that flows
 };
 
 } // namespace yol

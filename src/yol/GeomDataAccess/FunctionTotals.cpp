@@ -179,6 +179,7 @@ Quantity FunctionTotals::getResult(bool isNothing) const {
 ExpressionProgram FunctionTotals::compile(Geometry& geometry) {
     if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(geometry)); path != caseOfWeights_) {
         weights_ = {};
+        alongPlace_.reset();
         caseOfWeights_ = path;
     }
     ExpressionProgram program = compileFor(call_, value_, geometry, weights_);
@@ -233,8 +234,10 @@ double FunctionTotals::measureFlowAlong(WeightedPoints& points) {
     const auto isKnown = [&](const std::string& name) { return points.fetch(name); };
     if (!std::ranges::all_of(factors, isKnown))
         return 0;
-    const std::string flow = StringUtilities::vectorToString(factors, " * ");
-    return ExpressionEvaluator::total(ExpressionEvaluator::compile({flow}, "", weights_.getNames()), points).sum;
+    if (!alongPlace_)
+        alongPlace_ =
+            ExpressionEvaluator::compile({StringUtilities::vectorToString(factors, " * ")}, "", weights_.getNames());
+    return ExpressionEvaluator::total(*alongPlace_, points).sum;
 }
 
 void FunctionTotals::lookAtDifferences(Geometry& part, VarLocation location, Names variables) {

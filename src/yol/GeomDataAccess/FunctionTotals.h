@@ -47,7 +47,8 @@ class FunctionTotals {
     const FunctionResult result_;
     std::optional<ExpressionCases> ofDifference_; // what stands inside is one too
     WeightDimensions weights_;
-    std::string caseOfWeights_;
+    std::optional<ExpressionProgram> alongPlace_; // the flow there, once it is asked for
+    std::string caseOfWeights_;                   // and of that flow
 
     ExpressionTotals totals_;
     double flowAlong_ = 0;

@@ -5,6 +5,7 @@
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/variables/FacesBeside.h"
+#include "yol/Geometry/copyNumbers.h"
 #include "yol/Geometry/PartsOfFaces.h"
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -142,19 +143,11 @@ size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometr
 
 // Of all faces of the surfaces, one after the other.
 static std::vector<float> readFaces(const std::string& variable, std::span<Geometry* const> surfaces) {
-    const Variable::Description onFaces{VarType::Current, VarLocation::Face};
     std::vector<float> all;
     for (Geometry* surface : surfaces) {
-        const Variable* const values = surface->getVariable(variable, false, VarLocation::Face);
-        if (const auto* vector = dynamic_cast<const VectorVariable*>(values)) {
-            const TripletYOLVector& list = vector->getTripletValues(onFaces);
-            const auto* const first = reinterpret_cast<const float*>(list.data());
-            all.insert(all.end(), first, first + 3 * list.size());
-        } else {
-            const FloatYOLVector& list = static_cast<const ScalarVariable*>(values)->getFloatValues(onFaces);
-            for (size_t i = 0; i < list.size(); ++i)
-                all.push_back(list[i]);
-        }
+        const std::vector<float> own = copyNumbers(*surface->getVariable(variable, false, VarLocation::Face),
+                                                   {VarType::Current, VarLocation::Face});
+        all.insert(all.end(), own.begin(), own.end());
     }
     return all;
 }
@@ -203,8 +196,8 @@ static std::unique_ptr<Variable> bringToPoints(const std::string& variable, std:
     });
     if (components == 1)
         return std::make_unique<ScalarVariable>(std::move(brought), VarType::Expression);
-    TripletYOLVector vectors(points.size());
-    std::ranges::copy(brought, reinterpret_cast<float*>(vectors.data()));
+    TripletYOLVector vectors;
+    vectors.redefine(std::move(brought));
     return std::make_unique<VectorVariable>(std::move(vectors), VarType::Expression);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/structure/FacesApart.h"
+#include "Corvane/src/variables/isPressedByCells.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
@@ -203,13 +204,28 @@ TripletYOLVector ElementCorners::addUp(const std::function<TripletYOLVector(Geom
     const std::vector<TripletYOLVector> ofParts = getFromParts(getValues);
     const std::vector<char> hasMoved = findMoved();
     const TripletYOLVector atCorners = map(ofParts, hasMoved);
+    // The corners of an element share its load as those of a face do: then both have the same levers.
+    std::vector<char> areEven;
+    for (Geometry* part : parts_)
+        areEven.push_back(isPressedByCells(*part));
+    const auto findMean = [&](size_t begin, size_t end) {
+        WeightedSumD load;
+        for (size_t c = begin; c < end; ++c)
+            if (!atCorners[c].isUndefined())
+                load += {TripletD(atCorners[c]), cornerAreas_[c]};
+        return load.mean();
+    };
     TripletYOLVector sums(firstCorners_.back());
     parallelFor(isOnBoundary_.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t element = begin; element < end; ++element) {
             const size_t first = firstCorners_[element], size = firstCorners_[element + 1] - first;
             if (areas_.isFine(element)) {
-                for (size_t c = first; c < first + size; ++c)
-                    sums[c] = atCorners[c].isUndefined() ? atCorners[c] : atCorners[c] * cornerAreas_[c];
+                const bool isEven = corners_[first].part >= 0 && areEven[static_cast<size_t>(corners_[first].part)];
+                const Triplet mean = isEven ? findMean(first, first + size) : Triplet();
+                for (size_t c = first; c < first + size; ++c) {
+                    const Triplet& value = isEven ? mean : atCorners[c];
+                    sums[c] = value.isUndefined() ? value : value * cornerAreas_[c];
+                }
                 continue;
             }
             const TripletD normal(corners_[first].elementNormal);
@@ -265,16 +281,23 @@ std::vector<double> ElementCorners::addUp(const std::function<FloatYOLVectorConc
     return sums;
 }
 
-FloatYOLVectorConcrete
-ElementCorners::averageAtNodes(const std::function<FloatYOLVectorConcrete(Geometry&)>& getValues) const {
-    const std::vector<FloatYOLVectorConcrete> ofParts = getFromParts(getValues);
+ElementCorners::Lists ElementCorners::averageAtNodes(const std::function<Lists(Geometry&)>& getValues) const {
+    const std::vector<Lists> ofParts = getFromParts(getValues);
+    Lists means(ofParts.empty() ? 0 : ofParts.front().size());
+    for (size_t list = 0; list < means.size(); ++list)
+        means[list] = averageAtNodes(ofParts, list);
+    return means;
+}
+
+FloatYOLVectorConcrete ElementCorners::averageAtNodes(const std::vector<Lists>& ofParts, size_t list) const {
     std::vector<double> sums(countOfNodes_), areas(countOfNodes_);
     for (size_t i = 0; i < nodes_.size(); ++i) {
         double value = 0;
         bool isKnown = corners_[i].part >= 0;
         for (size_t k = i == 0 ? 0 : corners_[i - 1].end; isKnown && k < corners_[i].end; ++k)
             if (weights_[k] != 0) {
-                const float own = ofParts[static_cast<size_t>(corners_[i].part)][static_cast<size_t>(vertices_[k])];
+                const float own =
+                    ofParts[static_cast<size_t>(corners_[i].part)][list][static_cast<size_t>(vertices_[k])];
                 isKnown = isDefined(own);
                 value += double(own) * weights_[k];
             }

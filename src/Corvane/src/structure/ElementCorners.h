@@ -35,8 +35,10 @@ class ElementCorners {
     TripletYOLVector addUp(const std::function<TripletYOLVector(Geometry& part)>& getValues) const;
     // The same for values without a direction, over each element. UNDEFINED where there is none.
     std::vector<double> addUp(const std::function<FloatYOLVectorConcrete(Geometry& part)>& getValues) const;
-    // Their means at the nodes, to which each element adds what it has there. UNDEFINED where there is none.
-    FloatYOLVectorConcrete averageAtNodes(const std::function<FloatYOLVectorConcrete(Geometry& part)>& getValues) const;
+    // Their means at the nodes, to which each element adds what it has there: of each list that the parts have.
+    // UNDEFINED where there is none.
+    using Lists = std::vector<FloatYOLVectorConcrete>;
+    Lists averageAtNodes(const std::function<Lists(Geometry& part)>& getValues) const;
     const ElementAreas& getAreas() const { return areas_; }
 
   private:
@@ -47,6 +49,7 @@ class ElementCorners {
     std::vector<char> findMoved() const;
     TripletD moveBack(const TripletD& vector, int part, const std::array<int, 3>& face) const;
     TripletYOLVector map(const std::vector<TripletYOLVector>& ofParts, const std::vector<char>& hasMoved) const;
+    FloatYOLVectorConcrete averageAtNodes(const std::vector<Lists>& ofParts, size_t list) const;
 
     std::vector<uint64_t> revisions_;
     std::vector<Geometry*> parts_;

@@ -4,10 +4,13 @@
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/structure/ForcesAtCorners.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/isPressedByCells.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/copyNumbers.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/PlacesOnFaces.h"
@@ -33,18 +36,17 @@ class CornersOfFaces {
 
     // By the values on the faces.
     std::vector<float> find(const Variable& onFaces, VarType type) {
-        if (!slopes_) {
-            std::vector<int> all(surface_.size());
-            std::iota(all.begin(), all.end(), 0);
-            slopes_.emplace(surface_, std::move(all));
-        }
-        return slopes_->findAtCorners(read(onFaces, {type, VarLocation::Face}), onFaces.isVector() ? 3 : 1,
-                                      findQuantityKind(onFaces.getName(), onFaces.isVector()));
+        return getSlopes().findAtCorners(copyNumbers(onFaces, {type, VarLocation::Face}), onFaces.isVector() ? 3 : 1,
+                                         findQuantityKind(onFaces.getName(), onFaces.isVector()));
+    }
+    // Forces that the corners of each face share evenly; `areas`: theirs.
+    void shareByPressure(TripletYOLVector& forces, const TripletYOLVector& areas) {
+        yol::shareByPressure(surface_, getSlopes(), areas, forces);
     }
     // By those at the vertices.
     std::vector<float> pick(const Variable& atVertices) const {
         const size_t components = atVertices.isVector() ? 3 : 1;
-        const std::vector<float> values = read(atVertices, {});
+        const std::vector<float> values = copyNumbers(atVertices, {});
         std::vector<float> picked;
         for (const int vertex : getVertices())
             for (size_t c = 0; c < components; ++c)
@@ -53,22 +55,26 @@ class CornersOfFaces {
     }
 
   private:
-    static std::vector<float> read(const Variable& variable, const Variable::Description& which) {
-        if (const auto* vector = dynamic_cast<const VectorVariable*>(&variable)) {
-            const TripletYOLVector& list = vector->getTripletValues(which);
-            const auto* const first = reinterpret_cast<const float*>(list.data());
-            return {first, first + 3 * list.size()};
+    const SlopesOnFaces& getSlopes() {
+        if (!slopes_) {
+            std::vector<int> all(surface_.size());
+            std::iota(all.begin(), all.end(), 0);
+            slopes_.emplace(surface_, std::move(all));
         }
-        const FloatYOLVector& list = static_cast<const ScalarVariable&>(variable).getFloatValues(which);
-        std::vector<float> values(list.size());
-        for (size_t i = 0; i < values.size(); ++i)
-            values[i] = list[i];
-        return values;
+        return *slopes_;
     }
 
     FacesOfSurface surface_;
     std::optional<SlopesOnFaces> slopes_; // made when they are needed
 };
+
+// What the solver wrote for the corners themselves stays as it is.
+void shareForce(Variable* made, Geometry& apart, CornersOfFaces& corners) {
+    auto* const force = dynamic_cast<VectorVariable*>(made);
+    const bool isForce = force && (made->getName() == "Force" || made->getName().ends_with(".Force"));
+    if (isForce && made->getGlobalType() == VarType::System && isPressedByCells(apart))
+        corners.shareByPressure(force->editTripletValues(), apart.getVertexAreaVectors());
+}
 
 // What the results have in their cells, or on the faces of a surface, counts at the corners of a boundary or a clip as
 // on its faces. Others stay as they are, as those of a wall under a film.
@@ -80,6 +86,7 @@ class PartApart : public Surface {
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override {
         Variable* const made = Surface::makeVariable(name, isExpression, location);
+        shareForce(made, *this, corners_);
         if (!made || isExpression || location != VarLocation::Vertex || this->hasFaceData() || !isField(name) ||
             this->getOwnVariable(name))
             return made;
@@ -136,8 +143,11 @@ class SkinApart : public ResultsSurfaceGeometry {
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override {
         const Variable* const own = isExpression ? nullptr : whole_.getOwnVariable(name);
-        if (!own)
-            return ResultsSurfaceGeometry::makeVariable(name, isExpression, location);
+        if (!own) {
+            Variable* const made = ResultsSurfaceGeometry::makeVariable(name, isExpression, location);
+            shareForce(made, *this, corners_);
+            return made;
+        }
         const Variable* const onFaces = whole_.findVariable(name, VarLocation::Face);
         Variable* const copy = onFaces ? addVariable(onFaces->clone(), VarLocation::Face) : nullptr;
         if (location != VarLocation::Vertex)
@@ -145,8 +155,8 @@ class SkinApart : public ResultsSurfaceGeometry {
         std::vector<float> values = onFaces ? corners_.find(*onFaces, VarType::Current) : corners_.pick(*own);
         if (!own->isVector())
             return makeSystemVariable(name, FloatYOLVectorConcrete(std::move(values)), location, VarType::Local);
-        TripletYOLVector vectors(values.size() / 3);
-        std::ranges::copy(values, reinterpret_cast<float*>(vectors.data()));
+        TripletYOLVector vectors;
+        vectors.redefine(std::move(values));
         return makeSystemVariable(name, std::move(vectors), location, VarType::Local);
     }
 

@@ -199,32 +199,38 @@ const std::vector<char>& VorynGeometry::getNodesAtEdges() const {
 }
 
 void VorynGeometry::takeSides(const std::function<const Variable*(Geometry&)>& getValues, Variable& atNodes) const {
-    for (const VarType type : atNodes.getAllTypes(VarLocation::Vertex)) {
-        const auto average = [&](size_t component) {
-            return getCorners().averageAtNodes([&](Geometry& part) {
-                const Variable* const values = getValues(part);
-                if (const TripletYOLVector* vectors = GeomVariableUtils::getVectors(values, type))
-                    return FloatYOLVectorConcrete(FloatYOLVectorComponent(*vectors, int(component)));
-                const FloatYOLVector* const scalars = GeomVariableUtils::getScalars(values, type);
-                return scalars ? FloatYOLVectorConcrete(*scalars)
-                               : FloatYOLVectorConcrete(part.getVertices().size(), UNDEFINED);
-            });
-        };
-        const auto replace = [&](size_t component, auto getValue) {
-            const FloatYOLVectorConcrete ofElements = average(component);
-            for (size_t node = 0; node < ofElements.size(); ++node)
-                if (nodesAtEdges_[node] && isDefined(ofElements[node]))
-                    getValue(node) = ofElements[node];
-        };
+    const std::set<VarType> types = atNodes.getAllTypes(VarLocation::Vertex);
+    const int components = atNodes.isVector() ? 3 : 1;
+    const auto listValues = [&](Geometry& part) { // of each type, one component after the other
+        const Variable* const values = getValues(part);
+        ElementCorners::Lists lists;
+        for (const VarType type : types) {
+            const TripletYOLVector* const vectors = GeomVariableUtils::getVectors(values, type);
+            const FloatYOLVector* const scalars = GeomVariableUtils::getScalars(values, type);
+            for (int c = 0; c < components; ++c)
+                lists.push_back(vectors   ? FloatYOLVectorConcrete(FloatYOLVectorComponent(*vectors, c))
+                                : scalars ? FloatYOLVectorConcrete(*scalars)
+                                          : FloatYOLVectorConcrete(part.getVertices().size(), UNDEFINED));
+        }
+        return lists;
+    };
+    const ElementCorners::Lists ofElements = getCorners().averageAtNodes(listValues);
+    auto next = ofElements.begin();
+    const auto replace = [&](auto getValue) {
+        for (size_t node = 0; node < next->size(); ++node)
+            if (nodesAtEdges_[node] && isDefined((*next)[node]))
+                getValue(node) = (*next)[node];
+        ++next;
+    };
+    for (const VarType type : types)
         if (auto* const vector = dynamic_cast<VectorVariable*>(&atNodes)) {
             TripletYOLVector& list = vector->editTripletValues({type});
             for (size_t c = 0; c < 3; ++c)
-                replace(c, [&](size_t node) -> float& { return list[node][c]; });
+                replace([&](size_t node) -> float& { return list[node][c]; });
         } else {
             FloatYOLVector& list = static_cast<ScalarVariable&>(atNodes).editFloatValues({type});
-            replace(0, [&](size_t node) -> float& { return list[node]; });
+            replace([&](size_t node) -> float& { return list[node]; });
         }
-    }
 }
 
 // Plots on the surface need the way to the nodes of the domains.

@@ -7,9 +7,6 @@
 namespace yol {
 
 // Makes "Pressure.Gradient", its components "Pressure.Gradient X" …, and user variables whose recipe is a gradient.
-//
-// The environment chooses another method than the usual one: LUMORA_GRADIENT_USE_LS (least squares),
-// LUMORA_GRADIENT_USE_GREEN (Green-Gauss), LUMORA_GRADIENT_ON_CELLS (Green-Gauss element by element).
 class GradientGenerator : public VariableGenerator {
   public:
     GradientGenerator() : VariableGenerator("Gradient Variable") {}

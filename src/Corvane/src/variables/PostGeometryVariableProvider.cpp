@@ -8,6 +8,7 @@
 #include "Corvane/src/variables/FlowBetweenNodes.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/isPressedByCells.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
@@ -312,8 +313,10 @@ bool hasPressureOfItsOwnFaces(Geometry& geometry) {
            geometry.hasVariable("Pressure", VarLocation::Face);
 }
 
-// Of the cells behind a boundary or in a plane, if any of what forces are made of lies there. At its vertices other
-// cells count as well, such as those of the next block.
+} // namespace
+
+// If any of what forces are made of lies in cells. At the vertices other cells count as well, such as those of the next
+// block.
 bool isPressedByCells(Geometry& geometry) {
     if (geometry.hasFaceData() || !(hasValuesOfFacesOrElements(geometry, {}) || hasPressureOfItsOwnFaces(geometry)))
         return false;
@@ -325,7 +328,7 @@ bool isPressedByCells(Geometry& geometry) {
 }
 
 // Each corner of a face bears what presses on its part.
-TripletYOLVector bringToCorners(const TripletYOLVector& forces, const Geometry& geometry) {
+static TripletYOLVector bringToCorners(const TripletYOLVector& forces, const Geometry& geometry) {
     TripletYOLVector atVertices(geometry.getVertices().size(), Triplet::undefined());
     size_t face = 0;
     for (const ShapeSet* set : geometry.getFaceSets())
@@ -345,8 +348,6 @@ TripletYOLVector bringToCorners(const TripletYOLVector& forces, const Geometry& 
         }
     return atVertices;
 }
-
-} // namespace
 
 Variable* PostGeometryVariableProvider::getForce(Geometry& geometry, const VariableDefinition& wanted) {
     if (auto* boundary = dynamic_cast<BoundaryGeometry*>(&geometry)) {

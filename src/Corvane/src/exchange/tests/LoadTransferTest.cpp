@@ -701,6 +701,29 @@ TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
     }
 }
 
+// The pressure on a facade falls with its height. The rows of elements may be lower or higher than those of the cells,
+// which are 1 m high, and begin anywhere.
+TEST_F(LoadsOnOwnSides, EachRowOfElementsBearsThePressureAtItsHeight) {
+    constexpr int height = 12;
+    const auto pressureAt = [](double y) { return 480 - 30 * y; };
+    cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, height, 1}};
+    grid.pressure = [=](double, double y, double) { return pressureAt(y); };
+    cgnsNodes::writeFile(folder + "box.cgns", {cgnsNodes::base("Base", 3, grid.makeZones())});
+    run("> load filename=" + folder + "box.cgns\n");
+    for (const double size : {0.5, 1.0, 1.3, 2.7})
+        for (const double start : {0.0, 0.3}) {
+            SCOPED_TRACE(testing::Message() << size << " m from " << start);
+            const int columns = int(4 / size), rows = int((height - start) / size);
+            importModel("High Z", columns, rows, [&](int i, int j) { return Place{i * size, start + j * size, 1}; });
+            const std::map<int, double> loads = writeLoads("Element Pressure");
+            ASSERT_EQ(loads.size(), size_t(columns * rows));
+            for (const auto& [element, load] : loads) {
+                const double wanted = pressureAt(start + ((element - 1) / columns + 0.5) * size);
+                EXPECT_NEAR(load, wanted, 0.02 * wanted) << element;
+            }
+        }
+}
+
 // Only the first of eight columns of cells, each 1 m wide, is under pressure.
 TEST_F(LoadsOnOwnSides, AnElementBearsWhatItCoversOfEachCell) {
     cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}, .cells = {8, 2, 1}};

@@ -750,6 +750,21 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
         }
 }
 
+// The last of three blocks has a density that can't be read.
+TEST_F(CgnsBlocks, AreToldFromAFluidAtRestBesideADamagedOne) {
+    Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+    for (const size_t block : {0u, 1u, 2u})
+        for (Node& part : zones[block].children)
+            if (part.label == "FlowSolution_t")
+                part.children = {location("CellCenter"), array("Pressure", Reals(27, 0)),
+                                 array("VelocityX", Reals(27, block == 0 ? 1 : 0)),
+                                 array("Density", Reals(block == 2 ? 28 : 27, 1.2))};
+    writeFile(folder + "damaged.cgns", {base("Base", 3, zones)});
+    run("> load filename=" + folder + "damaged.cgns\n");
+    EXPECT_EQ(store.getPhases(7, domains()[1]), Names{"Fluid"});
+    EXPECT_EQ(store.getPhases(7, domains()[2]), Names{"Solid"});
+}
+
 // Solvers also write how metal moves. The fluid rubs along it, whether or not the file names a wall at their joint.
 TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
     using Field = std::function<double(double y, double z)>;

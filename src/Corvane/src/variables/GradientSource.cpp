@@ -1,0 +1,123 @@
+#include "Corvane/src/variables/GradientSource.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/variables/ElementExpressions.h"
+#include "Corvane/src/variables/GradientKernels.h"
+#include "Corvane/src/variables/GradientMethod.h"
+#include "Corvane/src/variables/GradientSides.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FacePolygon.h"
+
+#include <ranges>
+
+namespace yol {
+
+static TripletYOLVector calculateInElements(const Variable& whole, int component, const DomainGeometry& mesh,
+                                            TROVDIImp& results, JointSums& joints) {
+    // Without values on boundaries the volumes of the outer vertices stay open.
+    return GradientMethod::isFit(results) || whole.getFaceSetNames().empty()
+               ? calcScalarGradientElementLS(whole, component, mesh, results, joints)
+               : calcScalarGradientElement(whole, component, mesh, results);
+}
+
+GradientSource::GradientSource(const std::string& variable, DomainGeometry& domain, TROVDIImp& results)
+    : mesh(&domain) {
+    // Through the mesh, because the source may be the user's own expression.
+    scalar = dynamic_cast<const ScalarVariable*>(domain.getVariable(variable));
+    hasValues = scalar && !scalar->isUndef(VarType::Current);
+    if (!hasValues)
+        return;
+    component = scalar->getComponent();
+    const std::string& name = scalar->isComponent() ? scalar->getVectorName() : scalar->getName();
+    if (scalar->getElementSetNames().empty()) {
+        // At the outer vertices, values that have come from the elements are too flat.
+        evaluated = evaluateInElements(name, domain, results);
+        inElements = evaluated.get();
+        whole = name;
+        if (!inElements) { // an expression of what this domain lacks is undefined everywhere
+            const FloatYOLVector& values = scalar->getFloatValues();
+            hasValues = std::ranges::any_of(std::views::iota(size_t{0}, values.size()),
+                                            [&](size_t i) { return isDefined(values[i]); });
+        }
+    } else
+        inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
+    if (isInElementsAlone() && isCgns(results) && SharedNodes::isTemperature(variable, results) &&
+        Geometry::getGeometryInfo()->variableExists("Velocity", domain.getName()))
+        velocity = DataStorage::instance()->getVariable("Velocity", domain.getName());
+    if (velocity && velocity->getElementSetNames().empty())
+        velocity = nullptr;
+}
+
+TripletYOLVector GradientSource::calculate(TROVDIImp& results, JointSums& joints) const {
+    if (!hasValues)
+        return TripletYOLVector(mesh->getVertices().size(), Triplet::undefined());
+    if (inElements)
+        return calculateInElements(*inElements, component, *mesh, results, joints);
+    const FloatYOLVector& values = scalar->getFloatValues();
+    return GradientMethod::isFit(results) ? calcScalarGradientVertexLS(values, *mesh)
+           : GradientMethod::isOnCells()  ? calcScalarGradientCells(values, *mesh)
+                                          : calcScalarGradientVertex(values, *mesh, joints);
+}
+
+void GradientSource::collectSamples(TROVDIImp& results, JointSums& joints) const {
+    if (inElements && !joints.nodes.empty() && hasValues)
+        yol::collectSamples(*inElements, component, *mesh, results, joints);
+}
+
+ValueInElement GradientSource::readTurned(const std::optional<Turn>& turn, TROVDIImp& results) const {
+    if (std::shared_ptr<const Variable> other =
+            evaluated && turn ? evaluateTurned(whole, *mesh, results, *turn) : nullptr)
+        return {std::move(other), *mesh, component};
+    return {*inElements, *mesh, component, inElements->isVector() ? turn : std::nullopt};
+}
+
+SideSlopes::VelocityReader GradientSource::readVelocity() const {
+    if (!velocity)
+        return {};
+    return [elements = NumberedElements(*mesh), flow = ElementValues(*velocity, *mesh)](uint32_t number) {
+        const Shape element = elements[number];
+        return flow.has(element) ? flow[element] : Triplet::undefined();
+    };
+}
+
+void GradientSource::extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results) {
+    if (!inElements)
+        return extendFromVertices(gradients, scalar->getFloatValues(), *mesh, joints);
+    const NumberedElements elements(*mesh);
+    const auto valueIn = readElements();
+    const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
+        for (size_t i = 0; i < numbers.size(); ++i)
+            found[i] = valueIn(elements[numbers[i]]);
+    };
+    onFaces = findFaceValues(elements, results);
+    GradientSides::find(*mesh, joints, findValues())->extend(gradients, *mesh, read, onFaces, readVelocity());
+}
+
+std::vector<SideSlopes::FaceValue> GradientSource::findFaceValues(const NumberedElements& elements,
+                                                                  TROVDIImp& results) const {
+    std::vector<SideSlopes::FaceValue> found;
+    if (inElements->getFaceSetNames().empty())
+        return found;
+    for (const BoundaryFaces& boundary : BoundaryFaces::find(*mesh, results)) {
+        const SetValues values(*inElements, VarLocation::Face, boundary.getName());
+        boundary.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>&) {
+            if (values.has(i))
+                found.push_back({elements.numberOf(element),
+                                 FacePolygon(element.getFace(side), element.getVertices(), mesh->getVertices().data())
+                                     .centreOfArea(),
+                                 values[i][size_t(std::max(component, 0))]});
+        });
+    }
+    std::ranges::sort(found, {}, &SideSlopes::FaceValue::element);
+    return found;
+}
+
+MeshSides::Values GradientSource::findValues() const {
+    return !inElements                             ? MeshSides::Values::atVertices
+           : inElements->getFaceSetNames().empty() ? MeshSides::Values::inElements
+                                                   : MeshSides::Values::inElementsAndOnSides;
+}
+
+} // namespace yol

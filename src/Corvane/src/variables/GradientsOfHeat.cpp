@@ -1,0 +1,101 @@
+#include "Corvane/src/variables/GradientsOfHeat.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/variables/GradientsInCopies.h"
+#include "Corvane/src/variables/SlopesBetweenFlows.h"
+#include "Corvane/src/variables/SlopesInCells.h"
+#include "yol/DataInterfaceBase/DIJoints.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+
+namespace yol {
+
+// The face sets of each domain through which nothing flows.
+static std::map<std::string, std::vector<int>> findSymmetry(TROVDIImp& results) {
+    std::map<std::string, std::vector<int>> found;
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    for (const auto& [path, info] : results.getBoundaryInfoMap())
+        if (const auto boundary = boundaries.find(path); info.type == "SYMMETRY" && boundary != boundaries.end())
+            for (const auto& [domain, faceSets] : boundary->second.faceSets)
+                found[domain].insert(found[domain].end(), faceSets.begin(), faceSets.end());
+    return found;
+}
+
+// Empty where the results don't tell it in the elements.
+static std::function<float(const Shape&)> readConductivity(const DomainGeometry& mesh) {
+    const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
+    if (!conductivity || conductivity->getElementSetNames().empty())
+        return {};
+    return ValueInElement(*conductivity, mesh);
+}
+
+void balanceHeat(const GradientTask& task, Gradients& gradients) {
+    if (!task.joints.getNodes() || !SharedNodes::isTemperature(task.variable, task.results))
+        return;
+    const std::map<std::string, std::string> solids = task.results.getJoints().solids;
+    std::map<std::string, std::vector<int>> symmetry = findSymmetry(task.results);
+    std::vector<CellBalances::Domain> domains(task.meshes.size());
+    std::vector<CellBalances::Field> fields(task.meshes.size());
+    for (size_t i = 0; i < task.meshes.size(); ++i) {
+        const std::string& domain = task.meshes[i]->getName();
+        if (!task.sources[i] || !task.sources[i]->isInElementsAlone())
+            continue;
+        domains[i] = {task.meshes[i], solids.contains(domain), std::move(symmetry[domain])};
+        fields[i] = {task.sources[i]->readElements(), {}, &gradients.atVertices[i]};
+        if (domains[i].isSolid)
+            fields[i].conductivityIn = readConductivity(*task.meshes[i]);
+        domains[i].hasConductivity = fields[i].conductivityIn != nullptr;
+    }
+    if (std::ranges::count(domains, nullptr, &CellBalances::Domain::mesh) == int64_t(domains.size()))
+        return;
+    using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
+    using Key = std::tuple<Nodes, std::shared_ptr<const PeriodicNodes>, std::vector<CellBalances::Domain>>;
+    auto& kept = getKept<LastUsed<Key, std::shared_ptr<const CellBalances>>>(task.meshes);
+    const auto periodic = findPeriodicNodes(task);
+    const auto& balances = kept.get({task.joints.getNodes(), periodic, domains}, [&] {
+        const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
+        const auto solids = SharedNodes::find(all, task.results, task.variable, SharedNodes::Common::values);
+        return std::make_shared<const CellBalances>(domains,
+                                                    *JointFaces::find(all, task.joints.getNodes(), task.results),
+                                                    *JointFaces::find(all, solids, task.results), periodic);
+    });
+    gradients.corrected = balances->extend(fields);
+    gradients.inCells.resize(task.meshes.size());
+    for (size_t i = 0; i < task.meshes.size(); ++i)
+        if (domains[i].isSolid)
+            gradients.inCells[i] = findSlopesInCells({*task.meshes[i], fields[i].valueIn, fields[i].conductivityIn,
+                                                      gradients.atVertices[i], gradients.corrected[i].onFaces});
+    std::vector<std::string> unknown;
+    for (size_t i = 0; i < task.meshes.size(); ++i)
+        if (!gradients.corrected[i].areKnown)
+            unknown.push_back(task.meshes[i]->getName());
+    task.warnOf(unknown,
+                UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
+                        "cells fit no balance of heat. Take it from the other side of its joints, or make its cells "
+                        "less flat."));
+}
+
+void joinFlows(const GradientTask& task, Gradients& gradients) {
+    if (!task.joints.getNodes() || !SharedNodes::isTemperature(task.variable, task.results))
+        return;
+    const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
+    const UnlikeFlows unlike = UnlikeFlows::find(all, task.results, task.variable);
+    UnlikeFlows::Pairs pairs;
+    std::ranges::set_difference(unlike.touching, unlike.passed, std::back_inserter(pairs));
+    std::vector<TemperatureInFlow> flows(task.meshes.size());
+    gradients.corrected.resize(task.meshes.size());
+    gradients.inCells.resize(task.meshes.size());
+    for (const auto& [i, other] : pairs)
+        if (task.sources[i] && task.sources[i]->hasValues && task.sources[i]->inElements && !flows[i].mesh)
+            if (const auto conductivityIn = readConductivity(*task.meshes[i]))
+                flows[i] = {task.meshes[i], task.sources[i]->readElements(), conductivityIn, &gradients.atVertices[i],
+                            &gradients.corrected[i].onFaces};
+    if (!pairs.empty())
+        joinSlopes(flows, pairs,
+                   *JointFaces::find(all,
+                                     SharedNodes::find(all, task.results, task.variable, SharedNodes::Common::values),
+                                     task.results));
+}
+
+} // namespace yol
