@@ -7,6 +7,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/TimeUnits.h"
+#include "Corvane/src/structure/ModelOnBoundary.h"
 #include "Corvane/src/structure/TransferDiagnostics.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
@@ -141,14 +142,12 @@ class LoadCollector {
                              .arg(boundary.getName()));
         if (loads.numbers.empty())
             refuseExport(
-                UserMsg(
-                    "No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'? Where "
-                    "the mesh moves, show the timestep at which it does: the loads of all others can be written "
-                    "from there, with 'TROV Timestep List'.")
+                UserMsg("No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'? "
+                        "Where the mesh moves, show the timestep at which it does: from there it goes along.")
                     .arg(surface_.getName()));
         if (missing > 0)
-            warnOfExport(UserMsg("%1 of the surface elements have UNDEFINED values and were not written to the VORYN "
-                                 "Load File.")
+            warnOfExport(UserMsg("%1 of the surface elements have UNDEFINED values and were not written to the "
+                                 "VORYN Load File.")
                              .arg(StringUtilities::toString(missing, "%g") + " %"));
     }
 
@@ -306,7 +305,7 @@ void prepareSurface(GeometricZAQObject& surface, const LoadKind& kind) {
                     "are consistent\nwith the transferred convection coeffients."),
             errorType::information);
     }
-    surface.computeObjectGeometry();
+    bringOntoBoundary(surface);
     updateVariableDescriptions(surface.getName());
     if (kind.elementType && surface.getValue("Surface Element Type") != kind.elementType)
         warnOfExport(

@@ -1098,6 +1098,48 @@ TEST_F(LoadsOnOwnSides, AModelFindsItsWallOnTheMeshOfEachTimestep) {
     EXPECT_EQ(writeLoads("Element Pressure\nTROV Timestep List = 2"), shown);
 }
 
+// The mesh moves upwards by 0.8 m, and all pressures grow. A part that moves with its wall takes its loads along, also
+// when its model comes while the mesh stands elsewhere; one that the mesh slides along has those at its place.
+TEST_F(LoadsOnOwnSides, AModelGoesWithAWallThatLeavesIt) {
+    using namespace cgnsNodes;
+    constexpr double way = 0.8;
+    BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 4, 4}};
+    grid.pressure = [](double x, double, double z) { return 100 + 10 * x + 100 * z; };
+    grid.steps = 2;
+    Node zone = grid.makeZones()[0];
+    grid.lift = [](double, double) { return way; };
+    Node later = grid.makeZones()[0].children[1];
+    later.name = "Later";
+    zone.children.push_back(later);
+    for (Node& part : zone.children)
+        if (part.label == "ZoneIterativeData_t")
+            part.children.push_back(array("GridCoordinatesPointers",
+                                          "GridCoordinates" + std::string(17, ' ') + "Later" + std::string(27, ' ')));
+    const Node times{"Times", "BaseIterativeData_t", Ints{2}, {array("TimeValues", Reals{1, 2})}};
+    writeFile(folder + "moving.cgns", {base("Base", 3, {times, zone})});
+    for (const int shown : {1, 2}) {
+        SCOPED_TRACE(shown);
+        run("> load filename=" + folder + "moving.cgns, timestep=" + std::to_string(shown) + "\n");
+        warnings.clear();
+        importModel("Low Z", 4, 4, [](int i, int j) { return Place{double(i), double(j), 0}; });
+        for (const int timestep : {1, 2, 1}) {
+            run("> load timestep=" + std::to_string(timestep) + "\n");
+            EXPECT_NEAR(evaluate("force_z()@Model"), evaluate("force_z()@Low Z"), 1) << timestep;
+            const std::map<int, double> loads = writeLoads("Element Pressure");
+            ASSERT_EQ(loads.size(), 16u) << timestep;
+            EXPECT_NEAR(loads.at(4) - loads.at(1), timestep * 30, 1) << timestep;
+        }
+        EXPECT_EQ(warnings, Names());
+        ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
+        importModel("Low X", 4, 4, [](int i, int j) { return Place{0, double(i), double(j)}; });
+        run("> load timestep=1\n");
+        const double before = writeLoads("Element Pressure").at(9);
+        run("> load timestep=2\n");
+        EXPECT_NEAR(writeLoads("Element Pressure").at(9), 2 * (before - 100 * way), 5);
+        ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
+    }
+}
+
 // The roof of a tower that stands on the ground, in a file of surfaces alone. Wind presses it down.
 TEST_F(LoadsOnOwnSides, AFacadeIsPressedFromOutsideWhicheverWayItsFacesLook) {
     using namespace cgnsNodes;
