@@ -1140,6 +1140,29 @@ TEST_F(LoadsOnOwnSides, AModelGoesWithAWallThatLeavesIt) {
     }
 }
 
+// A run that blows up leaves such values.
+TEST_F(LoadsOnOwnSides, ValuesThatAreNoNumberStayOutOfLoads) {
+    using namespace cgnsNodes;
+    for (const double broken : {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()})
+        for (const bool isInCells : {true, false}) {
+            BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 4, 2}};
+            grid.pressure = [=](double x, double y, double z) {
+                return z < 1 && std::abs(x - 1.4) < 0.5 && std::abs(y - 1.4) < 0.5 ? broken : 100;
+            };
+            if (!isInCells)
+                grid.finished = {1};
+            writeFile(folder + "broken.cgns", {base("Base", 3, grid.makeZones())});
+            run("> load filename=" + folder + "broken.cgns\n");
+            importModel("Low Z", 8, 8, [](int i, int j) { return Place{i / 2.0, j / 2.0, 0}; });
+            warnings.clear();
+            const std::map<int, double> loads = writeLoads("Element Stress");
+            EXPECT_EQ(loads.size(), 60u) << isInCells;
+            for (const auto& [element, load] : loads)
+                EXPECT_NEAR(load, 100, 0.01) << element;
+            EXPECT_TRUE(wasWarned("6.25 % of the surface elements"));
+        }
+}
+
 // The roof of a tower that stands on the ground, in a file of surfaces alone. Wind presses it down.
 TEST_F(LoadsOnOwnSides, AFacadeIsPressedFromOutsideWhicheverWayItsFacesLook) {
     using namespace cgnsNodes;
