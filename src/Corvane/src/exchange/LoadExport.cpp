@@ -3,6 +3,7 @@
 #include "Corvane/src/exchange/ExportUnits.h"
 #include "Corvane/src/exchange/LoadFile.h"
 #include "Corvane/src/loading/TimeTravel.h"
+#include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
@@ -17,6 +18,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -48,6 +50,15 @@ bool isOfMetal(GeometricZAQObject& boundary) {
     return !parts.empty() && std::ranges::all_of(parts, [](const Geometry* part) {
         return PostGeometryVariableProvider::isSolid(part->getDomain());
     });
+}
+
+// Whether the flow goes on in a further passage that the results leave out.
+bool hasPassageBeside(const std::string& domain) {
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(domain);
+    if (!object || object->getIntValue("Number of Data Instances") > 1)
+        return false;
+    const std::optional<Periods::Period> period = Periods::find(*object);
+    return period && !DomainInstances::findRepeats(*object, *period, period->shift.length()).empty();
 }
 
 // Gathers the loads of one kind from a surface.
@@ -141,14 +152,27 @@ class LoadCollector {
                              .arg(surface_.getName())
                              .arg(boundary.getName()));
         if (loads.numbers.empty())
-            refuseExport(
+            refuseExport(adviseOnPassages(
                 UserMsg("No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'? "
                         "Where the mesh moves, show the timestep at which it does: from there it goes along.")
-                    .arg(surface_.getName()));
+                    .arg(surface_.getName())));
         if (missing > 0)
-            warnOfExport(UserMsg("%1 of the surface elements have UNDEFINED values and were not written to the "
-                                 "VORYN Load File.")
-                             .arg(StringUtilities::toString(missing, "%g") + " %"));
+            warnOfExport(
+                adviseOnPassages(UserMsg("%1 of the surface elements have UNDEFINED values and were not written to the "
+                                         "VORYN Load File.")
+                                     .arg(StringUtilities::toString(missing, "%g") + " %")));
+    }
+
+    // A passage between two blades has one side of each.
+    UserMsg adviseOnPassages(const UserMsg& trouble) const {
+        const Names domains = geometry_->getDomainsOfBoundary();
+        const auto passage = std::ranges::find_if(domains, hasPassageBeside);
+        return passage == domains.end()
+                   ? trouble
+                   : UserMsg("%1 Where the model reaches into the next passage, as one side of a blade does, raise "
+                             "'Number of Data Instances' of domain '%2'.")
+                         .arg(trouble)
+                         .arg(StringUtilities::pathBaseName(*passage));
     }
 
     void collectStresses(LoadData& loads) const {

@@ -1163,6 +1163,23 @@ TEST_F(LoadsOnOwnSides, ValuesThatAreNoNumberStayOutOfLoads) {
         }
 }
 
+// The results hold one of several passages that repeat along x, the model two.
+TEST_F(LoadsOnOwnSides, AModelBeyondAPassageNeedsTheNextOne) {
+    cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 2, 2}};
+    grid.isPeriodic = true;
+    cgnsNodes::writeFile(folder + "passage.cgns", {cgnsNodes::base("Base", 3, grid.makeZones())});
+    run("> load filename=" + folder + "passage.cgns\n");
+    importModel("Low Z", 8, 2, [](int i, int j) { return Place{double(i), double(j), 0}; });
+    const std::string advice = "raise 'Number of Data Instances' of domain 'Block 1'";
+    EXPECT_EQ(writeLoads("Element Pressure").size(), 8u);
+    EXPECT_TRUE(wasWarned(advice));
+    warnings.clear();
+    run("DATA READER:\n  CASE:Case passage\n    DOMAIN:Block 1\n      Number of Data Instances = 2\n    END\n  "
+        "END\nEND\n");
+    EXPECT_EQ(writeLoads("Element Pressure").size(), 16u);
+    EXPECT_FALSE(wasWarned(advice));
+}
+
 // The roof of a tower that stands on the ground, in a file of surfaces alone. Wind presses it down.
 TEST_F(LoadsOnOwnSides, AFacadeIsPressedFromOutsideWhicheverWayItsFacesLook) {
     using namespace cgnsNodes;
