@@ -8,10 +8,12 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/TimeUnits.h"
+#include "Corvane/src/structure/MetalBehind.h"
 #include "Corvane/src/structure/ModelOnBoundary.h"
 #include "Corvane/src/structure/TransferDiagnostics.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
+#include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
@@ -131,6 +133,14 @@ class LoadCollector {
                              .arg(load + " on " + surface_.getName()));
     }
 
+    bool isWallToldByCells() const {
+        const std::vector<Geometry*> parts =
+            geometry_->isMapped() ? geometry_->getPartsOfBoundary() : std::vector<Geometry*>();
+        return std::ranges::any_of(parts, [](Geometry* part) {
+            return std::ranges::any_of(findBoundariesUnder(*part), [](Geometry* wall) { return isToldByCells(*wall); });
+        });
+    }
+
     // Those beside the boundary have no load. addValues(face, element) says whether the others have got one.
     template <class AddValues>
     void forEachElement(LoadData& loads, AddValues addValues) const {
@@ -201,6 +211,16 @@ class LoadCollector {
 
     void collectConvection(LoadData& loads) const {
         checkHasLoad("Wall Heat Transfer Coefficient");
+        if (CaseObjects::getOrCreate("/EXPORT").getBoolValue("VORYN Specify Reference Temperature") &&
+            isWallToldByCells())
+            warnOfExport(
+                UserMsg(
+                    "The film coefficients of '%1' don't fit the bulk temperature: the results have temperatures in "
+                    "the first cells beside '%2' alone, which clearly differ from that of the wall. If you know "
+                    "this, make the variables 'Wall Heat Transfer Coefficient', such as HeatFlux / (700 [K] - 1300 "
+                    "[K]), and 'Wall Adjacent Temperature', here 1300 [K], and specify no bulk temperature.")
+                    .arg(surface_.getName())
+                    .arg(geometry_->getBoundary().getName()));
         const auto [coefficients, temperatures, heatFluxes] = calculateElementConvection(*geometry_);
         const ElementAreas& areas = geometry_->getCorners().getAreas();
         const FloatYOLVector& faceAreas = geometry_->getFaceAreas();
@@ -253,7 +273,12 @@ class LoadCollector {
 
     // Nodes without a temperature get the average of the others.
     void collectTemperatures(LoadData& loads) const {
-        FloatYOLVectorConcrete temperatures = takeFromWall("Temperature", *geometry_, type_);
+        if (isWallToldByCells())
+            warnOfExport(
+                UserMsg("The nodes get the temperatures of the first cells beside '%1', which clearly differ from "
+                        "that of the wall. The results don't tell this.")
+                    .arg(geometry_->getBoundary().getName()));
+        FloatYOLVectorConcrete temperatures = takeTemperatures(*geometry_, type_);
         convertArray(temperatures.data(), temperatures.size(), toUnits_.scale, toUnits_.offset);
         const auto defined = static_cast<double>(std::ranges::count_if(temperatures, isDefined));
         if (defined == 0)

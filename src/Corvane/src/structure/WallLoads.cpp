@@ -580,6 +580,13 @@ FloatYOLVectorConcrete takeFromWall(const std::string& name, Geometry& geometry,
     return GeomVariableUtils::calculateBulkVariable(name, geometry, type);
 }
 
+FloatYOLVectorConcrete takeTemperatures(VorynGeometry& surface, VarType type) {
+    FloatYOLVectorConcrete atNodes = takeFromWall("Temperature", surface, type);
+    if (surface.isMapped() && type != VarType::Conservative)
+        mapFromParts(surface, takeGivenTemperatures, atNodes);
+    return atNodes;
+}
+
 TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
     TripletYOLVector sums(part.getVertices().size());
     const Names names = findForceNames(name);

@@ -1180,6 +1180,36 @@ TEST_F(LoadsOnOwnSides, AModelBeyondAPassageNeedsTheNextOne) {
     EXPECT_FALSE(wasWarned(advice));
 }
 
+// Water of 320 K in cells of 1 m under a wall that the solver held at 340 K takes 20 kW/m^2 from it.
+TEST_F(LoadsOnOwnSides, AWallHasTheTemperatureThatTheSolverWasTold) {
+    using namespace cgnsNodes;
+    for (const bool isTold : {true, false}) {
+        SCOPED_TRACE(isTold);
+        Node water = makeBox("Water", {2, 2, 4}, 0, 330, -20);
+        for (Node& part : water.children)
+            if (part.label == "ZoneBC_t" && isTold)
+                for (Node& wall : part.children)
+                    wall.children.push_back({"Given",
+                                             "BCDataSet_t",
+                                             "BCWallViscousIsothermal",
+                                             {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{340})}}}});
+        writeFile(folder + "water.cgns", {base("Base", 3, {water})});
+        run("> load filename=" + folder +
+            "water.cgns\nUSER SCALAR VARIABLE:HeatFlux\n  Expression = 20000 [W m^-2]\nEND\n");
+        importModel("High Z", 2, 2, [](int i, int j) { return Place{double(i), double(j), 4}; });
+        warnings.clear();
+        const Names film = StringUtilities::stringToVector(
+            write("VORYN Export Data = Element Convection\nVORYN Specify Reference Temperature = On\n"
+                  "VORYN Reference Temperature = 300 [K]"),
+            ',');
+        EXPECT_NEAR(std::stod(film.at(5)), isTold ? 500 : 1000, 0.1);
+        EXPECT_EQ(wasWarned("don't fit the bulk temperature"), !isTold);
+        const std::string temperatures = write("VORYN Export Data = Node Temperature");
+        EXPECT_CONTAINS(temperatures, isTold ? ",1,temp,340" : ",1,temp,320");
+        EXPECT_EQ(wasWarned("The nodes get the temperatures of the first cells"), !isTold);
+    }
+}
+
 // The roof of a tower that stands on the ground, in a file of surfaces alone. Wind presses it down.
 TEST_F(LoadsOnOwnSides, AFacadeIsPressedFromOutsideWhicheverWayItsFacesLook) {
     using namespace cgnsNodes;
