@@ -431,6 +431,7 @@ void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
     for (const CgnsNode* conditions : node->all("ZoneBC_t"))
         for (const CgnsNode* condition : conditions->all("BC_t")) {
             Patch patch{condition->name, boundaryType(file.text(condition))};
+            patch.node = condition;
             patch.families = readFamilies(file, *base, *condition);
             noteValues(*condition, omissions);
             for (const std::string& familyName : patch.families)

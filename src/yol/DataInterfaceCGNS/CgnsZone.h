@@ -33,8 +33,8 @@ struct CgnsZone {
         bool isRange = false;
         std::string location = "Vertex"; // of the points
         bool isSection = false;          // whose faces the file lists without a condition
+        const CgnsNode* node = nullptr;  // of the condition or the joint
         // Of a joint, which has its other side in the donor.
-        const CgnsNode* node = nullptr;
         bool isOneToOne = false; // the faces there are the same as here
         std::string donorZone{}, donorLocation = "Vertex";
         std::vector<int> donorPoints{};

@@ -48,6 +48,12 @@ UnitDimensions angularVelocity() {
     return dimensions;
 }
 
+UnitDimensions temperature() {
+    UnitDimensions dimensions;
+    dimensions.setValue(UnitDimensions::TEMPERATURE, 1);
+    return dimensions;
+}
+
 UnitDimensions heatCapacity() { // per mass
     UnitDimensions dimensions;
     dimensions.setValue(UnitDimensions::LENGTH, 2);
@@ -145,6 +151,9 @@ std::string TROVDIImpCgns::getSetting(const std::string& name) const {
         const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
         return StringUtilities::toString(findLayerThickness()) + (contents_.hasLengthUnits ? " " + units : "");
     }
+    if (constexpr std::string_view start = "Temperature at "; name.starts_with(start))
+        if (const std::optional<float> given = readGivenTemperature(name.substr(start.size())))
+            return StringUtilities::toString(*given, "%.9g");
     if (name != "Omissions")
         return lines;
     for (const auto& [what, names] : contents_.omissions) {
@@ -336,6 +345,23 @@ std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImpCgns::getPeriodicInfo() cons
         setSecondPoint(interface.axisFrom, interface.axisTo, interface.axisTo);
     }
     return interfaces;
+}
+
+std::optional<float> TROVDIImpCgns::readGivenTemperature(const std::string& boundary) const {
+    std::set<float> given;
+    const auto take = [&](const CgnsZone& zone, const CgnsNode& condition) {
+        for (const CgnsNode* set : condition.all("BCDataSet_t"))
+            if (const CgnsNode* data = set->named("DirichletData"))
+                if (const CgnsNode* array = data->named("Temperature"); array && array->count() == 1)
+                    given.insert(units_.toBase(temperature())(
+                        zone.toUnitsOfCase(file_, *data, *array, temperature())(file_.read<float>(array)[0])));
+    };
+    for (size_t z = 0; z < contents_.zones.size(); ++z)
+        for (size_t p = 0; p < contents_.zones[z].patches.size(); ++p)
+            if (const CgnsZone::Patch& patch = contents_.zones[z].patches[p];
+                patch.isWall() && patch.node && patchPaths_[z][p] == boundary)
+                take(contents_.zones[z], *patch.node);
+    return given.size() == 1 ? std::optional(*given.begin()) : std::nullopt;
 }
 
 trovdi::DIFrameMotion TROVDIImpCgns::getFrameMotion(const std::string& domain) const {

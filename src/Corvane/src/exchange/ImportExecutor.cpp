@@ -1,10 +1,12 @@
 #include "Corvane/src/exchange/ImportExecutor.h"
 
 #include "Corvane/src/structure/ModelFiles.h"
+#include "Corvane/src/structure/ModelOnBoundary.h"
 #include "Corvane/src/tracks/DrelinTrackImport.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeomDataAccess/CSVParser.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/XMLDocument.h"
@@ -112,6 +114,8 @@ void makeObjects(const std::string& kind, const std::string& file, const ActionO
         text.popAll();
         text.addAction(options.getBool("visibility", true) ? "show" : "hide", {"/" + object.type + ":" + name});
         ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateNormal);
+        if (GeometricZAQObject* surface = GeometricZAQObject::find("/" + object.type + ":" + name))
+            bringOntoBoundary(*surface);
     }
 }
 

@@ -3,19 +3,24 @@
 #include "Corvane/src/exchange/ExportUnits.h"
 #include "Corvane/src/exchange/LoadFile.h"
 #include "Corvane/src/loading/TimeTravel.h"
+#include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/TimeUnits.h"
+#include "Corvane/src/structure/MetalBehind.h"
+#include "Corvane/src/structure/ModelOnBoundary.h"
 #include "Corvane/src/structure/TransferDiagnostics.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
+#include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -47,6 +52,15 @@ bool isOfMetal(GeometricZAQObject& boundary) {
     return !parts.empty() && std::ranges::all_of(parts, [](const Geometry* part) {
         return PostGeometryVariableProvider::isSolid(part->getDomain());
     });
+}
+
+// Whether the flow goes on in a further passage that the results leave out.
+bool hasPassageBeside(const std::string& domain) {
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(domain);
+    if (!object || object->getIntValue("Number of Data Instances") > 1)
+        return false;
+    const std::optional<Periods::Period> period = Periods::find(*object);
+    return period && !DomainInstances::findRepeats(*object, *period, period->shift.length()).empty();
 }
 
 // Gathers the loads of one kind from a surface.
@@ -119,6 +133,14 @@ class LoadCollector {
                              .arg(load + " on " + surface_.getName()));
     }
 
+    bool isWallToldByCells() const {
+        const std::vector<Geometry*> parts =
+            geometry_->isMapped() ? geometry_->getPartsOfBoundary() : std::vector<Geometry*>();
+        return std::ranges::any_of(parts, [](Geometry* part) {
+            return std::ranges::any_of(findBoundariesUnder(*part), [](Geometry* wall) { return isToldByCells(*wall); });
+        });
+    }
+
     // Those beside the boundary have no load. addValues(face, element) says whether the others have got one.
     template <class AddValues>
     void forEachElement(LoadData& loads, AddValues addValues) const {
@@ -140,16 +162,27 @@ class LoadCollector {
                              .arg(surface_.getName())
                              .arg(boundary.getName()));
         if (loads.numbers.empty())
-            refuseExport(
-                UserMsg(
-                    "No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'? Where "
-                    "the mesh moves, show the timestep at which it does: the loads of all others can be written "
-                    "from there, with 'TROV Timestep List'.")
-                    .arg(surface_.getName()));
+            refuseExport(adviseOnPassages(
+                UserMsg("No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'? "
+                        "Where the mesh moves, show the timestep at which it does: from there it goes along.")
+                    .arg(surface_.getName())));
         if (missing > 0)
-            warnOfExport(UserMsg("%1 of the surface elements have UNDEFINED values and were not written to the VORYN "
-                                 "Load File.")
-                             .arg(StringUtilities::toString(missing, "%g") + " %"));
+            warnOfExport(
+                adviseOnPassages(UserMsg("%1 of the surface elements have UNDEFINED values and were not written to the "
+                                         "VORYN Load File.")
+                                     .arg(StringUtilities::toString(missing, "%g") + " %")));
+    }
+
+    // A passage between two blades has one side of each.
+    UserMsg adviseOnPassages(const UserMsg& trouble) const {
+        const Names domains = geometry_->getDomainsOfBoundary();
+        const auto passage = std::ranges::find_if(domains, hasPassageBeside);
+        return passage == domains.end()
+                   ? trouble
+                   : UserMsg("%1 Where the model reaches into the next passage, as one side of a blade does, raise "
+                             "'Number of Data Instances' of domain '%2'.")
+                         .arg(trouble)
+                         .arg(StringUtilities::pathBaseName(*passage));
     }
 
     void collectStresses(LoadData& loads) const {
@@ -178,6 +211,16 @@ class LoadCollector {
 
     void collectConvection(LoadData& loads) const {
         checkHasLoad("Wall Heat Transfer Coefficient");
+        if (CaseObjects::getOrCreate("/EXPORT").getBoolValue("VORYN Specify Reference Temperature") &&
+            isWallToldByCells())
+            warnOfExport(
+                UserMsg(
+                    "The film coefficients of '%1' don't fit the bulk temperature: the results have temperatures in "
+                    "the first cells beside '%2' alone, which clearly differ from that of the wall. If you know "
+                    "this, make the variables 'Wall Heat Transfer Coefficient', such as HeatFlux / (700 [K] - 1300 "
+                    "[K]), and 'Wall Adjacent Temperature', here 1300 [K], and specify no bulk temperature.")
+                    .arg(surface_.getName())
+                    .arg(geometry_->getBoundary().getName()));
         const auto [coefficients, temperatures, heatFluxes] = calculateElementConvection(*geometry_);
         const ElementAreas& areas = geometry_->getCorners().getAreas();
         const FloatYOLVector& faceAreas = geometry_->getFaceAreas();
@@ -230,7 +273,12 @@ class LoadCollector {
 
     // Nodes without a temperature get the average of the others.
     void collectTemperatures(LoadData& loads) const {
-        FloatYOLVectorConcrete temperatures = takeFromWall("Temperature", *geometry_, type_);
+        if (isWallToldByCells())
+            warnOfExport(
+                UserMsg("The nodes get the temperatures of the first cells beside '%1', which clearly differ from "
+                        "that of the wall. The results don't tell this.")
+                    .arg(geometry_->getBoundary().getName()));
+        FloatYOLVectorConcrete temperatures = takeTemperatures(*geometry_, type_);
         convertArray(temperatures.data(), temperatures.size(), toUnits_.scale, toUnits_.offset);
         const auto defined = static_cast<double>(std::ranges::count_if(temperatures, isDefined));
         if (defined == 0)
@@ -306,7 +354,7 @@ void prepareSurface(GeometricZAQObject& surface, const LoadKind& kind) {
                     "are consistent\nwith the transferred convection coeffients."),
             errorType::information);
     }
-    surface.computeObjectGeometry();
+    bringOntoBoundary(surface);
     updateVariableDescriptions(surface.getName());
     if (kind.elementType && surface.getValue("Surface Element Type") != kind.elementType)
         warnOfExport(

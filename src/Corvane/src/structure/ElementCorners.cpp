@@ -104,15 +104,55 @@ bool ElementCorners::follow(const std::vector<Geometry*>& boundary) {
     if (revisions_ == getRevisions(boundary))
         return true;
     takeParts(boundary);
-    return std::ranges::equal(parts_, places_, {}, &Geometry::getNumVertices,
-                              [](const Places& before) { return static_cast<int>(before.vertices.size()); });
+    return std::ranges::equal(parts_, places_, [](const Geometry* now, const Places& before) {
+        return now->getName() == before.name && now->getDomain() == before.domain &&
+               now->getVertices().size() == before.vertices.size();
+    });
+}
+
+TripletD ElementCorners::findPlace(size_t corner, const TripletYOLVector& vertices) const {
+    TripletD place;
+    for (size_t k = corner == 0 ? 0 : corners_[corner - 1].end; k < corners_[corner].end; ++k)
+        place += TripletD(vertices[static_cast<size_t>(vertices_[k])]) * weights_[k];
+    return place;
+}
+
+bool ElementCorners::hasLeft(const Geometry& surface) const {
+    constexpr size_t samples = 1000;
+    constexpr double flatness = 0.1; // of a face's length: so far flat faces may lie beside a round surface
+    constexpr double upright = 0.8;  // cosine: other places lie beyond the rim of the surface
+    Triplet normal;
+    const auto findWay = [&](const TripletD& place) {
+        Triplet nearest;
+        std::vector<float> weights;
+        const Shape element = surface.findNearestFace(Triplet(place), nearest, weights).shape;
+        return element && element.getNormal(surface.getVertices(), normal) ? place - TripletD(nearest) : TripletD();
+    };
+    size_t there = 0, away = 0;
+    for (size_t i = 0; i < firstCorners_.back(); i += 1 + firstCorners_.back() / samples) {
+        if (corners_[i].part < 0)
+            continue;
+        const auto part = static_cast<size_t>(corners_[i].part);
+        const TripletYOLVector& before = places_[part].vertices;
+        const auto [first, second, third] = corners_[i].face;
+        const TripletD middle(before[size_t(second)]);
+        const double length = std::max((TripletD(before[size_t(first)]) - middle).length(),
+                                       (TripletD(before[size_t(third)]) - middle).length());
+        const double usual = findWay(findPlace(i, before)).length() + flatness * length;
+        const TripletD way = findWay(findPlace(i, parts_[part]->getVertices()));
+        if (way.length() <= usual)
+            ++there;
+        else if (std::abs(TripletD(normal).dot(way)) > upright * way.length())
+            ++away;
+    }
+    return 10 * away > there + away;
 }
 
 ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary,
                                const std::vector<Geometry*>& metal) {
     takeParts(boundary);
     for (const Geometry* part : parts_)
-        places_.push_back({part->getVertices(), part->getVertexNormals()});
+        places_.push_back({part->getName(), part->getDomain(), part->getVertices(), part->getVertexNormals()});
     const Search search(parts_, SurfaceMapping::Options::fromPreferences(), &surface, metal);
     areas_ = ElementAreas(surface, parts_, search);
     const TripletYOLVector& nodes = surface.getVertices();

@@ -21,6 +21,9 @@ class ElementCorners {
 
     // The boundary may have moved: each corner keeps its place on it. False: it has other faces now.
     bool follow(const std::vector<Geometry*>& boundary);
+    // Whether the boundary that was followed no longer lies on the surface. It does while it slides along it, as a wall
+    // that turns about its own axis.
+    bool hasLeft(const Geometry& surface) const;
 
     // Vectors at the corners of all elements, in the order of the faces, then at the nodes without an element. They
     // stand to an element as they do to the face: pressure is upright on it, though the boundary may be a bit rounder,
@@ -44,6 +47,7 @@ class ElementCorners {
   private:
     void takeParts(const std::vector<Geometry*>& boundary);
     void push(const SurfaceMapping::Search::Match& match, const Triplet& normal);
+    TripletD findPlace(size_t corner, const TripletYOLVector& vertices) const;
     template <class List>
     std::vector<List> getFromParts(const std::function<List(Geometry&)>& getValues) const;
     std::vector<char> findMoved() const;
@@ -55,6 +59,7 @@ class ElementCorners {
     std::vector<Geometry*> parts_;
     std::vector<std::unique_ptr<Geometry>> own_; // those of them that were made here
     struct Places {
+        std::string name, domain;
         TripletYOLVector vertices, normals;
     };
     std::vector<Places> places_; // of the parts, when the corners were found

@@ -7,6 +7,7 @@
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
@@ -141,10 +142,39 @@ void takeFromOthers(Geometry& wall, const std::vector<Geometry*>& others, F take
 
 } // namespace
 
+FloatYOLVectorConcrete takeGivenTemperatures(Geometry& wall) {
+    const TROVDIImp* results = OpenCases::getDI(wall.getDomain(), "");
+    std::set<std::string> given; // of a group, all must have the same
+    for (const Geometry* part : findBoundariesUnder(wall))
+        given.insert(results ? results->getSetting("Temperature at " + part->getName()) : "");
+    const bool isOne = given.size() == 1 && !given.begin()->empty() && !isKnownAt(wall);
+    return FloatYOLVectorConcrete(wall.getVertices().size(), isOne ? std::stof(*given.begin()) : UNDEFINED);
+}
+
+bool isToldByCells(Geometry& wall) {
+    constexpr double clearly = 0.03; // of all differences in the fluid
+    if (PostGeometryVariableProvider::isSolid(wall.getDomain()) || isKnownAt(wall))
+        return false;
+    const FloatYOLVectorConcrete inCells = takeOwn(wall), ofMetal = takeTemperaturesOfMetal(wall);
+    const std::vector<float> atWall = extendToWall(wall, "Temperature");
+    const Variable* field = DataStorage::instance()->getVariable("Temperature", wall.getDomain());
+    const FloatYOLVector& areas = wall.getVertexAreas();
+    double area = 0, apart = 0;
+    for (size_t i = 0; i < atWall.size(); ++i)
+        if (isDefined(atWall[i]) && isDefined(inCells[i]) && inCells[i] == ofMetal[i]) {
+            area += areas[i];
+            apart += areas[i] * std::abs(atWall[i] - inCells[i]);
+        }
+    return apart > clearly * area * (field->getMax() - field->getMin());
+}
+
 FloatYOLVectorConcrete takeTemperaturesOfMetal(Geometry& wall) {
     if (PostGeometryVariableProvider::isSolid(wall.getDomain()))
         return takeFromSurface(wall);
     FloatYOLVectorConcrete temperatures = takeOwn(wall);
+    const FloatYOLVectorConcrete given = takeGivenTemperatures(wall);
+    for (size_t i = 0; i < given.size(); ++i)
+        temperatures[i] = isDefined(given[i]) ? given[i] : temperatures[i];
     std::vector<Geometry*> metal = findOthers(wall.getDomain());
     if (!metal.empty() && isKnownAt(wall))
         std::erase_if(metal, [](Geometry* part) { return !isKnownAt(*part); });

@@ -15,6 +15,13 @@ FloatYOLVectorConcrete takeTemperaturesOfMetal(Geometry& wall);
 // Those that the fluid touches: its own where the results have them at the wall, else the same.
 FloatYOLVectorConcrete takeTemperaturesUnderFilm(Geometry& wall);
 
+// At which temperature the solver held a wall of a fluid, where the results have no more than that of the cells beside
+// it. UNDEFINED elsewhere.
+FloatYOLVectorConcrete takeGivenTemperatures(Geometry& wall);
+
+// Whether nothing but these cells tells the temperature at a wall, though it must clearly be another.
+bool isToldByCells(Geometry& wall);
+
 // The heat of a wall, or what tells its film: take(part) gives it at the vertices, or throws data::invalid where there
 // is none. Solvers write it into the cells of the fluid, and 0 or nothing into the metal behind, which takes that of
 // the fluid's side.

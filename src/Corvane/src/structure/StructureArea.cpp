@@ -6,13 +6,13 @@
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/structure/LoadedPart.h"
 #include "Corvane/src/structure/ModelFiles.h"
+#include "Corvane/src/structure/ModelOnBoundary.h"
 #include "Corvane/src/structure/TransferDiagnostics.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/warn.h"
 #include "yol/GeomDataAccess/FunctionTotals.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
@@ -52,18 +52,6 @@ GeometricZAQObject* findAssociatedBoundary(const GeometricZAQObject& surface) {
     return boundary;
 }
 
-// Nodes may lie beside it though their elements, if large, lie on it.
-bool bearsLoads(const VorynGeometry& surface) {
-    const ElementAreas& covered = surface.getCorners().getAreas();
-    const FloatYOLVector& areas = surface.getFaceAreas();
-    double loaded = 0, whole = 0;
-    for (size_t element = 0; element < areas.size(); ++element)
-        loaded += covered.getCover(element) * double(areas[element]);
-    for (const Geometry* part : surface.getPartsOfBoundary())
-        whole += part->getFaceAreas().getSum();
-    return loaded > 0.1 * whole;
-}
-
 // Without a boundary it takes values from the domains of each case. The loads are those of one.
 std::map<std::string, GeometryAutoPtr> copyForOtherCases(const GeometricZAQObject& surface, GeometryAutoPtr model) {
     std::map<std::string, GeometryAutoPtr> ofCases; // by path
@@ -73,6 +61,13 @@ std::map<std::string, GeometryAutoPtr> copyForOtherCases(const GeometricZAQObjec
             ofCases[other->getPath()] = std::make_unique<Geometry>(*model);
     ofCases[own.empty() ? "" : OpenCases::getCasePath(own)] = std::move(model);
     return ofCases;
+}
+
+VorynGeometry* findBuilt(const GeometricZAQObject& surface) {
+    for (Geometry* geometry : surface.getGeometryInStorage())
+        if (auto* model = dynamic_cast<VorynGeometry*>(geometry))
+            return model;
+    return nullptr;
 }
 
 void buildStructuralSurface(GeometricZAQObject& surface) {
@@ -103,19 +98,25 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
         return describeVariables(surface, float(first), float(last), {});
     }
     const int percentage = geometry.mapOnto(*boundary);
+    const auto tellStatus = [&](int success) {
+        surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(success) + " %");
+    };
+    if (VorynGeometry* before = findBuilt(surface); before && before->goesWithBoundary(geometry)) {
+        surface.deleteAllVariables();
+        return tellStatus(before->getSuccessPercentage());
+    }
     const Names domains = boundary->getDomainList();
     surface.deleteAllGeometry();
     surface.setGeometry(CaseObjects::getCases().size() > 1 && !domains.empty() ? nameAcrossDomains(domains.front())
                                                                                : "",
                         std::move(made));
-    surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
-    if (percentage < 10 && !bearsLoads(geometry)) // other units let a corner at the origin touch it
-        warn(UserMsg("%1: %2 % of its nodes lie on '%3', so its loads mean nothing. Are the lengths of '%4' in [%5]?")
-                 .arg(surface.getName())
-                 .arg(percentage)
-                 .arg(boundary->getName())
-                 .arg(file)
-                 .arg(surface.getValue("File Units")));
+    tellStatus(percentage);
+    if (canMove(domains)) { // found while the model lies on it
+        geometry.getCorners();
+        geometry.getCornersInFlow();
+    } else {
+        warnUnlessOnBoundary(geometry);
+    }
     describeVariables(surface, float(first), float(last), getWallLoads());
     writeImportDiagnostics(geometry, percentage);
 }

@@ -102,6 +102,29 @@ int VorynGeometry::mapOnto(GeometricZAQObject& boundary) {
     return mapping_->successPercentage;
 }
 
+// Of its nodes, its elements and the corners of these.
+static std::vector<int> listNumbers(const VorynGeometry& model) {
+    std::vector<int> numbers = model.getNodeNumbers();
+    for (const ShapeSet* set : model.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            numbers.push_back(set->getNum(i));
+            std::ranges::copy(set->getVertices(i), std::back_inserter(numbers));
+        }
+    return numbers;
+}
+
+bool VorynGeometry::goesWithBoundary(const VorynGeometry& mappedAnew) {
+    const bool isSameModel = boundary_ == mappedAnew.boundary_ && case_ == mappedAnew.case_ &&
+                             std::ranges::equal(getVertices(), mappedAnew.getVertices()) &&
+                             listNumbers(*this) == listNumbers(mappedAnew);
+    if (!isSameModel || getSuccessPercentage() < mappedAnew.getSuccessPercentage() || !corners_ ||
+        !corners_->follow(getBoundaries()))
+        return false;
+    // Once is enough: the next blade may come to stand where the model does.
+    isOfMovingPart_ = isOfMovingPart_ || corners_->hasLeft(*this);
+    return isOfMovingPart_;
+}
+
 GeometricZAQObject& VorynGeometry::getBoundary() const {
     if (!isMapped())
         throw data::invalid(UserMsg("'%1' has no loads: that takes surface elements and an associated boundary.")

@@ -580,6 +580,13 @@ FloatYOLVectorConcrete takeFromWall(const std::string& name, Geometry& geometry,
     return GeomVariableUtils::calculateBulkVariable(name, geometry, type);
 }
 
+FloatYOLVectorConcrete takeTemperatures(VorynGeometry& surface, VarType type) {
+    FloatYOLVectorConcrete atNodes = takeFromWall("Temperature", surface, type);
+    if (surface.isMapped() && type != VarType::Conservative)
+        mapFromParts(surface, takeGivenTemperatures, atNodes);
+    return atNodes;
+}
+
 TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
     TripletYOLVector sums(part.getVertices().size());
     const Names names = findForceNames(name);
@@ -592,8 +599,8 @@ TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
         if (forces->size() != sums.size())
             throw data::invalid(UserMsg("Data consistency error - force vector & area vector inconsistent."));
         for (size_t i = 0; i < sums.size(); ++i)
-            sums[i] =
-                sums[i].isUndefined() || (*forces)[i].isUndefined() ? Triplet::undefined() : sums[i] + (*forces)[i];
+            sums[i] = sums[i].isUndefined() || (*forces)[i].hasInvalidComponent() ? Triplet::undefined()
+                                                                                  : sums[i] + (*forces)[i];
     }
     if (names.empty())
         throw data::invalid(UserMsg("No 'Force' variables can be found."));

@@ -60,6 +60,9 @@ TripletYOLVector getFlowForces(Geometry& part, const std::string& name);
 // The sum of a value for each area over the vertices that have one.
 double integrate(const FloatYOLVector& values, const Geometry& surface);
 
+// At the nodes. Where the results have no more than the cells beside a wall, what the solver was told there.
+FloatYOLVectorConcrete takeTemperatures(VorynGeometry& surface, VarType type);
+
 // What flows through a part of the surface's boundary into the fluid.
 double getHeatFlow(const VorynGeometry& surface, Geometry& part);
 

@@ -1098,6 +1098,118 @@ TEST_F(LoadsOnOwnSides, AModelFindsItsWallOnTheMeshOfEachTimestep) {
     EXPECT_EQ(writeLoads("Element Pressure\nTROV Timestep List = 2"), shown);
 }
 
+// The mesh moves upwards by 0.8 m, and all pressures grow. A part that moves with its wall takes its loads along, also
+// when its model comes while the mesh stands elsewhere; one that the mesh slides along has those at its place.
+TEST_F(LoadsOnOwnSides, AModelGoesWithAWallThatLeavesIt) {
+    using namespace cgnsNodes;
+    constexpr double way = 0.8;
+    BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 4, 4}};
+    grid.pressure = [](double x, double, double z) { return 100 + 10 * x + 100 * z; };
+    grid.steps = 2;
+    Node zone = grid.makeZones()[0];
+    grid.lift = [](double, double) { return way; };
+    Node later = grid.makeZones()[0].children[1];
+    later.name = "Later";
+    zone.children.push_back(later);
+    for (Node& part : zone.children)
+        if (part.label == "ZoneIterativeData_t")
+            part.children.push_back(array("GridCoordinatesPointers",
+                                          "GridCoordinates" + std::string(17, ' ') + "Later" + std::string(27, ' ')));
+    const Node times{"Times", "BaseIterativeData_t", Ints{2}, {array("TimeValues", Reals{1, 2})}};
+    writeFile(folder + "moving.cgns", {base("Base", 3, {times, zone})});
+    for (const int shown : {1, 2}) {
+        SCOPED_TRACE(shown);
+        run("> load filename=" + folder + "moving.cgns, timestep=" + std::to_string(shown) + "\n");
+        warnings.clear();
+        importModel("Low Z", 4, 4, [](int i, int j) { return Place{double(i), double(j), 0}; });
+        for (const int timestep : {1, 2, 1}) {
+            run("> load timestep=" + std::to_string(timestep) + "\n");
+            EXPECT_NEAR(evaluate("force_z()@Model"), evaluate("force_z()@Low Z"), 1) << timestep;
+            const std::map<int, double> loads = writeLoads("Element Pressure");
+            ASSERT_EQ(loads.size(), 16u) << timestep;
+            EXPECT_NEAR(loads.at(4) - loads.at(1), timestep * 30, 1) << timestep;
+        }
+        EXPECT_EQ(warnings, Names());
+        ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
+        importModel("Low X", 4, 4, [](int i, int j) { return Place{0, double(i), double(j)}; });
+        run("> load timestep=1\n");
+        const double before = writeLoads("Element Pressure").at(9);
+        run("> load timestep=2\n");
+        EXPECT_NEAR(writeLoads("Element Pressure").at(9), 2 * (before - 100 * way), 5);
+        ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
+    }
+}
+
+// A run that blows up leaves such values.
+TEST_F(LoadsOnOwnSides, ValuesThatAreNoNumberStayOutOfLoads) {
+    using namespace cgnsNodes;
+    for (const double broken : {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()})
+        for (const bool isInCells : {true, false}) {
+            BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 4, 2}};
+            grid.pressure = [=](double x, double y, double z) {
+                return z < 1 && std::abs(x - 1.4) < 0.5 && std::abs(y - 1.4) < 0.5 ? broken : 100;
+            };
+            if (!isInCells)
+                grid.finished = {1};
+            writeFile(folder + "broken.cgns", {base("Base", 3, grid.makeZones())});
+            run("> load filename=" + folder + "broken.cgns\n");
+            importModel("Low Z", 8, 8, [](int i, int j) { return Place{i / 2.0, j / 2.0, 0}; });
+            warnings.clear();
+            const std::map<int, double> loads = writeLoads("Element Stress");
+            EXPECT_EQ(loads.size(), 60u) << isInCells;
+            for (const auto& [element, load] : loads)
+                EXPECT_NEAR(load, 100, 0.01) << element;
+            EXPECT_TRUE(wasWarned("6.25 % of the surface elements"));
+        }
+}
+
+// The results hold one of several passages that repeat along x, the model two.
+TEST_F(LoadsOnOwnSides, AModelBeyondAPassageNeedsTheNextOne) {
+    cgnsNodes::BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 2, 2}};
+    grid.isPeriodic = true;
+    cgnsNodes::writeFile(folder + "passage.cgns", {cgnsNodes::base("Base", 3, grid.makeZones())});
+    run("> load filename=" + folder + "passage.cgns\n");
+    importModel("Low Z", 8, 2, [](int i, int j) { return Place{double(i), double(j), 0}; });
+    const std::string advice = "raise 'Number of Data Instances' of domain 'Block 1'";
+    EXPECT_EQ(writeLoads("Element Pressure").size(), 8u);
+    EXPECT_TRUE(wasWarned(advice));
+    warnings.clear();
+    run("DATA READER:\n  CASE:Case passage\n    DOMAIN:Block 1\n      Number of Data Instances = 2\n    END\n  "
+        "END\nEND\n");
+    EXPECT_EQ(writeLoads("Element Pressure").size(), 16u);
+    EXPECT_FALSE(wasWarned(advice));
+}
+
+// Water of 320 K in cells of 1 m under a wall that the solver held at 340 K takes 20 kW/m^2 from it.
+TEST_F(LoadsOnOwnSides, AWallHasTheTemperatureThatTheSolverWasTold) {
+    using namespace cgnsNodes;
+    for (const bool isTold : {true, false}) {
+        SCOPED_TRACE(isTold);
+        Node water = makeBox("Water", {2, 2, 4}, 0, 330, -20);
+        for (Node& part : water.children)
+            if (part.label == "ZoneBC_t" && isTold)
+                for (Node& wall : part.children)
+                    wall.children.push_back({"Given",
+                                             "BCDataSet_t",
+                                             "BCWallViscousIsothermal",
+                                             {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{340})}}}});
+        writeFile(folder + "water.cgns", {base("Base", 3, {water})});
+        run("> load filename=" + folder +
+            "water.cgns\nUSER SCALAR VARIABLE:HeatFlux\n  Expression = 20000 [W m^-2]\nEND\n");
+        importModel("High Z", 2, 2, [](int i, int j) { return Place{double(i), double(j), 4}; });
+        warnings.clear();
+        const Names film = StringUtilities::stringToVector(
+            write("VORYN Export Data = Element Convection\nVORYN Specify Reference Temperature = On\n"
+                  "VORYN Reference Temperature = 300 [K]"),
+            ',');
+        EXPECT_NEAR(std::stod(film.at(5)), isTold ? 500 : 1000, 0.1);
+        EXPECT_EQ(wasWarned("don't fit the bulk temperature"), !isTold);
+        const std::string temperatures = write("VORYN Export Data = Node Temperature");
+        EXPECT_CONTAINS(temperatures, isTold ? ",1,temp,340" : ",1,temp,320");
+        EXPECT_EQ(wasWarned("The nodes get the temperatures of the first cells"), !isTold);
+    }
+}
+
 // The roof of a tower that stands on the ground, in a file of surfaces alone. Wind presses it down.
 TEST_F(LoadsOnOwnSides, AFacadeIsPressedFromOutsideWhicheverWayItsFacesLook) {
     using namespace cgnsNodes;
