@@ -207,6 +207,12 @@ Names findThoseThatGoOn(const std::string& domain, const std::string& twin, cons
     return found;
 }
 
+void addMissing(const Names& more, Names& domains) {
+    for (const std::string& domain : more)
+        if (std::ranges::find(domains, domain) == domains.end())
+            domains.push_back(domain);
+}
+
 Names findThoseInOneFrame(const Names& domains) {
     const std::set<std::string> elsewhere =
         domains.size() > 1 ? findOtherFrames(domains.front(), domains) : std::set<std::string>();

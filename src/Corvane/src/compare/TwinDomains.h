@@ -38,6 +38,7 @@ std::string findTwinDomain(const std::string& domain, const Geometry& mesh, cons
 // Leaves out those that have no values for what lies beside the twin: a stator that touches the rim of a rotor tells
 // nothing of the rotor, unless their joint lies elsewhere than in this case. `own`: all domains of that.
 Names findThoseThatGoOn(const std::string& domain, const std::string& twin, const Names& others, const Names& own);
+void addMissing(const Names& more, Names& domains);
 // Those whose frames move as that of the first does.
 Names findThoseInOneFrame(const Names& domains);
 // Each rotor sees a velocity from its own frame. These are for points that take values from beside their twins: there
