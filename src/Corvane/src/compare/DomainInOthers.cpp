@@ -230,7 +230,7 @@ std::unique_ptr<HybridInterpolant> DomainInOthers::leaveOtherFlows(std::unique_p
                                                                    const std::vector<int>& nodes,
                                                                    const std::vector<size_t>& behindWalls) const {
     const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
-    const std::vector<int> ofDomain = flows->listFlows(domain_);
+    const std::span<const int> ofDomain = flows->getFlows(domain_);
     const auto nodeAt = [&](size_t i) { return nodes.empty() ? int(i) : nodes[i]; };
     std::vector<int> own(ofDomain.empty() ? 0 : way->size());
     for (size_t i = 0; i < own.size(); ++i)

@@ -285,7 +285,7 @@ SeparateFlows::SeparateFlows() {
     haveMoved_ = shared.size() > twins.size();
 }
 
-std::span<const int> SeparateFlows::getNumbers(const std::string& domain) const {
+std::span<const int> SeparateFlows::getFlows(const std::string& domain) const {
     const auto known =
         numbers_.find(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
     return known == numbers_.end() ? std::span<const int>() : known->second;
@@ -294,7 +294,7 @@ std::span<const int> SeparateFlows::getNumbers(const std::string& domain) const 
 std::vector<int> SeparateFlows::listFlows(const Interpolant& points) const {
     std::vector<std::span<const int>> numbers;
     for (const std::string& domain : points.getDomains())
-        numbers.push_back(getNumbers(domain));
+        numbers.push_back(getFlows(domain));
     std::vector<int> flows(points.size(), -1);
     parallelFor(flows.size(), elementsInBlock, [&](size_t begin, size_t end) {
         HybridInterpolantData data;
@@ -307,11 +307,6 @@ std::vector<int> SeparateFlows::listFlows(const Interpolant& points) const {
             }
     });
     return flows;
-}
-
-std::vector<int> SeparateFlows::listFlows(const std::string& domain) const {
-    const std::span<const int> numbers = getNumbers(domain);
-    return {numbers.begin(), numbers.end()};
 }
 
 std::vector<size_t> SeparateFlows::findThoseInOthers(const std::vector<int>& flows, const Interpolant& way) const {
