@@ -73,11 +73,14 @@ class FlowsOfCase {
         TROVDIImp& results = *OpenCases::getDI(meshes.front()->getName(), "");
         const auto joints = JointFaces::find(
             meshes, SharedNodes::find(meshes, results, "Density", SharedNodes::Common::places), results);
-        for (size_t m = 0; m < meshes.size(); ++m)
-            if (isFluid(m)) {
+        for (size_t m = 0; m < meshes.size(); ++m) {
+            if (isFluid(m))
                 joinElements(m);
+            inOnlyFlow_.push_back(isFluid(m) ? findOnlyFlow(m) : -1);
+        }
+        for (size_t m = 0; m < meshes.size(); ++m)
+            if (isFluid(m))
                 joinNeighbours(m, joints->getContacts(m));
-            }
     }
     bool isFluid(size_t mesh) const { return !PostGeometryVariableProvider::isSolid(meshes_[mesh]->getName()); }
     uint32_t getFlow(size_t mesh, int node) { return joined_.findFirst(numberOf(mesh, node)); }
@@ -103,6 +106,24 @@ class FlowsOfCase {
                         joined_.join(numberOf(mesh, set->getVertices(i)[0]), numberOf(mesh, node));
             });
     }
+    // A node of the flow that a mesh has by itself; -1 where it has several.
+    int findOnlyFlow(size_t mesh) {
+        int known = -1;
+        for (const ShapeSet* set : meshes_[mesh]->getElementSets())
+            for (size_t i = 0; i < set->size(); ++i) {
+                const int node = set->getVertices(i)[0];
+                if (known >= 0 && getFlow(mesh, node) != getFlow(mesh, known))
+                    return -1;
+                known = node;
+            }
+        return known;
+    }
+    // Then a search would join nothing more: the other one has found the joint, or a third one leads from one to the
+    // other.
+    bool areOneFlow(size_t mesh, size_t other) {
+        const int node = inOnlyFlow_[mesh], otherNode = inOnlyFlow_[other];
+        return node >= 0 && otherNode >= 0 && getFlow(mesh, node) == getFlow(other, otherNode);
+    }
     void joinNeighbours(size_t mesh, std::span<const JointFaces::Contact> contacts) {
         std::set<size_t> known{mesh};
         for (const JointFaces::Contact& contact : contacts) {
@@ -111,7 +132,7 @@ class FlowsOfCase {
                 joined_.join(numberOf(mesh, int(contact.node)), numberOf(contact.otherMesh, int(contact.otherNode)));
         }
         for (size_t other = 0; other < meshes_.size(); ++other)
-            if (!known.contains(other) && isFluid(other) &&
+            if (!known.contains(other) && isFluid(other) && !areOneFlow(mesh, other) &&
                 overlap(meshes_[mesh]->getExtents(), meshes_[other]->getExtents()))
                 joinWhereTouching(mesh, other);
     }
@@ -146,6 +167,7 @@ class FlowsOfCase {
 
     const Meshes& meshes_;
     std::vector<uint32_t> firsts_; // by mesh: the number of its first node
+    std::vector<int> inOnlyFlow_;  // by mesh
     JoinedNodes joined_;
 };
 
