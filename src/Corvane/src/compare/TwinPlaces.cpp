@@ -597,7 +597,17 @@ bool isWholeInOtherCase(const Geometry& part) {
 bool hasAsManyInOtherCase(const Geometry& wall) {
     constexpr double little = 0.005; // of the area: a wall may end elsewhere, or bend
     const std::vector<Geometry*> own = findParts(wall.getName()), others = findPartsOfTwin(wall);
-    return measureThoseWithoutTwin(own, others) <= little && measureThoseWithoutTwin(others, own) <= little;
+    std::vector<uint64_t> revisions = getRevisions(own);
+    std::ranges::copy(getRevisions(others), std::back_inserter(revisions));
+    struct Answers { // each of the domains that share the wall asks
+        std::map<std::vector<uint64_t>, bool> byRevisions;
+    };
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(own.front()->getDomain());
+    const auto [known, isNew] = mesh.getKept<Answers>().byRevisions.try_emplace(revisions);
+    if (isNew)
+        known->second =
+            measureThoseWithoutTwin(own, others) <= little && measureThoseWithoutTwin(others, own) <= little;
+    return known->second;
 }
 
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains) {
