@@ -12,7 +12,6 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/GroupVariables.h"
-#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -156,7 +155,7 @@ std::vector<Geometry*> selectKind(const std::vector<Geometry*>& parts, bool isSo
     std::vector<Geometry*> selected;
     const bool areOfBoth = areBoundaries(parts);
     std::ranges::copy_if(parts, std::back_inserter(selected), [&](const Geometry* part) {
-        return (!areOfBoth && PostGeometryVariableProvider::isSolid(part->getDomain())) == isSolid;
+        return (!areOfBoth && findComparedKind(part->getDomain()) != ComparedKind::flows) == isSolid;
     });
     return selected;
 }

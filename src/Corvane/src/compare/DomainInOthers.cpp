@@ -98,7 +98,8 @@ DomainInOthers::DomainInOthers(std::string domain, const Geometry& mesh, const D
     const auto mayTell = PostGeometryVariableProvider::isSolid(domain_) ? shareSpace : overlap;
     std::erase_if(others, [&](const std::string& path) {
         const Geometry* other = DataStorage::instance()->getGeometry(path);
-        return !other || !mayTell(mesh.getExtents(), other->getExtents()) || !areOfOneKind(domain_, path);
+        return !other || !mayTell(mesh.getExtents(), other->getExtents()) ||
+               !(areOfOneKind(domain_, path) || areBothFluids(domain_, path));
     });
     if (twin && !others.empty())
         others =

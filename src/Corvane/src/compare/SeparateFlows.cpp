@@ -7,7 +7,6 @@
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
-#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -70,6 +69,8 @@ class FlowsOfCase {
     explicit FlowsOfCase(const Meshes& meshes) : meshes_(meshes), joined_(countNodes(meshes)) {
         if (meshes.empty())
             return;
+        for (const DomainGeometry* mesh : meshes)
+            kinds_.push_back(findComparedKind(mesh->getName()));
         TROVDIImp& results = *OpenCases::getDI(meshes.front()->getName(), "");
         const auto joints = JointFaces::find(
             meshes, SharedNodes::find(meshes, results, "Density", SharedNodes::Common::places), results);
@@ -82,7 +83,12 @@ class FlowsOfCase {
             if (isFluid(m))
                 joinNeighbours(m, joints->getContacts(m));
     }
-    bool isFluid(size_t mesh) const { return !PostGeometryVariableProvider::isSolid(meshes_[mesh]->getName()); }
+    bool isFluid(size_t mesh) const { return kinds_[mesh] != ComparedKind::solid; }
+    bool rests(size_t mesh) const { return kinds_[mesh] == ComparedKind::rests; }
+    bool hasBothKinds() const {
+        return std::ranges::count(kinds_, ComparedKind::rests) > 0 &&
+               std::ranges::count(kinds_, ComparedKind::flows) > 0;
+    }
     uint32_t getFlow(size_t mesh, int node) { return joined_.findFirst(numberOf(mesh, node)); }
     uint32_t getFlow(const std::string& domain, int node) {
         return getFlow(size_t(std::ranges::find(meshes_, domain, &DomainGeometry::getName) - meshes_.begin()), node);
@@ -128,11 +134,11 @@ class FlowsOfCase {
         std::set<size_t> known{mesh};
         for (const JointFaces::Contact& contact : contacts) {
             known.insert(contact.otherMesh);
-            if (isFluid(contact.otherMesh))
+            if (kinds_[contact.otherMesh] == kinds_[mesh])
                 joined_.join(numberOf(mesh, int(contact.node)), numberOf(contact.otherMesh, int(contact.otherNode)));
         }
         for (size_t other = 0; other < meshes_.size(); ++other)
-            if (!known.contains(other) && isFluid(other) && !areOneFlow(mesh, other) &&
+            if (!known.contains(other) && kinds_[other] == kinds_[mesh] && !areOneFlow(mesh, other) &&
                 overlap(meshes_[mesh]->getExtents(), meshes_[other]->getExtents()))
                 joinWhereTouching(mesh, other);
     }
@@ -166,8 +172,9 @@ class FlowsOfCase {
     uint32_t numberOf(size_t mesh, int node) const { return firsts_[mesh] + uint32_t(node); }
 
     const Meshes& meshes_;
-    std::vector<uint32_t> firsts_; // by mesh: the number of its first node
-    std::vector<int> inOnlyFlow_;  // by mesh
+    std::vector<ComparedKind> kinds_; // by mesh
+    std::vector<uint32_t> firsts_;    // by mesh: the number of its first node
+    std::vector<int> inOnlyFlow_;     // by mesh
     JoinedNodes joined_;
 };
 
@@ -285,7 +292,8 @@ SeparateFlows::SeparateFlows() {
     FlowsOfCase first(meshes), second(others);
     const Shares shared = measureShared(first, second);
     const std::vector<Pair> twins = findTwins(shared);
-    if (twins.size() < 2)
+    const bool areKnown = twins.size() > 1;
+    if (!areKnown && !(first.hasBothKinds() && second.hasBothKinds()))
         return;
     const auto number = [&](FlowsOfCase& flows, uint32_t Pair::*ofCase) {
         for (size_t m = 0; m < flows.getMeshes().size(); ++m) {
@@ -294,6 +302,10 @@ SeparateFlows::SeparateFlows() {
             const DomainGeometry& mesh = *flows.getMeshes()[m];
             std::vector<int>& ofNodes = numbers_[mesh.getName()];
             ofNodes.resize(mesh.getVertices().size());
+            if (!areKnown) { // then what rests is still apart from what flows
+                std::ranges::fill(ofNodes, flows.rests(m));
+                continue;
+            }
             parallelFor(ofNodes.size(), elementsInBlock, [&](size_t begin, size_t end) {
                 for (size_t i = begin; i < end; ++i) {
                     const auto twin = std::ranges::find(twins, flows.getFlow(m, int(i)), ofCase);

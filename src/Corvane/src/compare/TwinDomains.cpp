@@ -11,6 +11,7 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
@@ -162,8 +163,24 @@ bool isTurning(const std::string& domain) {
     return FrameMotion(*OpenCases::getDI(domain, ""), getMovingMesh(domain)->getName(), true).getSpin() != Triplet();
 }
 
+ComparedKind findComparedKind(const std::string& domain) {
+    if (PostGeometryVariableProvider::isSolid(domain))
+        return ComparedKind::solid;
+    if (domain.empty() || !mayBeSolid(domain))
+        return ComparedKind::flows;
+    const std::string twin = mapPathToOtherComparedCase(
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+    return twin.empty() || isSolid(twin) ? ComparedKind::solid
+           : mayBeSolid(twin)            ? ComparedKind::rests
+                                         : ComparedKind::flows;
+}
+
 bool areOfOneKind(const std::string& domain, const std::string& other) {
-    return PostGeometryVariableProvider::isSolid(domain) == PostGeometryVariableProvider::isSolid(other);
+    return findComparedKind(domain) == findComparedKind(other);
+}
+
+bool areBothFluids(const std::string& domain, const std::string& other) {
+    return findComparedKind(domain) != ComparedKind::solid && findComparedKind(other) != ComparedKind::solid;
 }
 
 std::string findTwinDomain(const std::string& domain, const Geometry& mesh, const std::string& ofSameName,

@@ -29,9 +29,15 @@ Sources getSourceDomains(const std::string& domain);
 // Without an axis its box.
 Extents measureReach(const Geometry& geometry, const FrameMotion& motion);
 bool isTurning(const std::string& domain);
+// As what a domain is compared. Results may leave in doubt whether one is metal or a fluid that rests. Then that of the
+// same name in the other case tells it. Where that is in doubt, too, the domain rests: it stays apart from what flows,
+// but for the rim of their joint. Without one it counts as a solid.
+enum class ComparedKind { flows, rests, solid };
+ComparedKind findComparedKind(const std::string& domain);
 // A part has no difference to the air that the other design has in its place: that would tell how hot the part is, not
 // how much hotter than there.
 bool areOfOneKind(const std::string& domain, const std::string& other);
+bool areBothFluids(const std::string& domain, const std::string& other); // which may rest
 // The twin of a domain: the one of the same name, unless another one has taken its place there. "" for none.
 std::string findTwinDomain(const std::string& domain, const Geometry& mesh, const std::string& ofSameName,
                            const Names& others);

@@ -209,12 +209,13 @@ struct DuctWithVanes {
     double more;            // Pa
     double size = 1;        // along the duct and in depth
     double bend = 0;        // Pa: a parabola on each side of the middle
+    bool hasMetal = false;  // the vanes, at 350 K in air of 300 K
 
     void write(const std::string& path) const {
         using namespace cgnsNodes;
         constexpr int along = 8, across = 17;
         Reals x, y, z, pressures;
-        Longs corners;
+        Longs corners, cornersOfMetal;
         Ints outlet;
         std::set<int> wall;
         const auto nodeAt = [](int i, int j, int k) { return 1 + i + (along + 1) * (j + (across + 1) * k); };
@@ -234,6 +235,7 @@ struct DuctWithVanes {
                                        nodeAt(i + 1, j + 1, 1), nodeAt(i, j + 1, 1)};
                 if (std::ranges::count(vanes, j) > 0 && i >= ends && i < along - ends) {
                     wall.insert(nodes.begin(), nodes.end());
+                    cornersOfMetal.insert(cornersOfMetal.end(), nodes.begin(), nodes.end());
                     continue;
                 }
                 corners.insert(corners.end(), nodes.begin(), nodes.end());
@@ -250,12 +252,38 @@ struct DuctWithVanes {
             "ZoneBC_t",
             {},
             {boundary("Vanes", "BCWall", Ints(wall.begin(), wall.end())), boundary("Outlet", "BCOutflow", outlet)}};
-        writeFile(path,
-                  {base("Base", 3,
-                        {with(zone("Air", {int64_t(x.size()), cells, 0},
-                                   {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
-                              {section("Cells", hexa8, {1, cells}, {array("ElementConnectivity", corners)}), conditions,
-                               solution("Values", {location("CellCenter"), array("Pressure", pressures)})})})});
+        Nodes values{location("CellCenter"), array("Pressure", pressures)};
+        if (hasMetal) {
+            values.push_back(array("Temperature", Reals(size_t(cells), 300)));
+            values.push_back(array("VelocityX", Reals(size_t(cells), 2)));
+        }
+        Nodes zones{with(zone("Air", {int64_t(x.size()), cells, 0},
+                              {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                         {section("Cells", hexa8, {1, cells}, {array("ElementConnectivity", corners)}), conditions,
+                          solution("Values", values)})};
+        if (hasMetal)
+            zones.push_back(makeMetal(cornersOfMetal, wall, {x, y, z}));
+        writeFile(path, {base("Base", 3, zones)});
+    }
+
+  private:
+    // Its solver writes the pressure of the surroundings there, as in a fluid that rests.
+    static cgnsNodes::Node makeMetal(cgnsNodes::Longs corners, const std::set<int>& nodes,
+                                     const std::array<cgnsNodes::Reals, 3>& places) {
+        using namespace cgnsNodes;
+        std::array<Reals, 3> own;
+        for (const int node : nodes)
+            for (size_t axis = 0; axis < 3; ++axis)
+                own[axis].push_back(places[axis][size_t(node) - 1]);
+        for (int64_t& corner : corners)
+            corner = 1 + std::distance(nodes.begin(), nodes.find(int(corner)));
+        const auto cells = int64_t(corners.size() / 8);
+        const auto fill = [&](const char* name, double value) { return array(name, Reals(size_t(cells), value)); };
+        return with(zone("Metal", {int64_t(nodes.size()), cells, 0},
+                         {array("CoordinateX", own[0]), array("CoordinateY", own[1]), array("CoordinateZ", own[2])}),
+                    {section("Cells", hexa8, {1, cells}, {array("ElementConnectivity", corners)}),
+                     solution("Values", {location("CellCenter"), fill("Pressure", 7), fill("Temperature", 350),
+                                         fill("VelocityX", 0)})});
     }
 };
 
@@ -1588,6 +1616,22 @@ TEST_F(Comparison, BetweenVanesOfAnotherNumberIsThatOfTheAirThere) {
                   "volumeAve(Pressure)@CASE:Difference.Air"})
                 EXPECT_NEAR(evaluate(mean), answer, 1e-3) << mean << ends << first;
         }
+    }
+}
+
+// The file leaves in doubt whether the vanes are metal or a fluid that rests. They stay apart from the air in any case.
+TEST_F(Comparison, OfMetalInThePlaceOfAirIsNone) {
+    run("LINE:Line\n Line Type = Cut\n Point 1 = 39.1, -1, 7.3\n Point 2 = 39.1, 18, 7.3\nEND\n"
+        "PLANE:Across\n Option = YZ Plane\n X = 39.1\nEND\n");
+    DuctWithVanes{{5, 10}, 1, 0, 1, 600, true}.write(folder + "two.cgns");
+    DuctWithVanes{{3, 8, 13}, 1, 0, 1, 600, true}.write(folder + "three.cgns");
+    run("> load filename=" + folder + "two.cgns\n> load filename=" + folder + "three.cgns, multifile=append\n");
+    for (const auto& [first, second] : {std::pair("two", "three"), {"three", "two"}}) {
+        compare(std::string("Case ") + first, std::string("Case ") + second);
+        for (const std::string mean :
+             {"areaAve(Temperature)@CASE:Difference.Across", "lengthAve(Temperature)@CASE:Difference.Line",
+              "volumeAve(Temperature)@CASE:Difference."})
+            EXPECT_NEAR(evaluate(mean), 0, 1e-3) << mean << first;
     }
 }
 
