@@ -15,6 +15,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeomDataAccess/SharedVolume.h"
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeomDataAccess/WeightedPoints.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -288,9 +289,9 @@ std::optional<Quantity> FunctionCalculator::compareVolumes(const LocatorCall& ca
     if (!areInElements)
         return std::nullopt;
     const std::vector<Geometry*> inPlace = findDomainsInPlace(geometries); // whatever they are called
-    return comparePlaces(variable, false, geometries, inPlace) == Common::whole
-               ? std::optional(subtract(evaluateOn(geometries, call), evaluateOn(inPlace, call)))
-               : std::nullopt;
+    if (comparePlaces(variable, false, geometries, inPlace) == Common::whole)
+        return subtract(evaluateOn(geometries, call), evaluateOn(inPlace, call));
+    return common == Common::part ? subtractSharedElements(call, variable, geometries) : std::nullopt;
 }
 
 // What of a cut lies in the other case's domains, too, with the values of its own elements.

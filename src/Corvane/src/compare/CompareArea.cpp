@@ -13,6 +13,7 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeomDataAccess/SharedVolume.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
@@ -98,6 +99,7 @@ void registerComparison() {
     Calculations::add("DifferenceObjectCalcFunc", new BuilderCalcFunc(buildDifferenceObject));
     PostExpressionServer::addVariableMaker(makeNamedDifference);
     FunctionCalculator::setPlaceComparer(findCommonPlace, findDomainsInPlace);
+    setElementComparer(compareElementsOfDomains);
     GeometryInfo::addLocalVariableMaker(makeDifferenceOn);
     Scheduler::instance().setOriginalFinder(findOriginal);
     static std::once_flag once; // generators stay for the life of the process

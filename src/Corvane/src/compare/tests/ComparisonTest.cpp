@@ -870,6 +870,29 @@ TEST_F(Comparison, OfDesignsThatEndWithinACellIsThatOfWhatBothHave) {
     }
 }
 
+// From the floor to the roof the temperature rises by far more than it differs, in cells of any size.
+TEST_F(Comparison, OfDuctsOfAnotherHeightIsThatInTheSamePlace) {
+    const auto write = [&](const std::string& name, double height, int cells, double more) {
+        Duct{4, cells, true,
+             [=](double x, double y) {
+                 return Duct::Place{x, height * y};
+             },
+             [=](const auto& at) { return 300 + more + 1000 * at[1]; }}
+            .write(folder + name + ".cgns");
+    };
+    for (const auto& [cells, othersCells] : {std::pair(6, 6), {6, 30}, {30, 6}}) {
+        write("high", 3.06, cells, 50);
+        write("low", 3, othersCells, 0);
+        run("> load filename=" + folder + "high.cgns\n> load filename=" + folder + "low.cgns, multifile=append\n");
+        for (const bool isBack : {false, true}) {
+            compare(isBack ? "Case low" : "Case high", isBack ? "Case high" : "Case low");
+            for (const std::string place : {"", "Flow"})
+                EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference." + place), isBack ? -50 : 50, 2)
+                    << cells << ", " << othersCells;
+        }
+    }
+}
+
 // Whole cells, a part of a plane and an isosurface lie elsewhere in each case. Wherever the two have their values, the
 // places of the first one count. Integrals are amounts of each case, one of which may have none.
 TEST_F(Comparison, OfWhatValuesTellThePlaceOfIsThatWhereTheFirstCaseHasIt) {
