@@ -4,7 +4,6 @@
 #include "Corvane/src/compare/CurvedInterpolant.h"
 #include "Corvane/src/compare/PartInOthers.h"
 #include "Corvane/src/compare/SeparateFlows.h"
-#include "Corvane/src/compare/SharedElements.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinFaces.h"
@@ -520,25 +519,6 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, Var
     return true;
 }
 
-std::optional<SharedVolume> DifferenceVariables::compareElements(const std::string& variable,
-                                                                 const std::vector<Geometry*>& domains) {
-    SharedVolume all;
-    for (const Geometry* part : domains) {
-        const std::string& path = part->getDomain();
-        Geometry* const mesh = DataStorage::instance()->getGeometry(path);
-        DomainInOthers* const there = findDomain(path);
-        const bool isWhole = mesh && mesh->getNumElements() == part->getNumElements();
-        if (!isWhole || !there || dynamic_cast<const VectorVariable*>(mesh->getVariable(variable)) ||
-            (StationaryFrame::isSeenFromDomain(variable) && isTurning(path)))
-            return std::nullopt;
-        const SharedVolume shared = yol::compareElements(variable, path, *there);
-        all.volume += shared.volume;
-        all.difference += shared.difference;
-        all.missing += shared.missing;
-    }
-    return all;
-}
-
 bool ComparisonVariableGenerator::canGenerateVariableInDomain(const std::string& name, const std::string&) const {
     return isDifferenceVariable(name) &&
            VariableUtilities::findVariableObject(name)->getValue("Recipe") == "Difference";
@@ -547,12 +527,6 @@ bool ComparisonVariableGenerator::canGenerateVariableInDomain(const std::string&
 Variable* ComparisonVariableGenerator::getVariable(const std::string& name, const std::string& domain) const {
     ComparisonZAQObject* comparison = getComparisonObject();
     return comparison ? comparison->getVariables().compute(name, domain) : nullptr;
-}
-
-std::optional<SharedVolume> compareElementsOfDomains(const std::string& variable,
-                                                     const std::vector<Geometry*>& domains) {
-    ComparisonZAQObject* const comparison = getComparisonObject();
-    return comparison ? comparison->getVariables().compareElements(variable, domains) : std::nullopt;
 }
 
 bool makeDifferenceOn(const std::string& name, Geometry& part, VarLocation location) {

@@ -3,7 +3,6 @@
 #include "Corvane/src/compare/DomainInOthers.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/variables/VariableGenerator.h"
-#include "yol/GeomDataAccess/SharedVolume.h"
 #include "yol/Geometry/GeometryTypes.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
@@ -30,9 +29,6 @@ class DifferenceVariables {
     // the values of the domains give the same.
     bool computeOn(const std::string& name, Geometry& part, VarLocation location);
 
-    // Over the elements of whole domains, as far as both cases have them. Nothing where these don't tell it.
-    std::optional<SharedVolume> compareElements(const std::string& variable, const std::vector<Geometry*>& domains);
-
   private:
     DomainInOthers* findDomain(const std::string& domain); // null for one of a third case
     std::unique_ptr<Geometry> makeTwin(const Geometry& part, VarLocation location);
@@ -53,10 +49,6 @@ class DifferenceVariables {
 
 // DifferenceVariables::computeOn, while there are any.
 bool makeDifferenceOn(const std::string& name, Geometry& part, VarLocation location);
-
-// DifferenceVariables::compareElements.
-std::optional<SharedVolume> compareElementsOfDomains(const std::string& variable,
-                                                     const std::vector<Geometry*>& domains);
 
 class ComparisonVariableGenerator : public VariableGenerator {
   public:

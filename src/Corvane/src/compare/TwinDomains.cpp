@@ -46,7 +46,23 @@ const DomainGeometry* getMovingMesh(const std::string& path) {
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
 }
 
-// Known until the mesh changes.
+// How far a mesh reaches from the axis of a motion, and along it: the same however far it has turned.
+Extents measureReach(const Geometry& mesh, const FrameMotion& motion) {
+    const TripletYOLVector& points = mesh.getVertices();
+    TripletYOLVector places(points.size());
+    Triplet* const out = places.data();
+    const Triplet spin = motion.getSpin();
+    const float speed = spin.length();
+    parallelFor(points.size(), pointsInBlock, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            out[i] = Triplet(motion.at(points[i]).length() / speed, points[i].dot(spin) / speed, 0);
+    });
+    Extents reach = getExtents(places);
+    reach.min[0] = 0; // where the axis runs through, it is that of any node beside it
+    return reach;
+}
+
+// The same, or the box without an axis. Known until the mesh changes.
 const Extents& findReach(const DomainGeometry& mesh, const FrameMotion& motion) {
     if (motion.getSpin() == Triplet())
         return mesh.getExtents();
@@ -113,16 +129,12 @@ Names getAvailableDomains(const std::string& alias) {
     return domains;
 }
 
-std::string getOtherAlias(const std::string& path) {
-    return comparedCaseAliasOfPath(path) == "Case:1" ? "Case:2" : "Case:1";
-}
-
 Sources getSourceDomains(const std::string& path) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     const std::string alias = comparedCaseAliasOfPath(domain);
     if (alias.empty())
         return {};
-    const Names theirs = getAvailableDomains(getOtherAlias(domain));
+    const Names theirs = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
     Sources sources{"", SupplementaryGeometryUtilities::getAllDomainGeometryPaths(theirs, false)};
     if (const std::string same = mapPathToOtherComparedCase(domain); std::ranges::count(theirs, same) > 0)
         sources.twin = same;
@@ -140,23 +152,6 @@ Sources getSourceDomains(const std::string& path) {
     if (sources.twin.empty() && PostGeometryVariableProvider::isSolid(domain))
         std::erase_if(sources.others, [&](const std::string& other) { return !isInPlaceOf(path, other); });
     return sources;
-}
-
-Extents measureReach(const Geometry& geometry, const FrameMotion& motion) {
-    const Triplet spin = motion.getSpin();
-    if (spin == Triplet())
-        return geometry.getExtents();
-    const TripletYOLVector& points = geometry.getVertices();
-    TripletYOLVector places(points.size());
-    Triplet* const out = places.data();
-    const float speed = spin.length();
-    parallelFor(points.size(), pointsInBlock, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            out[i] = Triplet(motion.at(points[i]).length() / speed, points[i].dot(spin) / speed, 0);
-    });
-    Extents reach = getExtents(places);
-    reach.min[0] = 0; // where the axis runs through, it is that of any node beside it
-    return reach;
 }
 
 bool isTurning(const std::string& domain) {

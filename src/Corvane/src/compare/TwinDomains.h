@@ -6,8 +6,6 @@
 
 namespace yol {
 
-struct Extents;
-class FrameMotion;
 class Geometry;
 class Interpolant;
 class TripletYOLVector;
@@ -17,7 +15,6 @@ class Variable;
 
 // Those of "Case:1" or "Case:2" that are there at the shown time.
 Names getAvailableDomains(const std::string& alias);
-std::string getOtherAlias(const std::string& path); // that of the case to which this doesn't belong
 // The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or
 // turned to other angles there.
 struct Sources {
@@ -25,9 +22,6 @@ struct Sources {
     Names others;
 };
 Sources getSourceDomains(const std::string& domain);
-// How far a mesh or a part of it reaches from the axis of a motion, and along it: the same however far it has turned.
-// Without an axis its box.
-Extents measureReach(const Geometry& geometry, const FrameMotion& motion);
 bool isTurning(const std::string& domain);
 // As what a domain is compared. Results may leave in doubt whether one is metal or a fluid that rests. Then that of the
 // same name in the other case tells it. Where that is in doubt, too, the domain rests: it stays apart from what flows,
