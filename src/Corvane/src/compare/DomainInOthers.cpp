@@ -171,7 +171,8 @@ const DomainInOthers::Boundaries& DomainInOthers::findBoundaries() {
     boundaries_ = std::make_unique<Boundaries>(UnmovedBoundaries(found, nodeCount_, inOneFrame),
                                                MovedWalls(isSolid || isTurning(domain_) ? nullptr : &getMesh()));
     for (const auto& [part, boundary, hasAsMany] : walls)
-        boundaries_->moved.add(*part, *boundary, inOneFrame, hasAsMany);
+        if (!isSolid) // beyond the side of a part lies another part there, or nothing
+            boundaries_->moved.add(*part, *boundary, inOneFrame, hasAsMany);
     haveWallsMoved_ = std::ranges::any_of(ofOtherNames, hasMoved) || std::ranges::any_of(walls, [&](const Wall& wall) {
                           return wall.hasAsMany && hasMoved(*wall.there);
                       });

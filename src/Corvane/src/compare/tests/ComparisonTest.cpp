@@ -1232,6 +1232,36 @@ TEST_F(Comparison, OfAPartIsThatOfTheMetalInItsPlace) {
         }
 }
 
+// What was brick is wool now, by far less than the joint is wide.
+TEST_F(Comparison, BetweenBothPlacesOfAJointOfPartsIsThatOfThePartThere) {
+    using namespace cgnsNodes;
+    for (const auto& [name, joint] : {std::pair("thick", 0.2), {"thin", 0.19}}) {
+        Nodes zones;
+        for (const bool isBrick : {true, false}) {
+            Reals x, y, z;
+            for (int node = 0; node < 27; ++node) {
+                x.push_back(0.5 * (node % 3));
+                y.push_back(0.5 * (node / 3 % 3));
+                z.push_back(isBrick ? joint * (node / 9) / 2 : joint + (0.3 - joint) * (node / 9) / 2);
+            }
+            const int side = isBrick ? 3 : 1;
+            const Node boundary{
+                "Joint", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, side, 3, 3, side}}}};
+            zones.push_back(with(zone(isBrick ? "Brick" : "Wool", {3, 3, 3, 2, 2, 2, 0, 0, 0},
+                                      {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                                 {{"ZoneBC", "ZoneBC_t", {}, {boundary}},
+                                  solution("Fields", {array("Temperature", Reals(27, isBrick ? 900 : 400))})}));
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    run("POINT:Between\n Point = 0.6 [m], 0.6 [m], 0.195 [m]\nEND\n");
+    for (const auto& [first, second, difference] : {std::tuple("thick", "thin", 500), {"thin", "thick", -500}}) {
+        compare(std::string("Case ") + first, std::string("Case ") + second);
+        EXPECT_NEAR(evaluate("probe(Temperature)@CASE:Difference.Between"), difference, 1e-3) << first;
+    }
+}
+
 // A warm floor with a bulge. Beyond its round rim lies another ring, and straight sides cut off a little of the rim.
 TEST_F(Comparison, OfABentWallThatEndsAtARoundJointIsThatOfTheWall) {
     using namespace cgnsNodes;
