@@ -517,6 +517,24 @@ TEST_F(Comparison, AHistogramHasTheCategoriesOfTheCasesOrOfTheirDifference) {
     EXPECT_LT(getRange().second, 20);
 }
 
+// What is smaller than 10 cm becomes a thinner sheet.
+TEST_F(Comparison, TellsThatTwoDimensionalResultsHaveAnotherThickness) {
+    using namespace cgnsNodes;
+    for (const auto& [name, length] : {std::pair("short", 0.095), {"similar", 0.097}, {"long", 0.105}}) {
+        const Node sheet = with(
+            zone("Duct", {2, 2, 1, 1, 0, 0},
+                 {array("CoordinateX", Reals{0, length, 0, length}), array("CoordinateY", Reals{0, 0, 0.01, 0.01})}),
+            {solution("Flow", {array("Pressure", Reals(4, 1))})});
+        writeFile(folder + name + ".cgns", {{"Base", "CGNSBase_t", Ints{2, 2}, {sheet}}});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    for (const auto& [other, count] : {std::pair("similar", 0u), {"long", 1u}}) {
+        warnings.clear();
+        compare("Case short", std::string("Case ") + other);
+        EXPECT_EQ(warnings.size(), count) << other;
+    }
+}
+
 TEST_F(Comparison, TakesCasesByTheNamesThatUsersRead) {
     load("duct.res", resultswriter::writeDuct);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
