@@ -537,8 +537,8 @@ bool isTurningBody(const std::set<std::string>& velocities, const CgnsFile& file
 
 bool CgnsVariables::isStrained(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
     const auto areNothing = [](const std::string&, const FieldValues& values) { return isNothing(values); };
-    return !velocities_.empty() && !fit(displacements_, file, zone, step, areNothing) && isStill(file, zone, step) &&
-           (!hasAny(velocities_, zone) || streams(file, zone, step));
+    return !velocities_.empty() && !fit(displacements_, file, zone, step, areNothing) &&
+           !has(Sign::velocity, file, zone, step) && (!hasAny(velocities_, zone) || streams(file, zone, step));
 }
 
 CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {

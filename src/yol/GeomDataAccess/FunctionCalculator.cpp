@@ -9,21 +9,17 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
-#include "yol/GeomDataAccess/FrameOfJoint.h"
 #include "yol/GeomDataAccess/FunctionTotals.h"
-#include "yol/GeomDataAccess/GapsInValues.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
-#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeomDataAccess/WeightedPoints.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -32,6 +28,7 @@
 
 #include <cmath>
 #include <set>
+#include <tuple>
 
 namespace yol {
 
@@ -39,9 +36,6 @@ namespace {
 
 constexpr const char* entireCase = "_Entire_Case_";
 constexpr int allPhases = 7; // fluids, solids and particles
-
-FunctionCalculator::PlaceComparer comparePlaces = nullptr;
-FunctionCalculator::TwinFinder findDomainsInPlace = nullptr;
 
 LocatorFunction::Location kindOf(const Geometry& geometry) {
     using Location = LocatorFunction::Location;
@@ -110,11 +104,6 @@ FunctionCalculator::~FunctionCalculator() {
     ExpressionEvaluator::setLocatorFunctions(nullptr);
 }
 
-void FunctionCalculator::setPlaceComparer(PlaceComparer comparer, TwinFinder finder) {
-    comparePlaces = comparer;
-    findDomainsInPlace = finder;
-}
-
 Quantity FunctionCalculator::evaluate(const std::string& function, const std::string& location,
                                       const std::string& variable, const std::string& axis, const std::string& fluid) {
     LocatorCall call;
@@ -127,15 +116,6 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
     if (!fluid.empty() && fluid != "All Fluids") // as the calculator's choice names it
         call.fluid = fluid;
     return evaluate(call);
-}
-
-// It stands for its length. That of a difference isn't the difference of both lengths.
-static bool isVectorAlone(const std::string& argument, const StandIns& differences) {
-    const std::string variable(StringUtilities::trimmed(argument));
-    VariableDescription found;
-    ExpressionVariablesInterface* const variables = expressions::environment().variables;
-    return differences.contains(variable) && variables && variables->getVariable(variable, found) &&
-           found.components > 1;
 }
 
 // A group may name a boundary that only another case has. Where it also names what this case alone has, that stands in
@@ -163,30 +143,30 @@ static void warnOfMissingParts(const LocatorCall& call, const GeometricZAQObject
              .arg(call.function));
 }
 
+// The others tell of a whole place, of which each case has its own.
+static bool asksForPoints(const std::string& function) {
+    static const std::set<std::string> ofPoints = {"countTrue", "maxVal", "minVal", "probe"};
+    return ofPoints.contains(function);
+}
+
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
-    const LocatorFunction* function = findLocatorFunction(call.function);
-    const bool ofDifference = function && isDifference(call);
-    // What a flow carries depends on the flow, too, which is another one in each case. A difference has one for both.
-    if (ofDifference && (function->argument == LocatorFunction::Argument::none ||
-                         (call.function.starts_with("massFlow") && !takesDifferences(call.variable))))
-        return subtractCases(call);
     LocatorCall inCase = call;
     const std::string caseName = splitCaseLocator(call.location).first;
     if (caseExpressions_ && !caseName.empty())
         if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
             inCase.variable = own;
-    const StandIns differences = ofDifference ? findDifferences(inCase) : StandIns();
-    if (ofDifference && differences.empty())
-        return subtractCases(call); // such as the speed of a rotor, or how high a wave reaches
+    const bool ofDifference = findLocatorFunction(call.function) && isDifference(call);
+    if (ofDifference && takesDifferences(inCase.variable)) { // nothing is left to subtract
+        inCase.location = domainLimiter_->getInComparedCases(call.location).first;
+        return evaluate(inCase);
+    }
+    const StandIns differences = ofDifference && asksForPoints(call.function) ? findDifferences(inCase) : StandIns();
+    if (ofDifference && differences.empty()) // also of coordinates, such as how high a wave reaches
+        return subtractCases(call);
     const std::vector<Geometry*> geometries = findGeometries(call);
     for (const GeometricZAQObject* place : findObjects(call))
         if (place->getType() == "SURFACE GROUP" && domainLimiter_)
             warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
-    if (ofDifference)
-        if (const std::optional<Quantity> difference = isVectorAlone(inCase.variable, differences)
-                                                           ? compareVectors(inCase, differences, geometries)
-                                                           : compareMeans(inCase, differences, geometries))
-            return *difference;
     return evaluateOn(geometries, inCase, differences, geometries.empty() && isKnownToBeEmpty(call));
 }
 
@@ -206,14 +186,33 @@ bool FunctionCalculator::takesDifferences(const std::string& argument) const {
     });
 }
 
-Quantity FunctionCalculator::subtractCases(LocatorCall call) {
-    const auto evaluateAt = [&](const std::string& location) {
-        call.location = location;
-        return evaluate(call);
-    };
-    const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
-    const Quantity first = evaluateAt(inFirst), second = evaluateAt(inSecond);
-    return subtract(first, second);
+// By the call itself, or by whoever wants its value. "" when any will do.
+static std::string getCaseAskedFor(const LocatorCall& call) {
+    const std::string written = splitCaseLocator(call.location).first, told = ExpressionCases::getNames();
+    return written.empty() && !told.starts_with(ExpressionEvaluator::numberOf) ? told : written;
+}
+
+static void warnOfMissingPlace(const LocatorCall& call, const std::string& casePath) {
+    const std::string name = splitCaseLocator(call.location).second;
+    if (WarningsOnce::isNew("missing " + call.location))
+        warn(UserMsg("'%1' has no '%2': '%3' counts as 0 there.")
+                 .arg(ZAQPath(casePath).getLastName())
+                 .arg(name)
+                 .arg(call.function));
+}
+
+Quantity FunctionCalculator::subtractCases(const LocatorCall& call) {
+    LocatorCall first = call, second = call;
+    std::tie(first.location, second.location) = domainLimiter_->getInComparedCases(call.location);
+    const bool isInFirst = !findObjects(first).empty(), isInSecond = !findObjects(second).empty();
+    if (isInFirst && isInSecond)
+        return subtract(evaluate(first), evaluate(second));
+    if (!(isInFirst || isInSecond) || !isAmount(findResult(call.function)))
+        throw expressions::error(describeUnknownLocation(call.location, getCaseAskedFor(call)));
+    const LocatorCall& missing = isInFirst ? second : first;
+    warnOfMissingPlace(missing, domainLimiter_->getCases(missing.location).front());
+    const Quantity there = evaluate(isInFirst ? first : second), nothing(0, there.getUnits());
+    return isInFirst ? subtract(there, nothing) : subtract(nothing, there);
 }
 
 Quantity FunctionCalculator::subtract(const Quantity& first, const Quantity& second) const {
@@ -222,128 +221,6 @@ Quantity FunctionCalculator::subtract(const Quantity& first, const Quantity& sec
     const double difference = first.getVal() - second.getVal();
     return Quantity(domainLimiter_->areDifferencesAbsolute() ? std::abs(difference) : difference, first.getUnits())
         .setMayBeTemperatureDifference(true);
-}
-
-// Whether a difference takes what elements of the other mesh have.
-static bool isLookedUp(const StandIns& differences, Geometry& part, const std::string& variable,
-                       FunctionResult result) {
-    if (findLocationOfDifferences(differences, part, {variable}, result) == VarLocation::Face)
-        return part.getVariable(differences.at(variable), false, VarLocation::Face)->getGlobalType() == VarType::Local;
-    return hasValuesOfFacesOrElements(part, findVariableSources({variable})) &&
-           chooseLocation(part, {variable}, {variable}, result) == VarLocation::Face;
-}
-
-std::vector<Geometry*> FunctionCalculator::findInSecondCase(LocatorCall call) const {
-    call.location = domainLimiter_->getInComparedCases(call.location).second;
-    return findObjects(call).empty() ? std::vector<Geometry*>() : findGeometries(call);
-}
-
-// A place has what its elements have. In another mesh their values are looked up for each face or node, and where a
-// field bends that loses a part, which would count as a difference. So it is taken from the means of both cases where
-// that can be.
-std::optional<Quantity> FunctionCalculator::compareMeans(const LocatorCall& call, const StandIns& differences,
-                                                         const std::vector<Geometry*>& geometries) {
-    const std::string argument(StringUtilities::trimmed(call.variable));
-    const FunctionResult result = findResult(call.function);
-    const bool isIntegral = result == FunctionResult::weightedSum;
-    const auto difference = differences.find(argument);
-    const bool isOfCases = difference != differences.end() && difference->second != argument; // no difference itself
-    if (!isOfCases || domainLimiter_->areDifferencesAbsolute() ||
-        !(isIntegral || result == FunctionResult::weightedMean))
-        return std::nullopt;
-    if (isIntegral && std::ranges::any_of(findObjects(call), [](const auto* place) { return isMovedByValues(*place); }))
-        return subtractCases(call); // each case has an amount of its own, which may be none
-    const std::vector<Geometry*> others = findInSecondCase(call);
-    if (findLocatorFunction(call.function)->location == LocatorFunction::Location::volume)
-        return compareVolumes(call, argument, geometries, others);
-    if (others.empty()) // that has no such boundary
-        return std::nullopt;
-    const bool isAnyLookedUp = std::ranges::any_of(
-        geometries, [&](Geometry* part) { return isLookedUp(differences, *part, argument, result); });
-    const auto isOfNodes = [](const Geometry* part) { // as a boundary
-        return part->getNumFaces() > 0 && dynamic_cast<const VertexInterpolant*>(part->getInterpolant());
-    };
-    if (!isAnyLookedUp && !isIntegral && !std::ranges::all_of(geometries, isOfNodes))
-        return std::nullopt;
-    const Common common = comparePlaces(argument, isIntegral, geometries, others);
-    if (common == Common::integrals || (common == Common::reshaped && !isIntegral) ||
-        (isAnyLookedUp && (common == Common::whole || common == Common::reshaped)))
-        return subtractCases(call);
-    return common == Common::part && isAnyLookedUp ? subtractShared(call, geometries, others) : std::nullopt;
-}
-
-std::optional<Quantity> FunctionCalculator::compareVolumes(const LocatorCall& call, const std::string& variable,
-                                                           const std::vector<Geometry*>& geometries,
-                                                           const std::vector<Geometry*>& others) {
-    const FunctionResult result = findResult(call.function);
-    const auto isAnyInElements = [&](const std::vector<Geometry*>& parts) {
-        return std::ranges::any_of(parts, [&](Geometry* part) {
-            return chooseLocation(*part, {variable}, {variable}, result) == VarLocation::Element;
-        });
-    };
-    const bool areInElements = isAnyInElements(geometries) || isAnyInElements(others);
-    const Common common = comparePlaces(variable, result == FunctionResult::weightedSum, geometries, others);
-    if (common == Common::integrals || (common == Common::whole && areInElements))
-        return subtractCases(call);
-    if (!areInElements)
-        return std::nullopt;
-    const std::vector<Geometry*> inPlace = findDomainsInPlace(geometries); // whatever they are called
-    return comparePlaces(variable, false, geometries, inPlace) == Common::whole
-               ? std::optional(subtract(evaluateOn(geometries, call), evaluateOn(inPlace, call)))
-               : std::nullopt;
-}
-
-// What of a cut lies in the other case's domains, too, with the values of its own elements.
-static std::vector<GeometryAutoPtr> findShared(const std::vector<Geometry*>& parts,
-                                               const std::vector<Geometry*>& others) {
-    Names domains;
-    for (const Geometry* other : others)
-        domains.push_back(other->getDomain());
-    std::vector<GeometryAutoPtr> shared;
-    for (const Geometry* part : parts) {
-        const GeometryAutoPtr inOthers = keepInDomains(*part, domains);
-        GeometryAutoPtr own = inOthers ? keepInDomains(*inOthers, {part->getDomain()}) : nullptr;
-        if (!own)
-            continue;
-        own->setDomain(part->getDomain());
-        addValuesOfElements(*own);
-        shared.push_back(std::move(own));
-    }
-    return shared;
-}
-
-std::optional<Quantity> FunctionCalculator::subtractShared(const LocatorCall& call,
-                                                           const std::vector<Geometry*>& inFirst,
-                                                           const std::vector<Geometry*>& inSecond) {
-    const auto isCutThroughFluid = [](const Geometry* part) {
-        return !part->getDomain().empty() && !mayBeSolid(part->getDomain()) && !hasValuesOfBoundaryFaces(*part);
-    };
-    if (!std::ranges::all_of(inFirst, isCutThroughFluid) || !std::ranges::all_of(inSecond, isCutThroughFluid))
-        return std::nullopt;
-    std::vector<uint64_t> revisions;
-    for (const auto* parts : {&inFirst, &inSecond})
-        std::ranges::transform(*parts, std::back_inserter(revisions), &Geometry::getRevision);
-    if (shared_.revisions != revisions)
-        shared_ = {revisions, findShared(inFirst, inSecond), findShared(inSecond, inFirst)};
-    const auto& [known, ofFirst, ofSecond] = shared_;
-    if (ofFirst.empty() || ofSecond.empty())
-        return std::nullopt;
-    const auto evaluateAll = [&](const std::vector<GeometryAutoPtr>& parts) {
-        std::vector<GeometryAutoPtr> copies; // which take the values of now
-        std::vector<Geometry*> all;
-        for (const GeometryAutoPtr& part : parts)
-            all.push_back(copies.emplace_back(std::make_unique<Geometry>(*part)).get());
-        return evaluateOn(all, call);
-    };
-    const auto addAreas = [](const auto& parts) {
-        double area = 0;
-        for (const auto& part : parts)
-            area += part->getFaceAreas().getSum();
-        return area;
-    };
-    if (const double gap = 1 - addAreas(ofFirst) / addAreas(inFirst); gap > fewAtRim)
-        warnOfGaps(call, 100 * gap);
-    return subtract(evaluateAll(ofFirst), evaluateAll(ofSecond));
 }
 
 static bool isOfShape(const std::string& variable) {
@@ -388,12 +265,6 @@ std::vector<GeometricZAQObject*> FunctionCalculator::findObjects(const LocatorCa
         else if (object)
             std::ranges::copy(findDomainsOfGroup(object->getPath()), std::back_inserter(found));
     return found;
-}
-
-// By the call itself, or by whoever wants its value. "" when any will do.
-static std::string getCaseAskedFor(const LocatorCall& call) {
-    const std::string written = splitCaseLocator(call.location).first, told = ExpressionCases::getNames();
-    return written.empty() && !told.starts_with(ExpressionEvaluator::numberOf) ? told : written;
 }
 
 std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& call) const {
@@ -471,40 +342,6 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     for (Geometry* geometry : dependsOnPoints(findResult(call.function)) ? withoutTouched(geometries) : geometries)
         totals.add(*geometry);
     return totals.finish(isKnownToBeEmpty);
-}
-
-// 0 where the cases share no point.
-static double subtractAtPoints(const LocatorCall& call, const StandIns& differences,
-                               const std::vector<Geometry*>& geometries) {
-    FunctionTotals totals(call, differences);
-    for (Geometry* geometry : geometries)
-        totals.add(*geometry);
-    const double difference = totals.getResult().getVal();
-    return difference == UNDEFINED ? 0 : difference;
-}
-
-// The means of both cases tell how far the vectors lie apart on the whole. What the points add to that, each in its own
-// direction, is told by the differences there: flows that swirl against each other have the same mean. And vectors lie
-// at least as far apart as their lengths.
-std::optional<Quantity> FunctionCalculator::compareVectors(const LocatorCall& call, const StandIns& differences,
-                                                           const std::vector<Geometry*>& geometries) {
-    const std::optional<Quantity> ofLengths = compareMeans(call, differences, geometries);
-    if (!ofLengths || ofLengths->getVal() == UNDEFINED)
-        return std::nullopt;
-    const std::string vector(StringUtilities::trimmed(call.variable));
-    const double atPoints = subtractAtPoints(call, differences, geometries);
-    double square = atPoints * atPoints;
-    for (int i = 0; i < 3; ++i) {
-        LocatorCall ofComponent = call;
-        ofComponent.variable = VariableDefStoreBase::instance()->getVarComponentName(vector, i);
-        const StandIns inComponent = findDifferences(ofComponent);
-        const std::optional<Quantity> ofMeans = compareMeans(ofComponent, inComponent, geometries);
-        if (!ofMeans || ofMeans->getVal() == UNDEFINED)
-            return std::nullopt;
-        square += std::pow(ofMeans->getVal(), 2) - std::pow(subtractAtPoints(ofComponent, inComponent, geometries), 2);
-    }
-    const double length = std::max(std::sqrt(std::max(square, 0.)), std::abs(ofLengths->getVal()));
-    return Quantity(atPoints < 0 ? -length : length, ofLengths->getUnits()); // the place may face back along an axis
 }
 
 } // namespace yol

@@ -19,11 +19,11 @@ struct CalcDomainLimiterIF {
     virtual std::vector<ZAQObject*> findLocations(const std::string& locator, const std::string& kind) = 0;
     virtual std::vector<std::string>
     getCases(const std::string& locator) = 0; // their paths; an empty one without results
-    // That case may be the difference of two others. Then differences stand in for the variables of the argument.
+    // That case may be the difference of two others. At single points, differences stand in for the variables then.
     virtual bool isDifference(const std::string& locator) = 0;
     virtual std::string getDifferenceOf(const std::string& variable) = 0; // "" when it has none
     virtual bool isMadeOfDifferences(const std::string& variable) = 0;    // then it is its own
-    // Functions without an argument are the difference of their results on the location in each of the two cases.
+    // The same location in each of the two.
     virtual std::pair<std::string, std::string> getInComparedCases(const std::string& locator) = 0;
     virtual bool areDifferencesAbsolute() = 0;
 };
@@ -63,15 +63,6 @@ class FunctionCalculator : public LocatorFunctionsIF {
     };
     void setCaseExpressionProvider(CaseExpressionProviderIF* provider) { caseExpressions_ = provider; } // not owned
     void setDomainLimiter(CalcDomainLimiterIF* limiter) { domainLimiter_ = limiter; }                   // not owned
-    // From what a function over a location of two compared cases takes their difference: from the whole of it in each
-    // case, from the part that both share, or from each point. A whole wall may have another shape there: then no pairs
-    // of points stand for equal areas. Where one case has more of it than the other, the integrals are subtracted.
-    enum class Common { whole, reshaped, part, points, integrals };
-    using PlaceComparer = Common (*)(const std::string& variable, bool isIntegral,
-                                     const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond);
-    // The domains of the second case that lie in the place of some of the first.
-    using TwinFinder = std::vector<Geometry*> (*)(const std::vector<Geometry*>& domains);
-    static void setPlaceComparer(PlaceComparer comparer, TwinFinder finder); // before cases are compared
 
   private:
     FunctionCalculator();
@@ -79,26 +70,9 @@ class FunctionCalculator : public LocatorFunctionsIF {
     std::vector<Geometry*> findGeometries(const LocatorCall& call) const;
     bool isKnownToBeEmpty(const LocatorCall& call) const;
     bool takesDifferences(const std::string& argument) const;
-    Quantity subtractCases(LocatorCall call);
-    std::optional<Quantity> compareMeans(const LocatorCall& call, const StandIns& differences,
-                                         const std::vector<Geometry*>& geometries);
-    std::optional<Quantity> compareVectors(const LocatorCall& call, const StandIns& differences,
-                                           const std::vector<Geometry*>& geometries);
-    std::vector<Geometry*> findInSecondCase(LocatorCall call) const; // none: that has no such place
-    std::optional<Quantity> compareVolumes(const LocatorCall& call, const std::string& variable,
-                                           const std::vector<Geometry*>& geometries,
-                                           const std::vector<Geometry*>& others);
-    std::optional<Quantity> subtractShared(const LocatorCall& call, const std::vector<Geometry*>& inFirst,
-                                           const std::vector<Geometry*>& inSecond);
+    Quantity subtractCases(const LocatorCall& call);
     Quantity subtract(const Quantity& first, const Quantity& second) const;
     StandIns findDifferences(const LocatorCall& call) const;
-
-    // Finding what two cases share takes longer than adding it up, and the next function often asks for the same.
-    struct SharedParts {
-        std::vector<uint64_t> revisions{}; // of the parts of both
-        std::vector<std::unique_ptr<Geometry>> ofFirst{}, ofSecond{};
-    };
-    SharedParts shared_; // the last
 
     CaseExpressionProviderIF* caseExpressions_ = nullptr;
     CalcDomainLimiterIF* domainLimiter_ = nullptr;

@@ -202,9 +202,7 @@ VarLocation FunctionTotals::findLocation(Geometry& part, const Names& variables)
     return chooseLocation(part, {value_}, variables, result_);
 }
 
-Geometry* FunctionTotals::findPartThatCounts(Geometry& whole, Names variables) {
-    for (const auto& [name, difference] : standIns_)
-        std::ranges::replace(variables, name, difference);
+Geometry* FunctionTotals::findPartThatCounts(Geometry& whole, const Names& variables) {
     std::unique_ptr<Geometry> part = makePartThatCounts(whole, variables, result_);
     if (!part)
         return &whole;

@@ -31,10 +31,10 @@ class FunctionTotals {
   private:
     // The value and its weight. All cases must have them in the same units.
     ExpressionProgram compile(Geometry& geometry);
-    // Sums and means over points go over those of the first case, wherever its difference to the other one lies.
+    // Counts go over the points of the first case, wherever its difference to the other one lies.
     VarLocation findLocation(Geometry& part, const std::vector<std::string>& variables) const;
     // Null when nothing of it does.
-    Geometry* findPartThatCounts(Geometry& whole, std::vector<std::string> variables);
+    Geometry* findPartThatCounts(Geometry& whole, const std::vector<std::string>& variables);
     // Returns how many of them have a value.
     size_t addPoints(const ExpressionProgram& program, WeightedPoints& points, const Geometry& part);
     // As if all of the flow there went through the place. 0 where the results don't tell it.

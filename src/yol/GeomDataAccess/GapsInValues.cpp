@@ -12,7 +12,7 @@
 
 namespace yol {
 
-void warnOfGaps(const LocatorCall& call, double percent) {
+static void warnOfGaps(const LocatorCall& call, double percent) {
     if (WarningsOnce::isNew("gaps of " + call.variable + "@" + call.location))
         warn(UserMsg("'%1' has no value at %2% of the points of '%3': '%4' leaves them out.")
                  .arg(call.variable)
@@ -52,6 +52,7 @@ void GapsInValues::lookAtDifferences(const Names& variables, ExpressionDataIF& p
 }
 
 void GapsInValues::tell(const LocatorCall& call) const {
+    constexpr double fewAtRim = 0.01; // two meshes of one shape needn't end at the same digits
     const bool isRounding = static_cast<double>(ofDifferences_) <= fewAtRim * static_cast<double>(points_);
     const size_t gaps = std::max(gaps_, isRounding ? 0 : ofDifferences_);
     if (gaps > 0 && gaps < points_)

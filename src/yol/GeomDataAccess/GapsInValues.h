@@ -9,10 +9,6 @@ namespace yol {
 
 class Geometry;
 
-constexpr double fewAtRim = 0.01; // of a place: two meshes of one shape needn't end at the same digits
-
-void warnOfGaps(const LocatorCall& call, double percent);
-
 // A formula may have no value in places, as the logarithm of 0, and so may measured values. Where a variable of the
 // results has none the place lies beside the flow, which doesn't count. Those of a difference do: the other case has
 // nothing there.

@@ -3,12 +3,10 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/Locations.h"
-#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Variable.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Scheduler.h"
@@ -71,23 +69,6 @@ static std::vector<std::string> getSourceParameters(const GeometricZAQObject& ob
     if (option == "Transformed Surface" || option == "Offset From Surface")
         return {"Surface Name"};
     return object.hasParam("Location List") ? std::vector<std::string>{"Location List"} : std::vector<std::string>();
-}
-
-bool isOrHasSource(const GeometricZAQObject& object, const std::function<bool(const GeometricZAQObject&)>& isSuch) {
-    std::vector<std::string> unusable;
-    const auto hasSource = [&](const std::string& parameter) {
-        return std::ranges::any_of(findLocations(object, parameter, unusable),
-                                   [&](const GeometricZAQObject* source) { return isOrHasSource(*source, isSuch); });
-    };
-    return isSuch(object) || std::ranges::any_of(getSourceParameters(object), hasSource);
-}
-
-bool isMovedByValues(const GeometricZAQObject& object) {
-    return isOrHasSource(object, [](const GeometricZAQObject& one) {
-        const std::vector<std::string> variables =
-            one.getType() == "CONTOUR" ? std::vector{one.getValue("Colour Variable")} : getVariablesOfShape(one);
-        return !std::ranges::all_of(findVariableSources(variables), VariableNameUtils::isPlace);
-    });
 }
 
 bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases) {

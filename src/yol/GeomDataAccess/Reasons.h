@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -16,10 +15,6 @@ void explainMiss(GeometricZAQObject& object);
 
 // As an isosurface, which may be empty at one timestep and not at the next.
 bool isShapedByValues(const GeometricZAQObject& object);
-// Whether an object is such a one, or is made of one.
-bool isOrHasSource(const GeometricZAQObject& object, const std::function<bool(const GeometricZAQObject&)>& isSuch);
-// Whether its place depends on values that are no coordinates: each case has it elsewhere.
-bool isMovedByValues(const GeometricZAQObject& object);
 // Of an object without geometry in these cases, given by their paths: nothing there belongs to it. False where they
 // lack what it is made of.
 bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases);

@@ -117,7 +117,7 @@ std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh
     if (!atMiddles)
         return nullptr;
 
-    const std::vector<int> ofNodes = flows ? flows->listFlows(mesh.getName()) : std::vector<int>();
+    const std::span<const int> ofNodes = flows ? flows->getFlows(mesh.getName()) : std::span<const int>();
     const auto findWhetherOwn = [&](const HybridInterpolant* way, const auto& nodeOf) {
         std::vector<char> answers(way ? way->size() : 0);
         const std::vector<int> there = flows && way ? flows->listFlows(*way) : std::vector<int>();

@@ -1,9 +1,7 @@
 #include "Corvane/src/compare/CompareArea.h"
 
-#include "Corvane/src/compare/CommonPlace.h"
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/compare/DifferenceGradients.h"
-#include "Corvane/src/compare/OtherNames.h"
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -12,7 +10,6 @@
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DynamicLoader/Calculations.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
@@ -97,7 +94,6 @@ void registerComparison() {
     ComparisonZAQObject::registerBaseType();
     Calculations::add("DifferenceObjectCalcFunc", new BuilderCalcFunc(buildDifferenceObject));
     PostExpressionServer::addVariableMaker(makeNamedDifference);
-    FunctionCalculator::setPlaceComparer(findCommonPlace, findDomainsInPlace);
     GeometryInfo::addLocalVariableMaker(makeDifferenceOn);
     Scheduler::instance().setOriginalFinder(findOriginal);
     static std::once_flag once; // generators stay for the life of the process

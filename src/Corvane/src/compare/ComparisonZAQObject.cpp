@@ -5,8 +5,10 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -87,6 +89,21 @@ void showInAll(Names objects) {
     }
 }
 
+// Two-dimensional results get a thickness by their size, with which their flows and forces grow.
+void warnOfOtherThickness(const std::string& firstCase, const std::string& secondCase) {
+    const auto getThickness = [](const std::string& caseName) {
+        return OpenCases::getDI("", caseName)->getSetting("Layer Thickness");
+    };
+    const std::string first = getThickness(firstCase), second = getThickness(secondCase);
+    if (!first.empty() && !second.empty() && first != second)
+        warn(UserMsg("The sheet of '%1' is %2 thick, and that of '%3' %4. Don't subtract areas, flows and forces: each "
+                     "counts with its own width. Averages can be compared.")
+                 .arg(firstCase)
+                 .arg(first)
+                 .arg(secondCase)
+                 .arg(second));
+}
+
 } // namespace
 
 ComparisonZAQObject::ComparisonZAQObject() = default;
@@ -130,6 +147,8 @@ void ComparisonZAQObject::calculate(const std::string& event) {
         activate();
     if (wanted && before && wanted->sameMeshMode != before->sameMeshMode)
         variables_.forgetMeshes();
+    if (wanted && (!before || wanted->firstCase != before->firstCase || wanted->secondCase != before->secondCase))
+        warnOfOtherThickness(wanted->firstCase, wanted->secondCase);
     if (wanted) {
         valuesChanged();
         follow();

@@ -1,28 +1,21 @@
 #include "Corvane/src/compare/DifferenceVariables.h"
 
-#include "Corvane/src/compare/BoundaryInterpolant.h"
-#include "Corvane/src/compare/CellsAtEdge.h"
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/compare/CurvedInterpolant.h"
-#include "Corvane/src/compare/MovedWalls.h"
-#include "Corvane/src/compare/PlacesInOthers.h"
+#include "Corvane/src/compare/PartInOthers.h"
 #include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/compare/SubtractedValues.h"
 #include "Corvane/src/compare/TwinDomains.h"
 #include "Corvane/src/compare/TwinFaces.h"
 #include "Corvane/src/compare/TwinPlaces.h"
-#include "Corvane/src/compare/UnmovedBoundaries.h"
-#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/FrozenCopies.h"
-#include "Corvane/src/store/MeshNumbering.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GroupVariables.h"
-#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -31,58 +24,18 @@
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/Variable.h"
-#include "yol/Utilities/parallelFor.h"
-#include "yol/ZAQCore/ObjectDB.h"
 
-#include <atomic>
-#include <list>
 #include <ranges>
 
 namespace yol {
 
 namespace {
-
-constexpr size_t valuesInBlock = 1 << 16;
-
-// --- Where the values of the other case are
-
-// More than a side: a part that merely stands on another one isn't there in its place.
-bool shareSpace(const Extents& one, const Extents& other) {
-    constexpr float some = 0.01f;
-    for (size_t axis = 0; axis < 3; ++axis) {
-        const float common = std::min(one.max[axis], other.max[axis]) - std::max(one.min[axis], other.min[axis]);
-        if (!(common > some * std::min(one.max[axis] - one.min[axis], other.max[axis] - other.min[axis])))
-            return false;
-    }
-    return true;
-}
-
-bool isSameMesh(const Geometry& one, const Geometry& other) {
-    const std::string mode = findComparison()->getValue("Same Mesh Detection Mode");
-    const auto copyOf = [](const Geometry& mesh) {
-        return SupplementaryGeometryUtilities::getInstance(mesh.getName());
-    };
-    if ((mode != "Same Mesh" && mode != "Auto Detect") || copyOf(one) != copyOf(other) ||
-        one.getNumVertices() != other.getNumVertices() || one.getNumElements() != other.getNumElements() ||
-        one.getNumFaces() != other.getNumFaces() || one.getElementSets().size() != other.getElementSets().size())
-        return false;
-    if (mode == "Same Mesh")
-        return true;
-    std::atomic<bool> differ = false;
-    const Triplet *a = one.getVertices().data(), *b = other.getVertices().data();
-    parallelFor(one.getVertices().size(), valuesInBlock, [&](size_t begin, size_t end) {
-        if (!differ && !std::equal(a + begin, a + end, b + begin))
-            differ = true;
-    });
-    return !differ;
-}
 
 // --- Which values of the other case belong to a point
 
@@ -148,25 +101,12 @@ std::vector<Geometry*> findBoundariesWithFaceData(const Geometry& part) {
                                                                                      : std::vector<Geometry*>();
 }
 
-TripletYOLVector getPlaces(const std::vector<int>& nodes, const std::string& domain) {
-    const TripletYOLVector& vertices = DataStorage::instance()->getGeometry(domain)->getVertices();
-    TripletYOLVector places(nodes.size());
-    std::ranges::transform(nodes, places.begin(), [&](int node) { return vertices[size_t(node)]; });
-    return places;
-}
-
 // How far off the faces of a part others may lie, by their size.
 constexpr double atWall = 1, atOpening = 0.05, inFlow = 1e-3; // round openings have faces that span up to 20 degrees
 
 // The domains that show a variable as the first does: a rotor sees velocities from its own frame.
 Names findThoseAlike(const std::string& variable, const Names& domains) {
     return StationaryFrame::isSeenFromDomain(variable) ? findThoseInOneFrame(domains) : domains;
-}
-
-void addMissing(const Names& more, Names& names) {
-    for (const std::string& name : more)
-        if (std::ranges::find(names, name) == names.end())
-            names.push_back(name);
 }
 
 // Whether no face reaches into another flow there, as beside a wall that has moved.
@@ -218,21 +158,6 @@ void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domain
         addValuesOfElements(twin);
 }
 
-// Points that lie in another flow there take what `find` gives for them. Those behind a wall of their own flow take
-// nothing. `flows`: by point; empty for none.
-template <class Find>
-std::unique_ptr<HybridInterpolant> leaveOthers(std::unique_ptr<HybridInterpolant> way,
-                                               const std::vector<size_t>& behindWalls, const std::vector<int>& flows,
-                                               Find find) {
-    const std::vector<size_t> strangers =
-        flows.empty() ? std::vector<size_t>() : SeparateFlows::find()->findThoseInOthers(flows, *way);
-    std::vector<size_t> others;
-    std::ranges::set_difference(behindWalls, strangers, std::back_inserter(others));
-    if (!strangers.empty())
-        way = exchange(*way, strangers, find(strangers).get());
-    return others.empty() ? std::move(way) : exchange(*way, others, nullptr);
-}
-
 // Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
 std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& nodes, size_t count) {
     IntYOLVector places(count);
@@ -246,70 +171,22 @@ std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& n
 
 } // namespace
 
-struct DifferenceVariables::Boundaries {
-    UnmovedBoundaries unmoved;
-    MovedWalls moved;
-};
-
-DifferenceVariables::DifferenceVariables() = default;
-DifferenceVariables::~DifferenceVariables() = default;
-
 void DifferenceVariables::forgetMeshes() {
-    transfers_.clear();
+    domains_.clear();
 }
 
-DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::string& domain, const Geometry& mesh) {
-    Transfer transfer;
-    transfer.revisions = {mesh.getRevision()};
-    transfer.nodeCount = mesh.getVertices().size();
-    const auto add = [&](const std::string& path, const Geometry& source) {
-        transfer.sources.push_back(path);
-        transfer.revisions.push_back(source.getRevision());
-    };
-    Sources sources = getSourceDomains(domain);
-    const Geometry* twin = sources.twin.empty() ? nullptr : DataStorage::instance()->getGeometry(sources.twin);
-    const Geometry* const ofSameName = twin;
-    if (const std::string inPlace = findTwinDomain(domain, mesh, sources.twin, sources.others);
-        inPlace != sources.twin && !(twin && isSameMesh(mesh, *twin))) {
-        std::ranges::replace(sources.others, inPlace, sources.twin);
-        std::erase(sources.others, "");
-        sources.twin = inPlace;
-        twin = DataStorage::instance()->getGeometry(inPlace);
+DomainInOthers* DifferenceVariables::findDomain(const std::string& domain) {
+    const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
+    if (!mesh || comparedCaseAliasOfPath(domain).empty())
+        return nullptr;
+    const auto known = domains_.find(domain);
+    DomainInOthers now(domain, *mesh, known == domains_.end() ? nullptr : &known->second);
+    if (known != domains_.end()) {
+        if (known->second.isOfSameMeshes(now))
+            return &known->second;
+        domains_.erase(known); // first: two may not fit into the memory
     }
-    const auto known = transfers_.find(domain);
-    if (twin) {
-        add(sources.twin, *twin);
-        transfer.isFirstTwin = true;
-        const bool isKnownPair = known != transfers_.end() && known->second.isFirstTwin &&
-                                 std::ranges::equal(std::span(known->second.revisions).first(2), transfer.revisions);
-        transfer.isSameMesh = isKnownPair ? known->second.isSameMesh : isSameMesh(mesh, *twin);
-        if (isKnownPair)
-            transfer.alike = known->second.alike;
-        transfer.isKnown = transfer.isSameMesh;
-        if (ofSameName && ofSameName != twin) // may have a wall that has moved
-            transfer.revisions.push_back(ofSameName->getRevision());
-    }
-    Names others = transfer.isSameMesh ? Names() : sources.others;
-    if (twin && !transfer.isSameMesh) { // also those beside a twin of another name: a joint may have moved
-        others = SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
-            getAvailableDomains(comparedCaseAliasOfPath(sources.twin)), false);
-        std::erase(others, sources.twin);
-    }
-    const auto mayTell = PostGeometryVariableProvider::isSolid(domain) ? shareSpace : overlap;
-    std::erase_if(others, [&](const std::string& path) {
-        const Geometry* other = DataStorage::instance()->getGeometry(path);
-        return !other || !mayTell(mesh.getExtents(), other->getExtents()) || !areOfOneKind(domain, path);
-    });
-    if (twin && !others.empty())
-        others = findThoseThatGoOn(domain, sources.twin, others, getAvailableDomains(comparedCaseAliasOfPath(domain)));
-    for (const std::string& path : others)
-        add(path, *DataStorage::instance()->getGeometry(path));
-    if (known != transfers_.end()) {
-        if (known->second.revisions == transfer.revisions)
-            return known->second;
-        transfers_.erase(known); // first: two may not fit into the memory
-    }
-    return transfers_[domain] = std::move(transfer);
+    return &domains_.emplace(domain, std::move(now)).first->second;
 }
 
 Variable* DifferenceVariables::compute(const std::string& name, const std::string& domain) {
@@ -332,15 +209,13 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     progress.add("Meshes", 4, 1);
     progress.add("Values", 1, 1);
     progress.start("Meshes");
-    Transfer& transfer = getTransfer(domain, *mesh);
-    if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findNodes({}, mesh->getVertices(), domain, transfer);
+    DomainInOthers& there = *findDomain(domain);
+    const CurvedInterpolant* const way = there.findWayToNodes();
     progress.start("Values");
-    const std::unique_ptr<Variable> imported =
-        transfer.interpolant && isFormula(variable)
-            ? evaluateAtNodes(*transfer.interpolant, variable, *mesh, transfer.getTwin())
-            : import(transfer.interpolant.get(), variable, transfer.getTwin());
-    const std::string twin = transfer.isSameMesh ? transfer.sources.front() : "";
+    const std::unique_ptr<Variable> imported = way && isFormula(variable)
+                                                   ? evaluateAtNodes(*way, variable, *mesh, there.getTwin())
+                                                   : import(way, variable, there.getTwin());
+    const std::string twin = there.isSameMesh() ? there.getTwin() : "";
     const Variable* const other = twin.empty() ? imported.get() : store.getGeometry(twin)->getVariable(variable);
 
     const Variable* const own = mesh->getVariable(variable);
@@ -359,38 +234,29 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     const bool hasOnlyVertices = from.getElementSetNames().empty() && from.getFaceSetNames().empty();
     return VariableUtilities::storeGenerated(
         name, domain,
-        subtractInDomain(from, &others, isFirst, count,
-                         hasOnlyVertices ? std::set<VarLocation>() : findAlike(transfer, *mesh)));
+        subtractInDomain(from, &others, isFirst, count, hasOnlyVertices ? std::set<VarLocation>() : there.findAlike()));
 }
 
 const CurvedInterpolant* DifferenceVariables::findWayFromOthers(const std::string& domain) {
-    const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
-    if (!mesh || comparedCaseAliasOfPath(domain).empty())
-        return nullptr;
-    Transfer& transfer = getTransfer(domain, *mesh);
-    if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findNodes({}, mesh->getVertices(), domain, transfer);
-    return transfer.isSameMesh ? nullptr : transfer.interpolant.get();
+    DomainInOthers* const there = findDomain(domain);
+    return there ? there->findWayToNodes() : nullptr;
 }
 
 std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,
                                                          const std::string& domain) {
     constexpr size_t smallPart = 4; // of a mesh: for more, all of it is hardly more work, and serves others, too
-    const std::string alias = comparedCaseAliasOfPath(domain);
-    Geometry* const mesh = alias.empty() ? nullptr : DataStorage::instance()->getGeometry(domain);
+    Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
     if (!mesh || smallPart * nodes.size() > mesh->getVertices().size())
         return nullptr;
-    Transfer& transfer = getTransfer(domain, *mesh);
-    if (transfer.isKnown)
+    DomainInOthers* const there = findDomain(domain);
+    if (!there || there->isWayToNodesKnown())
         return nullptr;
-    if (transfer.ofNodes.nodes != nodes)
-        transfer.ofNodes = {nodes, findNodes(nodes, getPlaces(nodes, domain), domain, transfer)};
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
-    const std::unique_ptr<Variable> imported = import(transfer.ofNodes.way.get(), variable, transfer.getTwin());
+    const std::unique_ptr<Variable> imported = import(there->findWayTo(nodes), variable, there->getTwin());
     const size_t count = mesh->getVertices().size();
     const std::unique_ptr<Variable> other = imported ? spread(*imported, nodes, count) : nullptr;
     const Variable* const own = mesh->getVariable(variable);
-    return own ? subtractInDomain(*own, other.get(), alias == "Case:1", count) : nullptr;
+    return own ? subtractInDomain(*own, other.get(), comparedCaseAliasOfPath(domain) == "Case:1", count) : nullptr;
 }
 
 // Where a boundary has values on its faces, those at its edges differ from the domain's. So its difference is made from
@@ -419,42 +285,34 @@ bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& p
     return true;
 }
 
-const std::set<VarLocation>& DifferenceVariables::findAlike(Transfer& transfer, const Geometry& mesh) {
-    if (!transfer.alike) {
-        const Geometry& twin = *DataStorage::instance()->getGeometry(transfer.sources.front());
-        transfer.alike = MeshNumbering::of(mesh).findAlike(MeshNumbering::of(twin));
-    }
-    return *transfer.alike;
-}
-
 // The place in the other case that a part of this one's meshes corresponds to. Null when it has none, and for values on
 // faces or in elements where the meshes number these otherwise.
 std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, VarLocation location) {
     const Interpolant* const toPart = part.getInterpolant();
     if (!toPart)
         return nullptr;
+    DataStorage& store = *DataStorage::instance();
     bool isSameMesh = true;
-    std::vector<Transfer*> transfers;
+    std::vector<DomainInOthers*> domains;
     std::map<std::string, std::string> twins;
     for (const std::string& domain : toPart->getDomains()) {
-        const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
-        if (!mesh || comparedCaseAliasOfPath(domain).empty())
+        DomainInOthers* const there = findDomain(domain);
+        if (!there)
             return nullptr;
-        Transfer& transfer = getTransfer(domain, *mesh);
-        transfers.push_back(&transfer);
-        isSameMesh &= transfer.isSameMesh;
-        if (transfer.isSameMesh)
-            twins[domain] = transfer.sources.front();
+        domains.push_back(there);
+        isSameMesh &= there->isSameMesh();
+        if (there->isSameMesh())
+            twins[domain] = there->getTwin();
         if (location == VarLocation::Vertex)
             continue;
-        const std::set<VarLocation> alike = isSameMesh ? findAlike(transfer, *mesh) : std::set<VarLocation>();
+        const std::set<VarLocation> alike = isSameMesh ? there->findAlike() : std::set<VarLocation>();
         if (!alike.contains(VarLocation::Element) || !alike.contains(location) ||
-            DataStorage::instance()->getGeometry(transfer.sources.front())->getVariableSearchLocation() !=
-                mesh->getVariableSearchLocation()) // one has its values at vertices
+            store.getGeometry(there->getTwin())->getVariableSearchLocation() !=
+                store.getGeometry(domain)->getVariableSearchLocation()) // one has its values at vertices
             return nullptr;
     }
     if (!isSameMesh)
-        return makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
+        return makeTwinOfPoints(part, findPartInOthers(part, domains));
     return makeTwinOfPart(part, [&](const std::string& path) {
         const auto twin = twins.find(path);
         const std::string other = twin == twins.end() ? mapPathToOtherComparedCase(path) : twin->second;
@@ -462,298 +320,20 @@ std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, Va
     });
 }
 
-const MovedBoundary& DifferenceVariables::findBoundary(const Geometry& part, Transfer& transfer) {
-    BoundaryThere& known = transfer.ofBoundaries[part.getName()];
-    if (!std::ranges::equal(known.points, part.getVertices()))
-        known = {part.getVertices(), findOnMovedBoundary(part, transfer.sources, part.getVertices())};
-    return known.there;
-}
-
-// A boundary may have another name in the other case, or be a part of one.
-const DifferenceVariables::Boundaries& DifferenceVariables::findBoundaries(const std::string& domain,
-                                                                           Transfer& transfer) {
-    if (transfer.boundaries)
-        return *transfer.boundaries;
-    std::vector<Geometry*> parts = DataStorage::instance()->getDomainBoundaryGeometries(domain);
-    if (!PostGeometryVariableProvider::isSolid(domain)) // a flow goes on through other boundaries
-        std::erase_if(parts, [](const Geometry* part) {
-            const ZAQObject* const boundary = ObjectDB::instance()->getObjectByPath(part->getName());
-            return !boundary || !RegionUtilities::isWall(*boundary);
-        });
-    std::vector<UnmovedBoundaries::Boundary> found;
-    struct Wall {
-        const Geometry* part;
-        const MovedBoundary* there;
-        bool hasAsMany; // fins, or whatever it is made of
-    };
-    std::vector<Wall> walls;
-    std::list<MovedBoundary> ofOtherNames;
-    const auto hasMoved = [](const MovedBoundary& there) { return std::ranges::count(there.hasStayed, 0) > 0; };
-    for (const Geometry* part : parts) {
-        const auto* const nodes = dynamic_cast<const VertexInterpolant*>(part->getInterpolant());
-        if (!nodes)
-            continue;
-        if (transfer.isFirstTwin)
-            if (const MovedBoundary& there = findBoundary(*part, transfer); there.way) {
-                found.push_back({nodes, &there});
-                walls.push_back({part, &there, !hasMoved(there) || hasAsManyInOtherCase(*part)});
-                continue;
-            }
-        found.push_back({nodes, &ofOtherNames.emplace_back(findOnOtherBoundaries(*part, transfer.sources))});
-    }
-    Names there = transfer.sources;
-    for (const UnmovedBoundaries::Boundary& boundary : found)
-        addMissing(boundary.there->way->getDomains(), there);
-    const Names inOneFrame = findThoseInOneFrame(there);
-    const Geometry* const flow = isTurning(domain) || PostGeometryVariableProvider::isSolid(domain)
-                                     ? nullptr
-                                     : DataStorage::instance()->getGeometry(domain);
-    transfer.boundaries =
-        std::make_unique<Boundaries>(UnmovedBoundaries(found, transfer.nodeCount, inOneFrame), MovedWalls(flow));
-    for (const auto& [part, boundary, hasAsMany] : walls)
-        transfer.boundaries->moved.add(*part, *boundary, inOneFrame, hasAsMany);
-    transfer.haveWallsMoved =
-        std::ranges::any_of(ofOtherNames, hasMoved) ||
-        std::ranges::any_of(walls, [&](const Wall& wall) { return wall.hasAsMany && hasMoved(*wall.there); });
-    return *transfer.boundaries;
-}
-
-// Null when none has a place in the other case. `nodes`: ascending; none means all.
-std::unique_ptr<HybridInterpolant> DifferenceVariables::findPlacesOfNodes(const std::vector<int>& nodes,
-                                                                          const TripletYOLVector& places,
-                                                                          const std::string& domain,
-                                                                          const Transfer& transfer) {
-    const PlacesInside* inside = nullptr; // few need it
-    const auto findInside = [&](size_t i) {
-        inside = inside ? inside : &PlacesInside::of(domain);
-        return inside->get(nodes.empty() ? int(i) : nodes[i]);
-    };
-    std::unique_ptr<HybridInterpolant> way = findInOthers({places, findInside}, transfer.sources, transfer.isFirstTwin);
-    const std::vector<size_t> missing = listMissing(way.get(), places.size());
-    std::vector<int> outside;
-    for (const size_t i : missing)
-        outside.push_back(nodes.empty() ? int(i) : nodes[i]);
-    return missing.empty() ? std::move(way)
-                           : join(std::move(way), missing,
-                                  findCornersOfSharedCells(*DataStorage::instance()->getGeometry(domain), outside,
-                                                           findThoseBeside(transfer.sources, transfer.isFirstTwin)),
-                                  places.size());
-}
-
-// Where a wall has moved, the other case may have another flow in the place of some. These are as good as outside its
-// mesh.
-std::unique_ptr<HybridInterpolant> DifferenceVariables::leaveOtherFlows(std::unique_ptr<HybridInterpolant> way,
-                                                                        const std::vector<int>& nodes,
-                                                                        const std::vector<size_t>& behindWalls,
-                                                                        const std::string& domain,
-                                                                        const Transfer& transfer) {
-    const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
-    const std::vector<int> ofDomain = flows->listFlows(domain);
-    const auto nodeAt = [&](size_t i) { return nodes.empty() ? int(i) : nodes[i]; };
-    std::vector<int> own(ofDomain.empty() ? 0 : way->size());
-    for (size_t i = 0; i < own.size(); ++i)
-        own[i] = ofDomain[size_t(nodeAt(i))];
-    return leaveOthers(std::move(way), behindWalls, own, [&](const std::vector<size_t>& points) {
-        std::vector<int> strangers(points.size());
-        std::ranges::transform(points, strangers.begin(), nodeAt);
-        return findCornersOfSharedCells(*DataStorage::instance()->getGeometry(domain), strangers,
-                                        findThoseBeside(transfer.sources, transfer.isFirstTwin), flows.get());
-    });
-}
-
-// The places of some nodes, or of all. Their own case has their values as they are, so that nothing would make up for a
-// straight line between those of the other one. Where hundreds of domains lie in a single one there, that would take
-// too long.
-std::unique_ptr<CurvedInterpolant> DifferenceVariables::findNodes(const std::vector<int>& nodes,
-                                                                  const TripletYOLVector& places,
-                                                                  const std::string& domain, Transfer& transfer) {
-    constexpr size_t manyTimes = 30;
-    if (places.empty()) // of a point beside the mesh, which has no nodes
-        return nullptr;
-    std::unique_ptr<HybridInterpolant> way = findPlacesOfNodes(nodes, places, domain, transfer);
-    if (!way)
-        return nullptr;
-    const auto& [unmoved, moved] = findBoundaries(domain, transfer);
-    std::vector<PointsOnBoundary> onBoundaries;
-    std::vector<size_t> behindWalls;
-    if (!moved.isEmpty()) {
-        const PlacesInside& inside = PlacesInside::of(domain); // before many threads ask
-        const auto findInside = [&](size_t i) { return inside.get(nodes.empty() ? int(i) : nodes[i]); };
-        behindWalls = moved.bringBack({}, {places, findInside}, *way, onBoundaries);
-    }
-    way = leaveOtherFlows(std::move(way), nodes, behindWalls, domain, transfer);
-    auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * transfer.nodeCount);
-    HybridInterpolantData node{{0}, {1}};
-    for (size_t i = 0; i < places.size(); ++i) {
-        node.nodes[0] = nodes.empty() ? int(i) : nodes[i];
-        unmoved.add(i, node, onBoundaries);
-    }
-    curved->setOnBoundaries(std::move(onBoundaries));
-    return curved;
-}
-
-const HybridInterpolant* DifferenceVariables::search(TripletYOLVector points, Transfer& transfer,
-                                                     const std::function<Triplet(size_t)>& findInside) {
-    if (points.empty() || transfer.sources.empty())
-        return nullptr;
-    LastSearch& last = transfer.ofPlaces;
-    if (!std::ranges::equal(last.points, points)) {
-        last = {};
-        std::unique_ptr<HybridInterpolant> way =
-            findInOthers({points, findInside}, transfer.sources, transfer.isFirstTwin);
-        last = {std::move(points), std::move(way)};
-    }
-    return last.way.get();
-}
-
-// Points outside the other meshes, from the nodes that each is made of: some of these take a place beside it. Null when
-// none does.
-std::unique_ptr<HybridInterpolant> DifferenceVariables::findBetweenNodes(const std::vector<size_t>& points,
-                                                                         const Interpolant& toPart,
-                                                                         const std::vector<Transfer*>& transfers) {
-    std::vector<HybridInterpolantData> made(points.size());
-    std::vector<std::vector<int>> nodes(transfers.size());
-    std::string domain;
-    for (size_t i = 0; i < points.size(); ++i) {
-        toPart.getInternalData(points[i], made[i], domain);
-        std::vector<int>& ofDomain = nodes[size_t(toPart.getDomainNumber(points[i]))];
-        ofDomain.insert(ofDomain.end(), made[i].nodes.begin(), made[i].nodes.end());
-    }
-    std::vector<std::unique_ptr<HybridInterpolant>> ways(transfers.size());
-    for (size_t d = 0; d < ways.size(); ++d) {
-        std::ranges::sort(nodes[d]);
-        nodes[d].erase(std::ranges::unique(nodes[d]).begin(), nodes[d].end());
-        if (const std::string& path = toPart.getDomains()[d]; !nodes[d].empty())
-            if ((ways[d] = findPlacesOfNodes(nodes[d], getPlaces(nodes[d], path), path, *transfers[d])))
-                ways[d] = leaveOtherFlows(std::move(ways[d]), nodes[d], {}, path, *transfers[d]);
-    }
-    if (std::ranges::none_of(ways, [](const auto& way) { return way != nullptr; }))
-        return nullptr;
-    auto between = std::make_unique<HybridInterpolant>();
-    for (size_t i = 0; i < points.size(); ++i) {
-        const auto number = size_t(toPart.getDomainNumber(points[i]));
-        std::vector<int> entries;
-        for (const int node : made[i].nodes)
-            entries.push_back(int(std::ranges::lower_bound(nodes[number], node) - nodes[number].begin()));
-        const bool isShared = ways[number] && std::ranges::all_of(entries, [&](int entry) {
-                                  return isFound(ways[number].get(), size_t(entry));
-                              });
-        if (isShared)
-            between->pushMixture(*ways[number], entries,
-                                 std::vector<double>(made[i].weights.begin(), made[i].weights.end()));
-        else
-            between->pushVertex({}, "");
-    }
-    return between;
-}
-
-// Each point in the domains that its own domain is compared with, as far as these have it.
-std::unique_ptr<HybridInterpolant> DifferenceVariables::findInMeshes(const std::vector<std::vector<size_t>>& ofDomains,
-                                                                     const Geometry& part, const Interpolant& toPart,
-                                                                     const std::vector<Transfer*>& transfers) {
-    constexpr int nowhere = -1;
-    std::vector<int> domainOf(part.getVertices().size(), nowhere);
-    std::vector<const HybridInterpolant*> ways;
-    HybridInterpolantData data;
-    std::string domain;
-    for (size_t d = 0; d < ofDomains.size(); ++d) {
-        TripletYOLVector places(ofDomains[d].size());
-        for (size_t k = 0; k < places.size(); ++k) {
-            places[k] = part.getVertices()[ofDomains[d][k]];
-            domainOf[ofDomains[d][k]] = int(d);
-        }
-        ways.push_back(search(std::move(places), *transfers[d], [&](size_t k) {
-            toPart.getInternalData(ofDomains[d][k], data, domain);
-            return PlacesInside::of(domain).get(data);
-        }));
-    }
-    auto all = std::make_unique<HybridInterpolant>();
-    std::vector<size_t> next(ways.size()), missing;
-    for (size_t i = 0; i < domainOf.size(); ++i) {
-        const auto d = size_t(domainOf[i]);
-        if (domainOf[i] == nowhere)
-            all->pushVertex({}, "");
-        else if (const size_t k = next[d]++; isFound(ways[d], k))
-            all->pushPoint(*ways[d], k);
-        else {
-            all->pushVertex({}, "");
-            missing.push_back(i);
-        }
-    }
-    if (const std::unique_ptr<HybridInterpolant> between = findBetweenNodes(missing, toPart, transfers))
-        all->fillIn(missing, *between);
-    return all;
-}
-
-std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
-                                                             const std::vector<Transfer*>& transfers) {
-    std::vector<std::vector<size_t>> ofDomains(transfers.size());
-    for (size_t i = 0; i < part.getVertices().size(); ++i)
-        if (const int number = toPart.getDomainNumber(i); number >= 0)
-            ofDomains[size_t(number)].push_back(i);
-    std::unique_ptr<HybridInterpolant> way = findInMeshes(ofDomains, part, toPart, transfers);
-    TripletYOLVector points = part.getVertices();
-    std::vector<PointsOnBoundary> onBoundaries;
-    std::vector<size_t> behindWalls;
-    for (size_t d = 0; d < transfers.size(); ++d) {
-        if (std::ranges::none_of(ofDomains[d], [&](size_t i) { return isFound(way.get(), i); }))
-            continue; // the domain lies elsewhere there
-        const std::string& path = toPart.getDomains()[d];
-        const auto& [unmoved, moved] = findBoundaries(path, *transfers[d]);
-        HybridInterpolantData data;
-        std::string domain;
-        for (const size_t i : ofDomains[d]) {
-            toPart.getInternalData(i, data, domain);
-            if (unmoved.add(i, data, onBoundaries))
-                points[i] = Triplet::undefined(); // goes straight on: a mesh doesn't tell how a boundary bends
-        }
-        if (moved.isEmpty())
-            continue;
-        const PlacesInside& inside = PlacesInside::of(path); // before many threads ask
-        const auto findInside = [&](size_t point) {
-            HybridInterpolantData nodes;
-            std::string ofNodes;
-            toPart.getInternalData(point, nodes, ofNodes);
-            return inside.get(nodes);
-        };
-        const std::vector<size_t> behind = moved.bringBack(ofDomains[d], {points, findInside}, *way, onBoundaries);
-        behindWalls.insert(behindWalls.end(), behind.begin(), behind.end());
-    }
-    std::ranges::sort(behindWalls);
-    way = leaveOthers(
-        std::move(way), behindWalls, SeparateFlows::find()->listFlows(toPart),
-        [&](const std::vector<size_t>& strangers) { return findBetweenNodes(strangers, toPart, transfers); });
-    auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), points);
-    curved->setOnBoundaries(std::move(onBoundaries));
-    return curved;
-}
-
 Twins DifferenceVariables::findTwins(const Geometry& part) {
     Twins twins{{}, part.getInterpolant()};
-    for (const std::string& domain : twins.toThem->getDomains())
-        twins.domains.push_back(getTransfer(domain, *DataStorage::instance()->getGeometry(domain)).getTwin());
+    for (const std::string& domain : twins.toThem->getDomains()) {
+        const DomainInOthers* const there = findDomain(domain);
+        twins.domains.push_back(there ? there->getTwin() : "");
+    }
     return twins;
 }
 
 // Null for those that are compared at the same place in space, and on the same mesh.
 const MovedBoundary* DifferenceVariables::findMoved(const Geometry& part) {
-    const Geometry* const mesh = DataStorage::instance()->getGeometry(part.getDomain());
-    if (!mesh || comparedCaseAliasOfPath(part.getName()).empty())
-        return nullptr;
-    Transfer& transfer = getTransfer(part.getDomain(), *mesh);
-    const bool isOfMesh = dynamic_cast<const VertexInterpolant*>(part.getInterpolant()); // else it has one of its own
-    if (!transfer.isFirstTwin || (transfer.isSameMesh && isOfMesh))
-        return nullptr;
-    if (!findBoundary(part, transfer).way)
-        return nullptr;
-    BoundaryThere& known = transfer.ofBoundaries[part.getName()];
-    if (!std::exchange(known.isBeforeWalls, true)) {
-        TripletYOLVector points = part.getVertices();
-        if (findBoundaries(part.getDomain(), transfer).moved.bringBack(part, known.there.places, points))
-            if (MovedBoundary before = findOnMovedBoundary(part, transfer.sources, points); before.way)
-                known.there = std::move(before);
-    }
-    return &known.there;
+    DomainInOthers* const there =
+        comparedCaseAliasOfPath(part.getName()).empty() ? nullptr : findDomain(part.getDomain());
+    return there ? there->findMoved(part) : nullptr;
 }
 
 // What a boundary that has moved shares with the other one is no place in the meshes: there it may be outside, or in
@@ -768,14 +348,8 @@ bool DifferenceVariables::isInDomainOfMovedWalls(const Geometry& part) {
     if (!part.getInterpolant() || !findBoundariesWithFaceData(part).empty())
         return false;
     return std::ranges::any_of(part.getInterpolant()->getDomains(), [&](const std::string& domain) {
-        const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
-        if (!mesh || comparedCaseAliasOfPath(domain).empty())
-            return false;
-        Transfer& transfer = getTransfer(domain, *mesh);
-        if (transfer.isSameMesh)
-            return false;
-        findBoundaries(domain, transfer);
-        return transfer.haveWallsMoved || SeparateFlows::find()->haveMoved();
+        DomainInOthers* const there = findDomain(domain);
+        return there && !there->isSameMesh() && (there->haveWallsMoved() || SeparateFlows::find()->haveMoved());
     });
 }
 
@@ -822,31 +396,10 @@ bool DifferenceVariables::isKnownInElements(const std::string& variable, const I
         return values && !isFormula(variable) && !values->getElementSetNames().empty();
     };
     return std::ranges::all_of(toPart.getDomains(), [&](const std::string& domain) {
-        const Geometry& mesh = *DataStorage::instance()->getGeometry(domain);
-        Transfer& transfer = getTransfer(domain, mesh);
-        return transfer.isSameMesh && findAlike(transfer, mesh).contains(VarLocation::Element) &&
-               isInElements(domain) && isInElements(transfer.sources.front());
+        DomainInOthers* const there = findDomain(domain);
+        return there && there->isSameMesh() && there->findAlike().contains(VarLocation::Element) &&
+               isInElements(domain) && isInElements(there->getTwin());
     });
-}
-
-// By face. What these have is made of their corners, which lie on the wall there or have nothing.
-std::vector<char> DifferenceVariables::findFacesBehindWalls(const Geometry& part, const Interpolant& toPart,
-                                                            const std::vector<Transfer*>& transfers) {
-    const std::vector<std::span<const int>> faces = listFaces(part);
-    std::vector<char> areBehind(faces.size());
-    for (size_t d = 0; d < transfers.size(); ++d) {
-        const MovedWalls& moved = findBoundaries(toPart.getDomains()[d], *transfers[d]).moved;
-        std::vector<size_t> ofDomain;
-        for (size_t i = 0; i < faces.size() && !moved.isEmpty(); ++i)
-            if (toPart.getDomainNumber(size_t(faces[i][0])) == int(d))
-                ofDomain.push_back(i);
-        TripletYOLVector middles(ofDomain.size());
-        std::ranges::transform(ofDomain, middles.begin(), [&](size_t i) { return part.getFaceCenters()[i]; });
-        const std::vector<char> answers = moved.findThoseBehind(middles);
-        for (size_t k = 0; k < answers.size(); ++k)
-            areBehind[ofDomain[k]] = answers[k];
-    }
-    return areBehind;
 }
 
 // Where the meshes differ, or one case has its values at vertices, each shows on faces what it has there itself.
@@ -861,24 +414,24 @@ bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::st
     Geometry* twin = findTwinPart(part);
     std::unique_ptr<Geometry> made;
     if (!twin) {
-        std::vector<Transfer*> transfers;
+        std::vector<DomainInOthers*> ofPart;
         for (const std::string& domain : toPart->getDomains())
-            transfers.push_back(&getTransfer(domain, *DataStorage::instance()->getGeometry(domain)));
+            ofPart.push_back(findDomain(domain));
         const MovedBoundary* const there = findMoved(part);
         if (!there && part.hasFaceData())
             return false;
-        made = there ? makeTwinOfMoved(part, *there) : makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
+        made = there ? makeTwinOfMoved(part, *there) : makeTwinOfPoints(part, findPartInOthers(part, ofPart));
         twin = made.get();
         const Names& ofPoints = twin->getInterpolant()->getDomains();
         Names domains;
-        for (const Transfer* transfer : transfers)
-            addMissing(transfer->sources, domains);
+        for (const DomainInOthers* domain : ofPart)
+            addMissing(domain->getSources(), domains);
         addMissing(ofPoints, domains); // a wall may have left them with a layer that moves
         domains = findThoseAlike(variable, domains);
         if (!std::ranges::all_of(ofPoints, [&](const std::string& path) { return std::ranges::count(domains, path); }))
             return false;
         if (!there)
-            takeValuesInPlace(*twin, part, domains, variable, findFacesBehindWalls(part, *toPart, transfers));
+            takeValuesInPlace(*twin, part, domains, variable, findFacesBehindWalls(part, ofPart));
         else if (takeValuesOfFaces(*twin, part, findShownTwins(part, domains), atWall, variable) == 0)
             return false;
         takeShape(part, *twin, variable);
@@ -895,18 +448,17 @@ bool DifferenceVariables::subtractOnFaces(const std::string& name, const std::st
 // On a boundary, or a part of one.
 bool DifferenceVariables::subtractFacesAtVertices(const std::string& name, const std::string& variable,
                                                   Geometry& part) {
-    const Geometry* const mesh = DataStorage::instance()->getGeometry(part.getDomain());
-    const std::string alias = comparedCaseAliasOfPath(part.getDomain());
-    if (!mesh || alias.empty() || part.getNumFaces() == 0)
+    const DomainInOthers* const domain = part.getNumFaces() > 0 ? findDomain(part.getDomain()) : nullptr;
+    if (!domain)
         return false;
-    const std::vector<Geometry*> shown =
-        findShownTwins(part, findThoseAlike(variable, getTransfer(part.getDomain(), *mesh).sources));
+    const std::vector<Geometry*> shown = findShownTwins(part, findThoseAlike(variable, domain->getSources()));
     if (shown.empty() ||
         !std::ranges::all_of(shown, [](const Geometry* one) { return hasValuesOfBoundaryFaces(*one); }))
         return false;
     const MovedBoundary* const there = findMoved(part);
     std::unique_ptr<Variable> difference =
-        subtractAtVertices(variable, part, there ? there->places : part.getVertices(), shown, alias == "Case:1");
+        subtractAtVertices(variable, part, there ? there->places : part.getVertices(), shown,
+                           comparedCaseAliasOfPath(part.getDomain()) == "Case:1");
     if (!difference)
         return false;
     difference->setName(name);

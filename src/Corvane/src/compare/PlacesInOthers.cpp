@@ -23,9 +23,8 @@ std::unique_ptr<HybridInterpolant> findWithin(const TripletYOLVector& points, co
 
 // For points that lie a little outside the other mesh: they get the values of its nearest face. Flat faces cut off part
 // of a curved wall, and those of a wheel that has turned cut off another part.
-std::unique_ptr<HybridInterpolant>
-findAtWall(const TripletYOLVector& points, const std::string& ofDomain,
-           ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::AtMovedSides) {
+std::unique_ptr<HybridInterpolant> findAtWall(const TripletYOLVector& points, const std::string& ofDomain,
+                                              ExternalInterpolant::Outside outside) {
     return ExternalInterpolant::make(points, {DataStorage::instance()->getGeometry(ofDomain)}, outside);
 }
 
@@ -92,7 +91,10 @@ std::unique_ptr<HybridInterpolant> findBeyond(const PointsOfDomain& of, const st
                                               const Names& neighbours) {
     const TripletYOLVector& points = of.places;
     std::unique_ptr<HybridInterpolant> beyond = findWithin(points, neighbours);
-    const std::unique_ptr<HybridInterpolant> atTwin = beyond ? findAtWall(points, twin) : nullptr;
+    // Farther off than flat faces may lie, the joint of two parts has moved, and the neighbour is in the twin's place.
+    const auto outside = PostGeometryVariableProvider::isSolid(twin) ? ExternalInterpolant::Outside::AtSidesOfParts
+                                                                     : ExternalInterpolant::Outside::AtMovedSides;
+    const std::unique_ptr<HybridInterpolant> atTwin = beyond ? findAtWall(points, twin, outside) : nullptr;
     std::vector<size_t> beside;
     for (size_t i = 0; i < points.size(); ++i)
         if (isFound(beyond.get(), i) && isFound(atTwin.get(), i))

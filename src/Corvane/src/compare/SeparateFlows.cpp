@@ -7,7 +7,6 @@
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
-#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/DataHandling/JoinedNumbers.h"
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
@@ -34,16 +33,26 @@ class FlowsOfCase {
     explicit FlowsOfCase(const Meshes& meshes) : meshes_(meshes), joined_(countNodes(meshes)) {
         if (meshes.empty())
             return;
+        for (const DomainGeometry* mesh : meshes)
+            kinds_.push_back(findComparedKind(mesh->getName()));
         TROVDIImp& results = *OpenCases::getDI(meshes.front()->getName(), "");
         const auto joints = JointFaces::find(
             meshes, SharedNodes::find(meshes, results, "Density", SharedNodes::Common::places), results);
-        for (size_t m = 0; m < meshes.size(); ++m)
-            if (isFluid(m)) {
+        for (size_t m = 0; m < meshes.size(); ++m) {
+            if (isFluid(m))
                 joinElements(m);
+            inOnlyFlow_.push_back(isFluid(m) ? findOnlyFlow(m) : -1);
+        }
+        for (size_t m = 0; m < meshes.size(); ++m)
+            if (isFluid(m))
                 joinNeighbours(m, joints->getContacts(m));
-            }
     }
-    bool isFluid(size_t mesh) const { return !PostGeometryVariableProvider::isSolid(meshes_[mesh]->getName()); }
+    bool isFluid(size_t mesh) const { return kinds_[mesh] != ComparedKind::solid; }
+    bool rests(size_t mesh) const { return kinds_[mesh] == ComparedKind::rests; }
+    bool hasBothKinds() const {
+        return std::ranges::count(kinds_, ComparedKind::rests) > 0 &&
+               std::ranges::count(kinds_, ComparedKind::flows) > 0;
+    }
     uint32_t getFlow(size_t mesh, int node) { return joined_.findFirst(numberOf(mesh, node)); }
     uint32_t getFlow(const std::string& domain, int node) {
         return getFlow(size_t(std::ranges::find(meshes_, domain, &DomainGeometry::getName) - meshes_.begin()), node);
@@ -67,15 +76,33 @@ class FlowsOfCase {
                         joined_.join(numberOf(mesh, set->getVertices(i)[0]), numberOf(mesh, node));
             });
     }
+    // A node of the flow that a mesh has by itself; -1 where it has several.
+    int findOnlyFlow(size_t mesh) {
+        int known = -1;
+        for (const ShapeSet* set : meshes_[mesh]->getElementSets())
+            for (size_t i = 0; i < set->size(); ++i) {
+                const int node = set->getVertices(i)[0];
+                if (known >= 0 && getFlow(mesh, node) != getFlow(mesh, known))
+                    return -1;
+                known = node;
+            }
+        return known;
+    }
+    // Then a search would join nothing more: the other one has found the joint, or a third one leads from one to the
+    // other.
+    bool areOneFlow(size_t mesh, size_t other) {
+        const int node = inOnlyFlow_[mesh], otherNode = inOnlyFlow_[other];
+        return node >= 0 && otherNode >= 0 && getFlow(mesh, node) == getFlow(other, otherNode);
+    }
     void joinNeighbours(size_t mesh, std::span<const JointFaces::Contact> contacts) {
         std::set<size_t> known{mesh};
         for (const JointFaces::Contact& contact : contacts) {
             known.insert(contact.otherMesh);
-            if (isFluid(contact.otherMesh))
+            if (kinds_[contact.otherMesh] == kinds_[mesh])
                 joined_.join(numberOf(mesh, int(contact.node)), numberOf(contact.otherMesh, int(contact.otherNode)));
         }
         for (size_t other = 0; other < meshes_.size(); ++other)
-            if (!known.contains(other) && isFluid(other) &&
+            if (!known.contains(other) && kinds_[other] == kinds_[mesh] && !areOneFlow(mesh, other) &&
                 overlap(meshes_[mesh]->getExtents(), meshes_[other]->getExtents()))
                 joinWhereTouching(mesh, other);
     }
@@ -109,8 +136,10 @@ class FlowsOfCase {
     uint32_t numberOf(size_t mesh, int node) const { return firsts_[mesh] + uint32_t(node); }
 
     const Meshes& meshes_;
-    std::vector<uint32_t> firsts_; // by mesh: the number of its first node
-    JoinedNumbers joined_;         // nodes
+    std::vector<ComparedKind> kinds_; // by mesh
+    std::vector<uint32_t> firsts_;    // by mesh: the number of its first node
+    std::vector<int> inOnlyFlow_;     // by mesh
+    JoinedNumbers joined_;            // nodes
 };
 
 Meshes findMeshesOfCase(const std::string& alias) {
@@ -227,7 +256,8 @@ SeparateFlows::SeparateFlows() {
     FlowsOfCase first(meshes), second(others);
     const Shares shared = measureShared(first, second);
     const std::vector<Pair> twins = findTwins(shared);
-    if (twins.size() < 2)
+    const bool areKnown = twins.size() > 1;
+    if (!areKnown && !(first.hasBothKinds() && second.hasBothKinds()))
         return;
     const auto number = [&](FlowsOfCase& flows, uint32_t Pair::*ofCase) {
         for (size_t m = 0; m < flows.getMeshes().size(); ++m) {
@@ -236,6 +266,10 @@ SeparateFlows::SeparateFlows() {
             const DomainGeometry& mesh = *flows.getMeshes()[m];
             std::vector<int>& ofNodes = numbers_[mesh.getName()];
             ofNodes.resize(mesh.getVertices().size());
+            if (!areKnown) { // then what rests is still apart from what flows
+                std::ranges::fill(ofNodes, flows.rests(m));
+                continue;
+            }
             parallelFor(ofNodes.size(), elementsInBlock, [&](size_t begin, size_t end) {
                 for (size_t i = begin; i < end; ++i) {
                     const auto twin = std::ranges::find(twins, flows.getFlow(m, int(i)), ofCase);
@@ -249,7 +283,7 @@ SeparateFlows::SeparateFlows() {
     haveMoved_ = shared.size() > twins.size();
 }
 
-std::span<const int> SeparateFlows::getNumbers(const std::string& domain) const {
+std::span<const int> SeparateFlows::getFlows(const std::string& domain) const {
     const auto known =
         numbers_.find(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
     return known == numbers_.end() ? std::span<const int>() : known->second;
@@ -258,7 +292,7 @@ std::span<const int> SeparateFlows::getNumbers(const std::string& domain) const 
 std::vector<int> SeparateFlows::listFlows(const Interpolant& points) const {
     std::vector<std::span<const int>> numbers;
     for (const std::string& domain : points.getDomains())
-        numbers.push_back(getNumbers(domain));
+        numbers.push_back(getFlows(domain));
     std::vector<int> flows(points.size(), -1);
     parallelFor(flows.size(), elementsInBlock, [&](size_t begin, size_t end) {
         HybridInterpolantData data;
@@ -271,11 +305,6 @@ std::vector<int> SeparateFlows::listFlows(const Interpolant& points) const {
             }
     });
     return flows;
-}
-
-std::vector<int> SeparateFlows::listFlows(const std::string& domain) const {
-    const std::span<const int> numbers = getNumbers(domain);
-    return {numbers.begin(), numbers.end()};
 }
 
 std::vector<size_t> SeparateFlows::findThoseInOthers(const std::vector<int>& flows, const Interpolant& way) const {

@@ -23,13 +23,11 @@ class SeparateFlows {
     // The flow in which each point lies that takes its values from a domain of either case. It has one number in both;
     // -1 where nothing tells which it is, and in solids.
     std::vector<int> listFlows(const Interpolant& points) const;
-    std::vector<int> listFlows(const std::string& domain) const; // of its nodes; empty for solids
+    std::span<const int> getFlows(const std::string& domain) const; // of its nodes; empty for solids
     // The points, of which these are the flows, that a way to the other case leads into another one.
     std::vector<size_t> findThoseInOthers(const std::vector<int>& flows, const Interpolant& way) const;
 
   private:
-    std::span<const int> getNumbers(const std::string& domain) const; // by node
-
     std::map<std::string, std::vector<int>> numbers_; // by domain
     bool haveMoved_ = false;
 };

@@ -11,6 +11,7 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
@@ -45,7 +46,23 @@ const DomainGeometry* getMovingMesh(const std::string& path) {
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
 }
 
-// Known until the mesh changes.
+// How far a mesh reaches from the axis of a motion, and along it: the same however far it has turned.
+Extents measureReach(const Geometry& mesh, const FrameMotion& motion) {
+    const TripletYOLVector& points = mesh.getVertices();
+    TripletYOLVector places(points.size());
+    Triplet* const out = places.data();
+    const Triplet spin = motion.getSpin();
+    const float speed = spin.length();
+    parallelFor(points.size(), pointsInBlock, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            out[i] = Triplet(motion.at(points[i]).length() / speed, points[i].dot(spin) / speed, 0);
+    });
+    Extents reach = getExtents(places);
+    reach.min[0] = 0; // where the axis runs through, it is that of any node beside it
+    return reach;
+}
+
+// The same, or the box without an axis. Known until the mesh changes.
 const Extents& findReach(const DomainGeometry& mesh, const FrameMotion& motion) {
     if (motion.getSpin() == Triplet())
         return mesh.getExtents();
@@ -112,16 +129,12 @@ Names getAvailableDomains(const std::string& alias) {
     return domains;
 }
 
-std::string getOtherAlias(const std::string& path) {
-    return comparedCaseAliasOfPath(path) == "Case:1" ? "Case:2" : "Case:1";
-}
-
 Sources getSourceDomains(const std::string& path) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     const std::string alias = comparedCaseAliasOfPath(domain);
     if (alias.empty())
         return {};
-    const Names theirs = getAvailableDomains(getOtherAlias(domain));
+    const Names theirs = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
     Sources sources{"", SupplementaryGeometryUtilities::getAllDomainGeometryPaths(theirs, false)};
     if (const std::string same = mapPathToOtherComparedCase(domain); std::ranges::count(theirs, same) > 0)
         sources.twin = same;
@@ -141,29 +154,28 @@ Sources getSourceDomains(const std::string& path) {
     return sources;
 }
 
-Extents measureReach(const Geometry& geometry, const FrameMotion& motion) {
-    const Triplet spin = motion.getSpin();
-    if (spin == Triplet())
-        return geometry.getExtents();
-    const TripletYOLVector& points = geometry.getVertices();
-    TripletYOLVector places(points.size());
-    Triplet* const out = places.data();
-    const float speed = spin.length();
-    parallelFor(points.size(), pointsInBlock, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            out[i] = Triplet(motion.at(points[i]).length() / speed, points[i].dot(spin) / speed, 0);
-    });
-    Extents reach = getExtents(places);
-    reach.min[0] = 0; // where the axis runs through, it is that of any node beside it
-    return reach;
-}
-
 bool isTurning(const std::string& domain) {
     return FrameMotion(*OpenCases::getDI(domain, ""), getMovingMesh(domain)->getName(), true).getSpin() != Triplet();
 }
 
+ComparedKind findComparedKind(const std::string& domain) {
+    if (PostGeometryVariableProvider::isSolid(domain))
+        return ComparedKind::solid;
+    if (domain.empty() || !mayBeSolid(domain))
+        return ComparedKind::flows;
+    const std::string twin = mapPathToOtherComparedCase(
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+    return twin.empty() || isSolid(twin) ? ComparedKind::solid
+           : mayBeSolid(twin)            ? ComparedKind::rests
+                                         : ComparedKind::flows;
+}
+
 bool areOfOneKind(const std::string& domain, const std::string& other) {
-    return PostGeometryVariableProvider::isSolid(domain) == PostGeometryVariableProvider::isSolid(other);
+    return findComparedKind(domain) == findComparedKind(other);
+}
+
+bool areBothFluids(const std::string& domain, const std::string& other) {
+    return findComparedKind(domain) != ComparedKind::solid && findComparedKind(other) != ComparedKind::solid;
 }
 
 std::string findTwinDomain(const std::string& domain, const Geometry& mesh, const std::string& ofSameName,
@@ -205,6 +217,12 @@ Names findThoseThatGoOn(const std::string& domain, const std::string& twin, cons
     Names found = others;
     std::erase_if(found, [&](const std::string& path) { return elsewhere.contains(path) && hasOldJoint(path); });
     return found;
+}
+
+void addMissing(const Names& more, Names& domains) {
+    for (const std::string& domain : more)
+        if (std::ranges::find(domains, domain) == domains.end())
+            domains.push_back(domain);
 }
 
 Names findThoseInOneFrame(const Names& domains) {

@@ -193,10 +193,9 @@ float findCutOff(const Wall& wall, const Shape& face) {
 }
 
 // Whether a place on a wall that has changed its shape stands for a point of this one. It doesn't beyond an end of the
-// wall, nor where the floor or the next fin is seen because this fin is gone: these stand for themselves. With
-// `mayRise` a flat place stands for a low rise, which is no part of its own.
+// wall, nor where the floor or the next fin is seen because this fin is gone: these stand for themselves.
 bool standsFor(const Geometry& wall, const Shape& face, const Triplet& place, const Geometry& part,
-               const Triplet& point, bool isBeside, bool mayRise) {
+               const Triplet& point, bool isBeside) {
     constexpr float rounding = 1.01f, little = 0.25f, gap = 1.f / 16;
     const Triplet way = place - point;
     Triplet normal, back, nearest;
@@ -208,7 +207,7 @@ bool standsFor(const Geometry& wall, const Shape& face, const Triplet& place, co
         std::abs(way.dot(normal)) > 2 * (place - back).length() + little * way.length())
         return false;
     const Triplet along = point - back;
-    if (!mayRise && along.length() > little * way.length())
+    if (along.length() > little * way.length())
         for (const float share : {0.25f, 0.5f, 0.75f})
             if (!isOnPart(back + along * share, gap * along.length(), nearest))
                 return false;
@@ -227,7 +226,6 @@ struct SameWalls {
     size_t count;
     bool haveOtherShape = false;
     float farthest = farthestMoved; // of the boundary
-    bool mayRise = false;
 };
 
 // Where a surface has a point.
@@ -343,7 +341,7 @@ class WallSearch {
     }
     bool standsForPoint(const Wall& wall, const PlaceOnSurface& on, size_t point, bool isBeside) const {
         return !(isBeside && (on.place - points_[point]).length() > farthestMoved * size_) &&
-               standsFor(*wall.surface, on.face, on.place, part_, points_[point], isBeside, same_.mayRise);
+               standsFor(*wall.surface, on.face, on.place, part_, points_[point], isBeside);
     }
 
     const std::vector<const Wall*>& walls_;
@@ -569,35 +567,20 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, co
     return findOn(walls, part, points, {ofSameName, true, farthestOfOtherShape});
 }
 
-bool isWholeInOtherCase(const Geometry& part) {
-    constexpr double little = 0.005, alike = 0.02; // of its area: round walls have more facets in one mesh
-    constexpr float farthest = 0.5f;               // a rise may have become twice as high
-    const std::vector<Geometry*> others = findPartsOfTwin(part);
-    const double area = getArea(findParts(part.getName())), there = getArea(others);
-    if (!isWall(part))
-        return isSameArea(area, there);
-    if (std::abs(there - area) <= alike * area)
-        return true;
-    const std::vector<const Wall*> walls = findWalls(others);
-    const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(part.getDomain());
-    if (walls.empty() || !mesh)
-        return false;
-    std::vector<uint64_t> revisions = getRevisions(others);
-    revisions.push_back(part.getRevision());
-    const auto [known, isNew] = mesh->getKept<std::map<std::vector<uint64_t>, bool>>().try_emplace(revisions);
-    if (isNew) {
-        part.getFaceTree(); // before many threads ask
-        known->second =
-            getMissingArea(part, findOn(walls, part, part.getVertices(), {walls.size(), true, farthest, true})) <=
-            little * part.getFaceAreas().getSum();
-    }
-    return known->second;
-}
-
 bool hasAsManyInOtherCase(const Geometry& wall) {
     constexpr double little = 0.005; // of the area: a wall may end elsewhere, or bend
     const std::vector<Geometry*> own = findParts(wall.getName()), others = findPartsOfTwin(wall);
-    return measureThoseWithoutTwin(own, others) <= little && measureThoseWithoutTwin(others, own) <= little;
+    std::vector<uint64_t> revisions = getRevisions(own);
+    std::ranges::copy(getRevisions(others), std::back_inserter(revisions));
+    struct Answers { // each of the domains that share the wall asks
+        std::map<std::vector<uint64_t>, bool> byRevisions;
+    };
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(own.front()->getDomain());
+    const auto [known, isNew] = mesh.getKept<Answers>().byRevisions.try_emplace(revisions);
+    if (isNew)
+        known->second =
+            measureThoseWithoutTwin(own, others) <= little && measureThoseWithoutTwin(others, own) <= little;
+    return known->second;
 }
 
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains) {

@@ -42,9 +42,6 @@ struct MovedBoundary {
 // end the boundary may go on in the others. A wall may have another shape there. Then only the points of what both have
 // take a place, and those on a wall of another name. `points`: the vertices, or what stands for them there.
 MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, const TripletYOLVector& points);
-// Whether the other case has all of a boundary. An opening has its size there. The shape of a wall may have changed,
-// but neither an end nor a fin is missing.
-bool isWholeInOtherCase(const Geometry& part);
 // Whether both have as many of what a wall is made of, as fins or vanes. Else the nearest one may be another one, which
 // hasn't moved here.
 bool hasAsManyInOtherCase(const Geometry& wall);

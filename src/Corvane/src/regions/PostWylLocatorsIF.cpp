@@ -80,8 +80,11 @@ bool PostWylLocatorsIF::isLocator(const std::string& text) {
     std::string locator = text, caseName;
     if (parseLocatorForCase(locator, caseName) && !isCase(caseName))
         return false;
-    const ZAQObject* object = findLocation(locator, caseName);
-    return locator == entireCase || (object && object->isA("geometry")); // a group serves the calculator only
+    const auto isIn = [&](const std::string& name) {
+        const ZAQObject* object = findLocation(locator, name);
+        return object && object->isA("geometry"); // a group serves the calculator only
+    };
+    return locator == entireCase || isIn(caseName) || (isDifferenceCaseName(caseName) && isIn("Case:2"));
 }
 
 std::vector<std::string> PostWylLocatorsIF::listLocators() {
@@ -97,8 +100,9 @@ std::optional<UserMsg> PostWylLocatorsIF::describeMissingInCase(const std::strin
         return describeUnknownObject(written, "CASE", UserMsg("Case '%1' is not loaded.").arg(written));
     const std::string resolved = resolveComparisonCaseName(caseName, false);
     for (const ZAQObject* other : CaseObjects::getCases())
-        if (other->getName() != resolved && findLocation(locator, other->getName())) {
-            if (!isDifferenceCaseName(caseName))
+        if (const bool isDifference = isDifferenceCaseName(caseName);
+            (isDifference || other->getName() != resolved) && findLocation(locator, other->getName())) {
+            if (!isDifference)
                 return UserMsg("'%1' has no '%2', but '%3' has.").arg(resolved).arg(locator).arg(other->getName());
             return UserMsg("There is no difference at '%1', which only '%2' has. Where the meshes overlap, ask that "
                            "case for a variable such as 'Pressure.Difference'.")

@@ -9,6 +9,7 @@
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
+#include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -47,8 +48,7 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
     addParameterOfStates("", "Default Case Name", describeOwnCases); // another case may be active when it is read
     addParameterToFilter("VIEW", "Object Visibility List");
     addParameterOfStates("VIEW", "Valid Case", [](const ZAQObject& view) { // its cases may be there when it is read
-        const std::string waitedFor = view.getValue("Waiting For Case");
-        return waitedFor.empty() ? view.getValue("Valid Case") : waitedFor;
+        return dynamic_cast<const PostViewZAQObject&>(view).getChosenCases();
     });
     addParameterToPurge("VIEW", "Waiting For Case");
     // Saved alone, a legend is still about its plot when it comes back to it.

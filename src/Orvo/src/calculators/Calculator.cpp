@@ -15,7 +15,8 @@ namespace {
 
 const QString calculator = "/CALCULATOR";
 
-enum Takes { nothing = 0, variable = 1, axis = 2, optionalAxis = 4, fluid = 8 };
+// `differences`: for the case "Difference", that of each variable, point by point. The others subtract their results.
+enum Takes { nothing = 0, variable = 1, axis = 2, optionalAxis = 4, fluid = 8, differences = 16 };
 
 struct Function {
     QString keyword;
@@ -30,7 +31,7 @@ const Function functions[] = {
     {"areaInt", "Area Integral", "surface", variable | optionalAxis},
     {"ave", "Average", "point", variable},
     {"count", "Node Count", "point", nothing},
-    {"countTrue", "Count Where True", "point", variable},
+    {"countTrue", "Count Where True", "point", variable | differences},
     {"force", "Force", "surface", axis | fluid},
     {"forceNorm", "Normalized Force", "line", axis | fluid},
     {"length", "Length", "line", nothing},
@@ -40,9 +41,9 @@ const Function functions[] = {
     {"massFlowAve", "Mass Flow Average", "surface", variable | fluid},
     {"massFlowAveAbs", "Absolute Mass Flow Average", "surface", variable | fluid},
     {"massFlowInt", "Mass Flow Integral", "surface", variable | fluid},
-    {"maxVal", "Maximum Value", "point", variable},
-    {"minVal", "Minimum Value", "point", variable},
-    {"probe", "Value at Point", nullptr, variable},
+    {"maxVal", "Maximum Value", "point", variable | differences},
+    {"minVal", "Minimum Value", "point", variable | differences},
+    {"probe", "Value at Point", nullptr, variable | differences},
     {"sum", "Sum", "point", variable},
     {"torque", "Torque", "surface", axis | fluid},
     {"volume", "Volume", "volume", nothing},
@@ -183,26 +184,28 @@ void Calculator::calculateCases() {
         if (!engine().runZAQ(EngineInterface::makeZAQ({{calculator, arguments(caseName)}}, {}, "> calculate"), false))
             break;
         const ParamMap result = engine().getObjectInternalParamsByPath(calculator);
-        const bool isDifference = caseName == differenceCaseLabel();
-        QString text = caseName == cases.front() || isDifference ? header(isDifference) : "";
-        if (case_->hasSeveralCases() && !isDifference)
-            text += "<b>" + getCaseDisplayName(caseName, true, true).toHtmlEscaped() + "</b><br>";
+        QString text = caseName == cases.front() ? header() : "";
+        if (case_->hasSeveralCases())
+            text += "<b>" + (getCaseDisplayName(caseName, true, true) + remark(caseName)).toHtmlEscaped() + "</b><br>";
         if (const QString same = equivalentExpression(caseName); showsExpression_->isChecked() && !same.isEmpty())
             text += "&nbsp;&nbsp;" + same.toHtmlEscaped() + "<br>";
         appendResult(text + "&nbsp;&nbsp;" + withUnits(result.value("Result"), result.value("Result Units")) + "<br>");
     }
 }
 
-QString Calculator::header(bool isDifference) const {
-    const QString value = argument(variable_);
-    QString of = value.isEmpty() ? "" : " of " + value;
-    if (isDifference && !value.isEmpty()) // a formula keeps its numbers: "Temperature - 318 [K]"
-        of +=
-            engine().isObjectInCategory(value, "variable") ? ".Difference" : ", with the difference of each variable,";
+QString Calculator::header() const {
+    const QString value = argument(variable_), of = value.isEmpty() ? "" : " of " + value;
     const QString phase = argument(fluid_, "All Fluids"); // "Water.Mass Flow", as its variable is called
     const QString title = (phase.isEmpty() ? "" : phase + ".") + QUserMsg(chosen(function_).title).str() + of + " on " +
                           getNameFromPath(location_->getValue());
-    return "<b>" + title.toHtmlEscaped() + (isDifference ? "</b><br>" : "</b><br><br>");
+    return "<b>" + title.toHtmlEscaped() + "</b><br><br>";
+}
+
+// A formula keeps its numbers: "Temperature - 318 [K]".
+QString Calculator::remark(const QString& caseName) const {
+    const bool isOfFormula = caseName == differenceCaseLabel() && (chosen(function_).takes & differences) &&
+                             !engine().isObjectInCategory(argument(variable_), "variable");
+    return isOfFormula ? " of each variable in the formula" : "";
 }
 
 // The language knows no groups: only one domain, or all of a case with its immersed solids. Empty for others.

@@ -27,7 +27,8 @@ class Calculator : public CalculatorPage {
     QString groupPath() const;
     QStringList casesToCalculate() const;
     ParamMap arguments(const QString& caseName) const;
-    QString header(bool isDifference) const;
+    QString header() const;
+    QString remark(const QString& caseName) const;
     QString equivalentExpression(const QString& chosenCase) const;
 
     ComboParamWgt *function_, *fluid_;

@@ -209,12 +209,13 @@ struct DuctWithVanes {
     double more;            // Pa
     double size = 1;        // along the duct and in depth
     double bend = 0;        // Pa: a parabola on each side of the middle
+    bool hasMetal = false;  // the vanes, at 350 K in air of 300 K
 
     void write(const std::string& path) const {
         using namespace cgnsNodes;
         constexpr int along = 8, across = 17;
         Reals x, y, z, pressures;
-        Longs corners;
+        Longs corners, cornersOfMetal;
         Ints outlet;
         std::set<int> wall;
         const auto nodeAt = [](int i, int j, int k) { return 1 + i + (along + 1) * (j + (across + 1) * k); };
@@ -234,6 +235,7 @@ struct DuctWithVanes {
                                        nodeAt(i + 1, j + 1, 1), nodeAt(i, j + 1, 1)};
                 if (std::ranges::count(vanes, j) > 0 && i >= ends && i < along - ends) {
                     wall.insert(nodes.begin(), nodes.end());
+                    cornersOfMetal.insert(cornersOfMetal.end(), nodes.begin(), nodes.end());
                     continue;
                 }
                 corners.insert(corners.end(), nodes.begin(), nodes.end());
@@ -250,12 +252,38 @@ struct DuctWithVanes {
             "ZoneBC_t",
             {},
             {boundary("Vanes", "BCWall", Ints(wall.begin(), wall.end())), boundary("Outlet", "BCOutflow", outlet)}};
-        writeFile(path,
-                  {base("Base", 3,
-                        {with(zone("Air", {int64_t(x.size()), cells, 0},
-                                   {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
-                              {section("Cells", hexa8, {1, cells}, {array("ElementConnectivity", corners)}), conditions,
-                               solution("Values", {location("CellCenter"), array("Pressure", pressures)})})})});
+        Nodes values{location("CellCenter"), array("Pressure", pressures)};
+        if (hasMetal) {
+            values.push_back(array("Temperature", Reals(size_t(cells), 300)));
+            values.push_back(array("VelocityX", Reals(size_t(cells), 2)));
+        }
+        Nodes zones{with(zone("Air", {int64_t(x.size()), cells, 0},
+                              {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                         {section("Cells", hexa8, {1, cells}, {array("ElementConnectivity", corners)}), conditions,
+                          solution("Values", values)})};
+        if (hasMetal)
+            zones.push_back(makeMetal(cornersOfMetal, wall, {x, y, z}));
+        writeFile(path, {base("Base", 3, zones)});
+    }
+
+  private:
+    // Its solver writes the pressure of the surroundings there, as in a fluid that rests.
+    static cgnsNodes::Node makeMetal(cgnsNodes::Longs corners, const std::set<int>& nodes,
+                                     const std::array<cgnsNodes::Reals, 3>& places) {
+        using namespace cgnsNodes;
+        std::array<Reals, 3> own;
+        for (const int node : nodes)
+            for (size_t axis = 0; axis < 3; ++axis)
+                own[axis].push_back(places[axis][size_t(node) - 1]);
+        for (int64_t& corner : corners)
+            corner = 1 + std::distance(nodes.begin(), nodes.find(int(corner)));
+        const auto cells = int64_t(corners.size() / 8);
+        const auto fill = [&](const char* name, double value) { return array(name, Reals(size_t(cells), value)); };
+        return with(zone("Metal", {int64_t(nodes.size()), cells, 0},
+                         {array("CoordinateX", own[0]), array("CoordinateY", own[1]), array("CoordinateZ", own[2])}),
+                    {section("Cells", hexa8, {1, cells}, {array("ElementConnectivity", corners)}),
+                     solution("Values", {location("CellCenter"), fill("Pressure", 7), fill("Temperature", 350),
+                                         fill("VelocityX", 0)})});
     }
 };
 
@@ -288,9 +316,9 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
         const std::string result = function + "(Thrice * Y)@CASE:";
         EXPECT_NEAR(evaluate(result + "Difference.Inlet"), evaluate(result + "1.Inlet - " + result + "2.Inlet"), 1e-3);
     }
-    EXPECT_THROW(evaluate("sum(Mass Flow)@CASE:Difference.Cut"), Error); // not that of the first case
+    EXPECT_THROW(evaluate("maxVal(Mass Flow)@CASE:Difference.Cut"), Error); // not that of the first case
     warnings.clear();
-    EXPECT_NEAR(evaluate("areaAve(Velocity)@CASE:Difference.Cut"), 0.5, 1e-3);
+    EXPECT_NEAR(evaluate("maxVal(Velocity)@CASE:Difference.Cut"), 0.5, 1e-3);
     EXPECT_EQ(warnings.size(), 1u) << "a length has no sign";
 
     const double ofBoth = evaluate("areaAve(Pressure)@Cut");
@@ -332,9 +360,8 @@ TEST_F(Comparison, SumsGoOverTheCellsOfTheFirstCase) {
     compare("Case faces", "Case variant");
     for (const std::string variable : {"Pressure", "Twice"})
         for (const std::string place : {"Inlet", "Duct"}) {
-            const double sum = evaluate("sum(" + variable + ")@CASE:Difference." + place);
-            EXPECT_NEAR(sum, evaluate("sum(" + variable + ".Difference)@CASE:1." + place), 1e-2) << place;
-            EXPECT_NEAR(sum / evaluate("ave(" + variable + ")@CASE:Difference." + place),
+            const std::string ofDifference = "(" + variable + ".Difference)@CASE:1." + place;
+            EXPECT_NEAR(evaluate("sum" + ofDifference) / evaluate("ave" + ofDifference),
                         evaluate("countTrue(" + variable + ".Difference > -1000 [Pa])@CASE:1." + place), 1e-2);
         }
 }
@@ -365,7 +392,7 @@ TEST_F(Comparison, FormulasAreWorkedOutAtThePlaceInEachCase) {
     EXPECT_NEAR(evaluate("areaAve(Push.Difference)@CASE:2.Inlet"), 1, 1e-3) << "where the normal points back";
 }
 
-// Each mesh knows its own cells best: nothing is lost on the way to the other one. Blocks may have other names there.
+// Each mesh knows its own cells best: nothing is lost on the way to the other one.
 TEST_F(Comparison, OfDomainsWithValuesInCellsIsThatOfTheirMeans) {
     const auto write = [&](const std::string& name, const std::array<const char*, 2>& blocks, int cells, double peak) {
         CellBlocks{{{blocks[0], 0, 1, cells}, {blocks[1], 1, 2, cells}},
@@ -378,14 +405,12 @@ TEST_F(Comparison, OfDomainsWithValuesInCellsIsThatOfTheirMeans) {
     write("coarse", {"Left", "Right"}, 5, 100);
     write("fine", {"Left", "Right"}, 8, 150);
     write("exchanged", {"Right", "Left"}, 8, 150);
-    write("renamed", {"Block 1", "Block 2"}, 8, 150);
     run("USER SCALAR VARIABLE:Twice\n Expression = 2 * Temperature\nEND\n");
     for (const std::string function : {"volumeAve(Temperature)", "volumeInt(Temperature)", "volumeAve(Twice)"}) {
         const auto at = [&](const char* place) { return evaluate(function + "@CASE:" + place); };
-        for (const auto& [other, twin] :
-             {std::pair("fine", "fine.Left"), {"exchanged", "exchanged.Right"}, {"renamed", "renamed.Block 1"}}) {
-            compare("Case coarse", std::string("Case ") + other);
-            EXPECT_NEAR(at("Difference.Left"), at("coarse.Left") - at(twin), 1e-3) << function << ", " << other;
+        for (const std::string other : {"fine", "exchanged"}) {
+            compare("Case coarse", "Case " + other);
+            EXPECT_NEAR(at("Difference.Left"), at("1.Left") - at("2.Left"), 1e-3) << function << ", " << other;
             EXPECT_NEAR(at("Difference."), at("1.") - at("2."), 1e-3) << function << ", " << other;
             EXPECT_NEAR(evaluate("volumeAve(Temperature.Difference)@CASE:Difference.Left"),
                         evaluate("volumeAve(Temperature.Difference)@CASE:1.Left"), 1e-3)
@@ -394,8 +419,7 @@ TEST_F(Comparison, OfDomainsWithValuesInCellsIsThatOfTheirMeans) {
     }
 }
 
-// As the gas in a cylinder, and the heat to its liner: amounts, of which each case has its own. A block that merely
-// ends elsewhere hasn't got more of it.
+// As the gas in a cylinder, and the heat to its liner: amounts, of which each case has its own.
 TEST_F(Comparison, OfIntegralsIsThatOfBothWholes) {
     const auto write = [&](const std::string& name, const std::vector<CellBlocks::Block>& blocks, double temperature) {
         CellBlocks{blocks,
@@ -416,7 +440,7 @@ TEST_F(Comparison, OfIntegralsIsThatOfBothWholes) {
     write("early", {{"First", 0, 1, 4}, {"Second", 1, 3, 5}}, 300);
     write("late", {{"First", 0, 2, 5}, {"Second", 2, 3, 4}}, 400);
     compare("Case early", "Case late");
-    EXPECT_NEAR(evaluate("volumeInt(Temperature)@CASE:Difference.First"), -100, 1e-2);
+    EXPECT_NEAR(evaluate("volumeInt(Temperature)@CASE:Difference.First"), -500, 1e-2);
 }
 
 // Results with values in cells know none on the wall itself.
@@ -447,8 +471,8 @@ TEST_F(Comparison, TheGradientOfADifferenceIsThatOfBothGradients) {
     }
 }
 
-// Two flows against each other are equally fast, but far apart.
-TEST_F(Comparison, OfAVectorIsTheLengthOfItsDifference) {
+// Two flows against each other are equally fast, but far apart at each point.
+TEST_F(Comparison, OfAVectorAtAPointIsTheLengthOfItsDifference) {
     for (const auto& [name, cells, speed] :
          {std::tuple("there", 4, 3.), {"same mesh", 4, -3.}, {"other mesh", 5, -3.}}) {
         CellBlocks{{{"Flow", 0, 1, cells}},
@@ -463,25 +487,17 @@ TEST_F(Comparison, OfAVectorIsTheLengthOfItsDifference) {
         "USER SCALAR VARIABLE:Speed\n Expression = Velocity\nEND\n");
     for (const char* other : {"Case same mesh", "Case other mesh"}) {
         compare("Case there", other);
-        for (const std::string call :
-             {"areaAve(%)@CASE:Difference.Cut", "areaInt(%)@CASE:Difference.Cut", "areaAve(%)@CASE:Difference.Floor",
-              "volumeAve(%)@CASE:Difference.Flow", "volumeInt(%)@CASE:Difference.", "lengthAve(%)@CASE:Difference.Axis",
-              "probe(%)@CASE:Difference.Probe"}) {
-            EXPECT_NEAR(evaluate(StringUtilities::replaceSubstring(call, "%", "Velocity")), 10, 1e-3) << call << other;
+        for (const auto& [call, ofVector] : {std::pair("probe(%)@CASE:Difference.Probe", 10),
+                                             {"minVal(%)@CASE:Difference.Flow", 10},
+                                             {"areaAve(%)@CASE:Difference.Cut", 0},
+                                             {"areaInt(%)@CASE:Difference.Floor", 0},
+                                             {"volumeAve(%)@CASE:Difference.Flow", 0},
+                                             {"lengthAve(%)@CASE:Difference.Axis", 0}}) {
+            EXPECT_NEAR(evaluate(StringUtilities::replaceSubstring(call, "%", "Velocity")), ofVector, 1e-3)
+                << call << other;
             EXPECT_NEAR(evaluate(StringUtilities::replaceSubstring(call, "%", "Speed")), 0, 1e-3) << call << other;
         }
     }
-    // A longer floor, and a profile that bends between the cells: each case knows its own means and integrals.
-    CellBlocks{{{"Flow", 0, 1.5, 5}},
-               [](double, double y) {
-                   const double speed = 3 + 12 * y * (1 - y);
-                   return CellBlocks::Values{300, speed, speed * 4 / 3};
-               }}
-        .write(folder + "longer.cgns");
-    run("> load filename=" + folder + "longer.cgns, multifile=append\n");
-    compare("Case there", "Case longer");
-    EXPECT_NEAR(evaluate("areaAve(Velocity)@CASE:Difference.Cut"), 3.4, 1e-3);
-    EXPECT_NEAR(evaluate("areaInt(Velocity)@CASE:Difference.Floor"), 5.2, 1e-3);
 }
 
 // How much warmer it has become is no temperature.
@@ -499,6 +515,24 @@ TEST_F(Comparison, AHistogramHasTheCategoriesOfTheCasesOrOfTheirDifference) {
             run("CHART:C\n CHART SERIES:S\n  CHART LINE:" + line->getName() +
                 "\n   Chart Line Visibility = Off\n  END\n END\nEND\n");
     EXPECT_LT(getRange().second, 20);
+}
+
+// What is smaller than 10 cm becomes a thinner sheet.
+TEST_F(Comparison, TellsThatTwoDimensionalResultsHaveAnotherThickness) {
+    using namespace cgnsNodes;
+    for (const auto& [name, length] : {std::pair("short", 0.095), {"similar", 0.097}, {"long", 0.105}}) {
+        const Node sheet = with(
+            zone("Duct", {2, 2, 1, 1, 0, 0},
+                 {array("CoordinateX", Reals{0, length, 0, length}), array("CoordinateY", Reals{0, 0, 0.01, 0.01})}),
+            {solution("Flow", {array("Pressure", Reals(4, 1))})});
+        writeFile(folder + name + ".cgns", {{"Base", "CGNSBase_t", Ints{2, 2}, {sheet}}});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    for (const auto& [other, count] : {std::pair("similar", 0u), {"long", 1u}}) {
+        warnings.clear();
+        compare("Case short", std::string("Case ") + other);
+        EXPECT_EQ(warnings.size(), count) << other;
+    }
 }
 
 TEST_F(Comparison, TakesCasesByTheNamesThatUsersRead) {
@@ -836,15 +870,38 @@ TEST_F(Comparison, OfDesignsThatEndWithinACellIsThatOfWhatBothHave) {
          {std::tuple("slightly", 1.01, 0.5), {"by a part of a cell", 1.03, 1.}, {"by layers", 1.9, 1.5}}) {
         write(name, thickness, 100);
         compare("Case " + std::string(name), "Case thin");
-        EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference."), 25, atEdge) << name;
+        EXPECT_NEAR(evaluate("volumeAve(Temperature.Difference)@CASE:1."), 25, atEdge) << name;
         compare("Case thin", "Case " + std::string(name));
-        EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference."), -25, atEdge) << name;
+        EXPECT_NEAR(evaluate("volumeAve(Temperature.Difference)@CASE:1."), -25, atEdge) << name;
+    }
+}
+
+// From the floor to the roof the temperature rises, in cells of any size.
+TEST_F(Comparison, OfDuctsOfAnotherHeightIsThatOfTheirMeans) {
+    const auto write = [&](const std::string& name, double height, int cells, double more) {
+        Duct{4, cells, true,
+             [=](double x, double y) {
+                 return Duct::Place{x, height * y};
+             },
+             [=](const auto& at) { return 300 + more + 1000 * at[1]; }}
+            .write(folder + name + ".cgns");
+    };
+    for (const auto& [cells, othersCells] : {std::pair(6, 6), {6, 30}, {30, 6}}) {
+        write("high", 3.06, cells, 50);
+        write("low", 3, othersCells, 0);
+        run("> load filename=" + folder + "high.cgns\n> load filename=" + folder + "low.cgns, multifile=append\n");
+        for (const bool isBack : {false, true}) {
+            compare(isBack ? "Case low" : "Case high", isBack ? "Case high" : "Case low");
+            for (const std::string place : {"", "Flow"})
+                EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference." + place), isBack ? -80 : 80, 0.1)
+                    << cells << ", " << othersCells;
+        }
     }
 }
 
 // Whole cells, a part of a plane and an isosurface lie elsewhere in each case. Wherever the two have their values, the
-// places of the first one count. Integrals are amounts of each case, one of which may have none.
-TEST_F(Comparison, OfWhatValuesTellThePlaceOfIsThatWhereTheFirstCaseHasIt) {
+// places of the one that is asked count. Integrals are amounts of each case, one of which may have none.
+TEST_F(Comparison, OfWhatValuesTellThePlaceOfIsThatWhereTheAskedCaseHasIt) {
     const auto straight = [](double x, double y) { return Duct::Place{x, y}; };
     run("PLANE:Cut\n Option = XY Plane\n Z = 0.04 [m]\nEND\n"
         "ISO CLIP:Warm\n Location List = Cut\n ISO CLIP LIMITER:Least\n  Variable = Temperature\n"
@@ -865,12 +922,12 @@ TEST_F(Comparison, OfWhatValuesTellThePlaceOfIsThatWhereTheFirstCaseHasIt) {
                 const auto at = [&](double x) { return (40 * x - 20) * (isBack ? -1 : 1); };
                 const std::string which = isBack ? ", b less a, " : ", a less b, ",
                                   where = which + std::to_string(isInCells) + std::to_string(isOtherInCells);
-                EXPECT_NEAR(evaluate("areaAve(Temperature)@CASE:Difference.Warm"), at(isBack ? 0.9 : 0.8), 0.1)
+                EXPECT_NEAR(evaluate("areaAve(Temperature.Difference)@CASE:1.Warm"), at(isBack ? 0.9 : 0.8), 0.1)
                     << where;
-                EXPECT_NEAR(evaluate("areaAve(Temperature)@CASE:Difference.Level"), at(isBack ? 0.8 : 0.6), 0.1)
+                EXPECT_NEAR(evaluate("areaAve(Temperature.Difference)@CASE:1.Level"), at(isBack ? 0.8 : 0.6), 0.1)
                     << where;
                 const double middle = evaluate("volumeAve(X)@CASE:1.Warm Cells");
-                EXPECT_NEAR(evaluate("volumeAve(Temperature)@CASE:Difference.Warm Cells"), at(middle), 0.5) << where;
+                EXPECT_NEAR(evaluate("volumeAve(Temperature.Difference)@CASE:1.Warm Cells"), at(middle), 0.5) << where;
                 for (const std::string integral :
                      {"volumeInt(Temperature)@CASE:%.Warm Cells", "volumeInt(Temperature)@CASE:%.Hot Cells",
                       "areaInt(Temperature)@CASE:%.Warm", "areaInt(Temperature)@CASE:%.Level"}) {
@@ -883,13 +940,13 @@ TEST_F(Comparison, OfWhatValuesTellThePlaceOfIsThatWhereTheFirstCaseHasIt) {
         }
 }
 
-// Flat faces cut off another part of a round design in each mesh. A wider one has only a part in common.
+// Flat faces cut off another part of a round design in each mesh. For a wider one, the difference tells of what both
+// have, and the means of what each has.
 TEST_F(Comparison, OfRoundDesignsIsThatOfTheirMeansOnAnyMesh) {
     struct Ring {
         const char* name;
         int around, across; // cells of a quarter
         double width;       // m
-        bool isWhole;
     };
     const auto write = [&](const Ring& ring) {
         const auto bend = [&](double x, double y) {
@@ -900,29 +957,27 @@ TEST_F(Comparison, OfRoundDesignsIsThatOfTheirMeansOnAnyMesh) {
             .write(folder + ring.name + ".cgns");
         run("> load filename=" + folder + ring.name + ".cgns, multifile=append\n");
     };
-    write({"coarse", 6, 8, 0.1, true});
+    write({"coarse", 6, 8, 0.1});
     run("PLANE:Cut\n Option = XY Plane\n Z = 0.04 [m]\nEND\n"
         "PLANE:Along\n Option = YZ Plane\n X = 0.25 [m]\nEND\n");
-    for (const Ring& ring :
-         {Ring{"finer", 8, 8, 0.1, true}, {"fine", 15, 10, 0.1, true}, {"wider", 9, 8, 0.12, false}}) {
+    for (const Ring& ring : {Ring{"finer", 8, 8, 0.1}, {"fine", 15, 10, 0.1}, {"wider", 9, 8, 0.12}}) {
         write(ring);
         compare("Case coarse", std::string("Case ") + ring.name);
-        for (const std::string mean : {"areaAve(Temperature)@CASE:%.Cut", "areaAve(Temperature)@CASE:%.Along",
-                                       "volumeAve(Temperature)@CASE:%.Flow"}) {
-            const auto in = [&](const char* name) {
-                return evaluate(StringUtilities::replaceSubstring(mean, "%", name));
+        for (const std::string mean :
+             {"areaAve(Temperature%.Cut", "areaAve(Temperature%.Along", "volumeAve(Temperature%.Flow"}) {
+            const auto ask = [&](const char* which) {
+                return evaluate(StringUtilities::replaceSubstring(mean, "%", which));
             };
-            const double ofWholes = in("1") - in("2");
-            if (ring.isWhole)
-                EXPECT_NEAR(in("Difference"), ofWholes, 1e-3) << mean << ", " << ring.name;
-            else
-                EXPECT_LT(std::abs(in("Difference")), std::abs(ofWholes) / 2) << mean << ", " << ring.name;
+            const double ofWholes = ask(")@CASE:1") - ask(")@CASE:2");
+            EXPECT_NEAR(ask(")@CASE:Difference"), ofWholes, 1e-3) << mean << ", " << ring.name;
+            if (ring.width > 0.1) {
+                EXPECT_LT(std::abs(ask(".Difference)@CASE:1")), std::abs(ofWholes) / 2) << mean << ", " << ring.name;
+            }
         }
     }
 }
 
-// A floor rises, and none of its points stands for as much of it as before. A longer one has an end of its own, but not
-// one that is hardly longer and lies elsewhere.
+// A floor rises, and none of its points stands for as much of it as before. Others are longer or lie elsewhere.
 TEST_F(Comparison, OfAWallOfAnotherShapeIsThatOfItsMeans) {
     const auto write = [&](const std::string& name, bool isInCells, int cells, double rise, double length, double slope,
                            double lift = 0) {
@@ -955,7 +1010,7 @@ TEST_F(Comparison, OfAWallOfAnotherShapeIsThatOfItsMeans) {
         }
         write("long" + kind, isInCells, 40, 0, 1.2, 100);
         compare("Case long" + kind, "Case flat" + kind);
-        EXPECT_NEAR(evaluate(mean + "Difference.Floor"), 50, 2) << kind;
+        EXPECT_NEAR(evaluate(mean + "Difference.Floor"), 60, 2) << kind;
         write("lifted" + kind, isInCells, 40, 0, 1.01, 100, 0.3);
         for (const bool isBack : {false, true}) {
             compare((isBack ? "Case flat" : "Case lifted") + kind, (isBack ? "Case lifted" : "Case flat") + kind);
@@ -966,7 +1021,7 @@ TEST_F(Comparison, OfAWallOfAnotherShapeIsThatOfItsMeans) {
 }
 
 // The outlets are parts of a cylinder, off which flat faces lie. Each case knows its own better than the cells before
-// it, and what it is called doesn't matter.
+// it. At each point, it doesn't matter what the other one is called.
 TEST_F(Comparison, OfAWiderOutletIsThatOfBothOutlets) {
     struct Nozzle {
         const char *name, *outlet;
@@ -984,10 +1039,12 @@ TEST_F(Comparison, OfAWiderOutletIsThatOfBothOutlets) {
         Duct{10, cells, true, bend, temperature, outlet}.write(folder + name + ".cgns");
         run("> load filename=" + folder + name + ".cgns, multifile=append\n");
     }
-    for (const auto& [first, second, answer] :
-         {std::tuple("narrow", "wide", -3000), {"wide", "narrow", 3000}, {"narrow", "named", -3000}}) {
+    for (const auto& [first, second, mean, answer] :
+         {std::tuple("narrow", "wide", "areaAve(Temperature)@CASE:Difference.Outlet", -3000),
+          {"wide", "narrow", "areaAve(Temperature)@CASE:Difference.Outlet", 3000},
+          {"narrow", "named", "areaAve(Temperature.Difference)@CASE:1.Outlet", -3000}}) {
         compare(std::string("Case ") + first, std::string("Case ") + second);
-        EXPECT_NEAR(evaluate("areaAve(Temperature)@CASE:Difference.Outlet"), answer, 15) << first << ", " << second;
+        EXPECT_NEAR(evaluate(mean), answer, 15) << first << ", " << second;
     }
 }
 
@@ -1193,6 +1250,36 @@ TEST_F(Comparison, OfAPartIsThatOfTheMetalInItsPlace) {
         }
 }
 
+// What was brick is wool now, by far less than the joint is wide.
+TEST_F(Comparison, BetweenBothPlacesOfAJointOfPartsIsThatOfThePartThere) {
+    using namespace cgnsNodes;
+    for (const auto& [name, joint] : {std::pair("thick", 0.2), {"thin", 0.19}}) {
+        Nodes zones;
+        for (const bool isBrick : {true, false}) {
+            Reals x, y, z;
+            for (int node = 0; node < 27; ++node) {
+                x.push_back(0.5 * (node % 3));
+                y.push_back(0.5 * (node / 3 % 3));
+                z.push_back(isBrick ? joint * (node / 9) / 2 : joint + (0.3 - joint) * (node / 9) / 2);
+            }
+            const int side = isBrick ? 3 : 1;
+            const Node boundary{
+                "Joint", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, side, 3, 3, side}}}};
+            zones.push_back(with(zone(isBrick ? "Brick" : "Wool", {3, 3, 3, 2, 2, 2, 0, 0, 0},
+                                      {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                                 {{"ZoneBC", "ZoneBC_t", {}, {boundary}},
+                                  solution("Fields", {array("Temperature", Reals(27, isBrick ? 900 : 400))})}));
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    run("POINT:Between\n Point = 0.6 [m], 0.6 [m], 0.195 [m]\nEND\n");
+    for (const auto& [first, second, difference] : {std::tuple("thick", "thin", 500), {"thin", "thick", -500}}) {
+        compare(std::string("Case ") + first, std::string("Case ") + second);
+        EXPECT_NEAR(evaluate("probe(Temperature)@CASE:Difference.Between"), difference, 1e-3) << first;
+    }
+}
+
 // A warm floor with a bulge. Beyond its round rim lies another ring, and straight sides cut off a little of the rim.
 TEST_F(Comparison, OfABentWallThatEndsAtARoundJointIsThatOfTheWall) {
     using namespace cgnsNodes;
@@ -1379,7 +1466,7 @@ TEST_F(Comparison, OfWholeWheelsHasNoHoles) {
     run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
     compare("Case first", "Case second");
     showPassages("first", 12);
-    const std::string covered = "areaInt(Pressure + 1000 [Pa])@CASE:Difference.Cut";
+    const std::string covered = "areaInt(Pressure.Difference + 1000 [Pa])@CASE:1.Cut";
     evaluate(covered); // with one passage in the other case
     showPassages("second", 12);
     EXPECT_NEAR(evaluate(covered), 1000 * evaluate("area()@CASE:1.Cut"), 20);
@@ -1439,11 +1526,13 @@ TEST_F(Comparison, TellsHowMuchOfAPlaceHasNoDifference) {
     compareDucts();
     run("PLANE:Along\n Option = ZX Plane\n Y = 0.5 [m]\nEND\n"
         "USER SCALAR VARIABLE:Lead\n Expression = -2 * Pressure.Difference\nEND\n");
-    const std::pair<const char*, const char*> shares[] = {
-        {"areaAve(Pressure)@CASE:Difference.Along", "24%"}, {"areaInt(Pressure)@CASE:Difference.Walls", "20%"},
-        {"minVal(Pressure)@CASE:Difference.Duct", "18%"},   {"sum(Velocity u)@CASE:Difference.Along", "24%"},
-        {"volumeAve(Lead)@CASE:Difference.Duct", "18%"},    {"ave(Velocity u.Difference)@CASE:1.Along", "24%"},
-        {"areaAve(Pressure)@CASE:Difference.Inlet", ""},    {"areaAve(Pressure)@CASE:1.Along", ""}};
+    const std::pair<const char*, const char*> shares[] = {{"areaAve(Pressure.Difference)@CASE:Difference.Along", "24%"},
+                                                          {"areaInt(Pressure.Difference)@CASE:1.Walls", "20%"},
+                                                          {"minVal(Pressure)@CASE:Difference.Duct", "18%"},
+                                                          {"volumeAve(Lead)@CASE:Difference.Duct", "18%"},
+                                                          {"ave(Velocity u.Difference)@CASE:1.Along", "24%"},
+                                                          {"areaAve(Pressure.Difference)@CASE:1.Inlet", ""},
+                                                          {"areaAve(Pressure)@CASE:Difference.Along", ""}};
     const auto check = [&](const std::string& expression, const std::string& share) {
         warnings.clear();
         evaluate(expression);
@@ -1454,13 +1543,32 @@ TEST_F(Comparison, TellsHowMuchOfAPlaceHasNoDifference) {
     for (const auto& [expression, share] : shares)
         check(expression, share);
     compare("Case variant", "Case duct");
-    check("areaAve(Pressure)@CASE:Difference.Along", "");
+    check("areaAve(Pressure.Difference)@CASE:1.Along", "");
 }
 
-TEST_F(Comparison, TellsWhyAPlaceOfTheSecondCaseAloneHasNoDifference) {
+// An amount is 0 where there is nothing of the place. There is no mean of that.
+TEST_F(Comparison, CountsWhatOnlyOneCaseHas) {
+    compareDucts();
+    for (const bool isFirst : {false, true}) {
+        compare(isFirst ? "Case variant" : "Case duct", isFirst ? "Case duct" : "Case variant");
+        for (const std::string amount : {"areaInt(Pressure)", "sum(Pressure)", "area()", "force_x()"}) {
+            warnings.clear();
+            EXPECT_NEAR(evaluate(amount + "@CASE:Difference.Downstream Walls"),
+                        evaluate(amount + "@CASE:variant.Downstream Walls") * (isFirst ? 1 : -1), 1e-3)
+                << amount;
+            ASSERT_EQ(warnings.size(), 1u) << amount;
+            EXPECT_NE(warnings[0].find("'Case duct' has no 'Downstream Walls'"), std::string::npos) << warnings[0];
+        }
+        EXPECT_THROW(evaluate("areaAve(Pressure)@CASE:Difference.Downstream Walls"), Error);
+    }
+}
+
+TEST_F(Comparison, TellsWhyAPlaceOfOneCaseAloneHasNoDifference) {
     compareDucts();
     for (const auto& [expression, reason] :
          {std::pair{"areaAve(Pressure)@CASE:Difference.Downstream Walls", "only 'Case variant' has"},
+          {"areaAve(Pressure)@CASE:Difference.Walls", "only 'Case duct' has"},
+          {"areaInt(Pressure)@CASE:Difference.Nothing", "'CASE:Difference.Nothing' does not exist"},
           {"area()@CASE:duct.Downstream Walls", "'Case duct' has no 'Downstream Walls', but 'Case variant' has"},
           {"area()@CASE:duct.Nothing", "'CASE:duct.Nothing' does not exist"}})
         try {
@@ -1550,7 +1658,7 @@ TEST_F(Comparison, OfTwoFlowsIsThatOfEachHoweverFarTheWallBetweenThemHasMoved) {
                     EXPECT_NEAR(ask(extreme + "(Pressure", place), difference, 0.1) << place << isFirstOneZone;
                     EXPECT_NEAR(ask(extreme + "(Twice", place), 2 * difference, 0.1) << place << isFirstOneZone;
                 }
-            EXPECT_FALSE(isDefined(float(ask("areaAve(Pressure", "Between"))));
+            EXPECT_FALSE(isDefined(float(evaluate("areaAve(Pressure.Difference)@CASE:1.Between"))));
             EXPECT_FALSE(isDefined(float(ask("probe(Pressure", "Middle"))));
         }
     }
@@ -1591,6 +1699,22 @@ TEST_F(Comparison, BetweenVanesOfAnotherNumberIsThatOfTheAirThere) {
     }
 }
 
+// The file leaves in doubt whether the vanes are metal or a fluid that rests. They stay apart from the air in any case.
+TEST_F(Comparison, OfMetalInThePlaceOfAirIsNone) {
+    run("LINE:Line\n Line Type = Cut\n Point 1 = 39.1, -1, 7.3\n Point 2 = 39.1, 18, 7.3\nEND\n"
+        "PLANE:Across\n Option = YZ Plane\n X = 39.1\nEND\n");
+    DuctWithVanes{{5, 10}, 1, 0, 1, 600, true}.write(folder + "two.cgns");
+    DuctWithVanes{{3, 8, 13}, 1, 0, 1, 600, true}.write(folder + "three.cgns");
+    run("> load filename=" + folder + "two.cgns\n> load filename=" + folder + "three.cgns, multifile=append\n");
+    for (const auto& [first, second] : {std::pair("two", "three"), {"three", "two"}}) {
+        compare(std::string("Case ") + first, std::string("Case ") + second);
+        for (const std::string mean :
+             {"areaAve(Temperature.Difference)@CASE:1.Across", "lengthAve(Temperature.Difference)@CASE:1.Line",
+              "volumeAve(Temperature.Difference)@CASE:1."})
+            EXPECT_NEAR(evaluate(mean), 0, 1e-3) << mean << first;
+    }
+}
+
 // The outlet of the first ends within the second one. A wall that hasn't moved keeps the other flow away.
 TEST_F(Comparison, AtAnOutletBesideAnotherFlowIsThatOfTheCellsThere) {
     run("USER SCALAR VARIABLE:Square\n Expression = Pressure * Pressure\nEND\n");
@@ -1598,7 +1722,7 @@ TEST_F(Comparison, AtAnOutletBesideAnotherFlowIsThatOfTheCellsThere) {
     DuctWithVanes{{8}, 0, 0, 1.03, 600}.write(folder + "long.cgns");
     run("> load filename=" + folder + "short.cgns\n> load filename=" + folder + "long.cgns, multifile=append\n");
     compare("Case short", "Case long");
-    EXPECT_NEAR(evaluate("areaAve(Square)@CASE:Difference.Outlet"), 0,
+    EXPECT_NEAR(evaluate("areaAve(Square.Difference)@CASE:1.Outlet"), 0,
                 0.01 * evaluate("areaAve(Square)@CASE:1.Outlet"));
 }
 

@@ -208,7 +208,7 @@ TEST_F(CellsInPlanes, LeaveAnIsosurfaceItsValue) {
     }
 }
 
-// Each case has its isosurface elsewhere: what counts is how much they differ where the first one has it.
+// Each case has its isosurface elsewhere: what counts is how much they differ where the one that is asked has it.
 TEST_F(CellsInPlanes, CompareCasesAtAnIsosurface) {
     for (const int more : {0, 1}) {
         const BlockGrid grid{.blocks = {1, 1, 1},
@@ -221,12 +221,11 @@ TEST_F(CellsInPlanes, CompareCasesAtAnIsosurface) {
     }
     run("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case case1\n    Case Name 2 = Case case2\n"
         "    Mode Is Active = On\n  END\nEND\nISOSURFACE:Iso\n  Variable = Pressure\n  Value = 2.5 [Pa]\nEND\n");
-    EXPECT_NEAR(evaluate("areaAve(Velocity u)@CASE:Difference.Iso"), -1, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve(Velocity u.Difference)@CASE:1.Iso"), -1, 1e-3);
 }
 
-// The averages of the whole places are subtracted only where both cases have the same one. A piston or a rotor that has
-// moved on is still the same; a design that lies elsewhere is compared with what it shares with the other one.
-TEST_F(CellsInPlanes, CompareCasesWhereBothLie) {
+// Averages are those of each case, wherever that lies. A difference within them is that of what both have.
+TEST_F(CellsInPlanes, CompareCasesThatLieElsewhere) {
     const auto write = [&](const std::string& name, double first, double slope, const auto& move) {
         Nodes zones = BlockGrid{
             .blocks = {1, 1, 1}, .cells = {10, 2, 2}, .pressure = [=](double x, double, double) {
@@ -243,30 +242,31 @@ TEST_F(CellsInPlanes, CompareCasesWhereBothLie) {
         writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
     };
     using Place = std::pair<double, double>;
+    const std::string ofEach = "areaAve(Pressure)@CASE:Difference.", ofBoth = "areaAve(Pressure.Difference)@CASE:1.";
     const struct {
-        const char* place;
+        std::string question;
         double expected;
         std::function<Place(double, double)> move;
     } pairs[] = {
-        {"Cut", -150, [](double x, double y) { return Place(x, y); }},
-        {"Cut", -195, [](double x, double y) { return Place(x + 3, y); }},
-        {"High Y", -195, [](double x, double y) { return Place(x + 3, y); }},
-        {"Both", -195, [](double x, double y) { return Place(x + 3, y); }},
-        {"Cut", UNDEFINED, [](double x, double y) { return Place(x + 30, y); }},
-        {"High Y", UNDEFINED, [](double x, double y) { return Place(x + 30, y); }},
-        {"High X", -105, [](double x, double y) { return Place(x / 2, y); }},
-        {"High Y", -150, [](double x, double y) { return Place(-y, x); }},
+        {ofEach + "Cut", -150, [](double x, double y) { return Place(x, y); }},
+        {ofBoth + "Cut", -195, [](double x, double y) { return Place(x + 3, y); }},
+        {ofBoth + "High Y", -195, [](double x, double y) { return Place(x + 3, y); }},
+        {ofBoth + "Both", -195, [](double x, double y) { return Place(x + 3, y); }},
+        {ofBoth + "Cut", UNDEFINED, [](double x, double y) { return Place(x + 30, y); }},
+        {ofEach + "Cut", -150, [](double x, double y) { return Place(x + 30, y); }},
+        {ofEach + "High Y", -150, [](double x, double y) { return Place(x + 30, y); }},
+        {ofEach + "High X", -105, [](double x, double y) { return Place(x / 2, y); }},
+        {ofEach + "High Y", -150, [](double x, double y) { return Place(-y, x); }},
     };
     write("first", 100, -10, pairs[0].move);
-    for (const auto& [place, expected, move] : pairs) {
+    for (const auto& [question, expected, move] : pairs) {
         write("second", 300, -20, move);
         run("> close\n> load filename=" + folder + "first.cgns\n> load filename=" + folder +
             "second.cgns, multifile=append\nPLANE:Cut\n  Option = XY Plane\n  Z = 1 [m]\nEND\n"
             "SURFACE GROUP:Both\n  Location List = High Y, Low Y\nEND\n"
             "DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case first\n    Case Name 2 = Case second\n"
             "    Mode Is Active = On\n  END\nEND\n");
-        const double found = evaluate(std::string("areaAve(Pressure)@CASE:Difference.") + place);
-        EXPECT_NEAR(found, expected, 0.01 * std::abs(expected)) << place << " at " << move(0, 0).first;
+        EXPECT_NEAR(evaluate(question), expected, 0.01 * std::abs(expected)) << question << " at " << move(0, 0).first;
     }
 }
 

@@ -39,7 +39,7 @@ TEST(Calculators, ListEachOfAllCases) {
     user.send("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case duct\n    Case Name 2 = Case pump\n"
               "    Mode Is Active = On\n  END\nEND\n");
     user.select("Function Calculator").choose("Case", "All Cases").press("Calculate");
-    EXPECT_TRUE(user.sees("Pressure.Difference") && user.sees("-5.5 [Pa]")) << user.read("Results").toStdString();
+    EXPECT_TRUE(user.sees("Difference") && user.sees("-5.5 [Pa]")) << user.read("Results").toStdString();
 }
 
 TEST(Calculators, ShowNoResultOfAnotherTimestep) {
@@ -151,10 +151,12 @@ TEST(Calculators, AddTheDifferenceOfComparedCases) {
     user.menu("Tools", "Function Calculator").choose("Function", "areaAve").choose("Location", "Inlet");
     user.choose("Case", "All Cases").check("Show equivalent expression");
     const QString results = user.press("Calculate").read("Results");
-    EXPECT_TRUE(results.contains("Case 2 (") && results.contains("Pressure.Difference")) << results.toStdString();
+    EXPECT_TRUE(results.contains("Case 2 (")) << results.toStdString();
     EXPECT_TRUE(results.contains("areaAve(Pressure)@CASE:Difference.Inlet")) << results.toStdString();
     EXPECT_EQ(results.count("[Pa]"), 3) << results.toStdString();
     EXPECT_TRUE(results.contains(QRegularExpression(R"(\s10 \[Pa\])"))) << results.toStdString(); // 100 less 90
-    EXPECT_TRUE(user.type("Variable", "Pressure - 5 [Pa]").press("Calculate").sees("the difference of each variable"));
-    EXPECT_TRUE(user.sees("5 [Pa]") && !user.sees("].Difference"));
+    const QString ofFormula = user.type("Variable", "Pressure - 5 [Pa]").press("Calculate").read("Results");
+    EXPECT_TRUE(ofFormula.contains(QRegularExpression(R"(\s10 \[Pa\])"))) << ofFormula.toStdString();
+    EXPECT_TRUE(
+        user.choose("Function", "maxVal").press("Calculate").sees("Difference of each variable in the formula"));
 }
