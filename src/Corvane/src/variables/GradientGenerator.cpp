@@ -21,6 +21,7 @@
 #include "Corvane/src/variables/SideSlopes.h"
 #include "Corvane/src/variables/SlopesBetweenFlows.h"
 #include "Corvane/src/variables/SlopesInCells.h"
+#include "Corvane/src/variables/StickingFlow.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -263,6 +264,14 @@ struct Source {
         return !inElements                             ? MeshSides::Values::atVertices
                : inElements->getFaceSetNames().empty() ? MeshSides::Values::inElements
                                                        : MeshSides::Values::inElementsAndOnSides;
+    }
+
+    // That of which this is a component; null when it is another variable, or lies at the vertices.
+    const VectorVariable* findVelocity() const {
+        if (!isInElementsAlone() || !scalar->isComponent() ||
+            scalar->getVectorName().find("elocity") == std::string::npos)
+            return nullptr;
+        return dynamic_cast<const VectorVariable*>(mesh->getVariable(scalar->getVectorName()));
     }
 
     bool isInElementsAlone() const { // nothing tells the values on sides
@@ -763,6 +772,19 @@ void joinFlows(const std::string& name, const std::vector<DomainGeometry*>& mesh
                    *JointFaces::find(all, SharedNodes::find(all, results, name, SharedNodes::Common::values), results));
 }
 
+// Carried on from the cells alone, the slope of a velocity isn't that on a wall to which the flow sticks.
+void correctAtWalls(const std::vector<DomainGeometry*>& meshes, const std::vector<std::unique_ptr<Source>>& sources,
+                    TROVDIImp& results, Gradients& gradients) {
+    if (!isCgns(results))
+        return;
+    gradients.corrected.resize(meshes.size());
+    gradients.inCells.resize(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (const VectorVariable* velocity = sources[i] ? sources[i]->findVelocity() : nullptr)
+            gradients.corrected[i].onFaces =
+                stickToWalls({*meshes[i], *velocity, sources[i]->readElements(), gradients.atVertices[i]}, results);
+}
+
 // The gradients of a variable in those domains that need them and have it.
 Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                             const std::vector<bool>& isNeeded, TROVDIImp& results) {
@@ -820,6 +842,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
     if (isUsualMethod) {
         balanceHeat(name, meshes, sources, joints, results, all);
         joinFlows(name, meshes, sources, joints, results, all);
+        correctAtWalls(meshes, sources, results, all);
     }
     return all;
 }
