@@ -426,6 +426,33 @@ TEST_F(WallGradients, OfVelocitiesLeadFromRestWhereTheFlowSticks) {
         }
 }
 
+// Rounded places leave the centres of a section's cells a little before and behind its plane.
+TEST_F(WallGradients, HoldInSectionsThatLeanAgainstTheAxes) {
+    constexpr double height = 0.01, cell = height * radius, angle = 0.5;
+    for (const char* shape : {"hexahedra", "prisms along"}) {
+        Node zone = Layers{
+            .height = height,
+            .ratio = height,
+            .shape = shape,
+            .isInCells = true,
+            .isFlat = true,
+            .longer = 200,
+            .growth = 1,
+            .wide = 1,
+            .speed = [&](double depth) {
+                return depth * depth / cell;
+            }}.makeZone([](double, double) { return 300; });
+        Nodes& places = std::ranges::find(zone.children, "GridCoordinates_t", &Node::label)->children;
+        Reals &xs = std::get<Reals>(places[0].data), &ys = std::get<Reals>(places[1].data);
+        for (size_t i = 0; i < xs.size(); ++i)
+            std::tie(xs[i], ys[i]) = std::pair(xs[i] * std::cos(angle) - ys[i] * std::sin(angle),
+                                               xs[i] * std::sin(angle) + ys[i] * std::cos(angle));
+        open({base("Base", 3, {zone})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+        EXPECT_NEAR(calculate("maxVal", "Pipe", "Slope"), 16, 2) << shape; // twice the depth, in cells
+    }
+}
+
 // What is heated cools down within a few layers.
 TEST_F(WallGradients, GoOnToTheWall) {
     for (const char* shape : {"hexahedra", "prisms", "prisms along", "tetrahedra", "polyhedra"})
