@@ -3,6 +3,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/forMeshes.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/variables/GradientKernels.h"
@@ -12,6 +13,7 @@
 #include "Corvane/src/variables/GradientsInCopies.h"
 #include "Corvane/src/variables/GradientsInPlates.h"
 #include "Corvane/src/variables/GradientsOfHeat.h"
+#include "Corvane/src/variables/StickingFlow.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -74,6 +76,18 @@ std::array<std::vector<TripletYOLVector>, 3> calculateThree(const std::vector<Co
     return gradients;
 }
 
+// Carried on from the cells alone, the slope of a velocity isn't that on a wall to which the flow sticks.
+void correctAtWalls(const GradientTask& task, Gradients& gradients) {
+    if (!isCgns(task.results))
+        return;
+    gradients.corrected.resize(task.meshes.size());
+    gradients.inCells.resize(task.meshes.size());
+    for (size_t i = 0; i < task.meshes.size(); ++i)
+        if (const VectorVariable* velocity = task.sources[i] ? task.sources[i]->findVelocity() : nullptr)
+            gradients.corrected[i].onFaces = stickToWalls(
+                {*task.meshes[i], *velocity, task.sources[i]->readElements(), gradients.atVertices[i]}, task.results);
+}
+
 // The gradients of a variable in those domains that need them and have it.
 Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                             const std::vector<bool>& isNeeded, TROVDIImp& results) {
@@ -103,6 +117,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
         balanceHeat(task, all);
         balanceHeatAtNodes(task, all);
         joinFlows(task, all);
+        correctAtWalls(task, all);
     }
     return all;
 }

@@ -53,6 +53,9 @@ struct GradientSource {
     ValueInElement readTurned(const std::optional<Turn>& turn, TROVDIImp& results) const;
     SideSlopes::VelocityReader readVelocity() const; // none where no flow carries the scalar
 
+    // That of which this is a component; null when it is another variable, or lies at the vertices.
+    const VectorVariable* findVelocity() const;
+
     MeshSides::Values findValues() const;
     bool isInElementsAlone() const { // nothing tells the values on sides
         return hasValues && findValues() == MeshSides::Values::inElements;

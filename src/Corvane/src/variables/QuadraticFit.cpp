@@ -14,6 +14,7 @@ class Stretched {
   public:
     explicit Stretched(std::span<const ValueAt> places) {
         constexpr double faint = 1e-11; // more than places are rounded
+        constexpr double thin = 1e-3;   // beside the way to the point
         const double part = 1 / static_cast<double>(places.size());
         for (const ValueAt& place : places)
             mean_ += place.offset * part;
@@ -25,6 +26,7 @@ class Stretched {
                     c[i][k] += way[i] * way[k] * part;
         }
         const double small = faint * (c[0][0] + c[1][1] + c[2][2]);
+        TripletD way = mean_; // from the point, without its parts along the directions found so far
         // The widest extent first, so that rounding never stands for one.
         for (size_t k = 0; k < 3; ++k) {
             const auto widest =
@@ -33,9 +35,14 @@ class Stretched {
             const size_t axis = axes_[k];
             if (!(c[axis][axis] > small))
                 break; // all others in one place
+            // The centres in a mesh of a single layer lie in a plane far from its nodes. Unless that lies along the
+            // axes, those of long cells are rounded by more than their corners.
+            if (k == 2 && c[axis][axis] < thin * thin * way[axis] * way[axis])
+                break;
             widths_[k] = std::sqrt(c[axis][axis]);
             for (size_t i = k; i < 3; ++i)
                 spanned_[k][axes_[i]] = c[axes_[i]][axis] / widths_[k];
+            way -= spanned_[k] * (way[axis] / widths_[k]);
             for (size_t i = k + 1; i < 3; ++i)
                 for (size_t m = k + 1; m < 3; ++m)
                     c[axes_[i]][axes_[m]] -= spanned_[k][axes_[i]] * spanned_[k][axes_[m]];

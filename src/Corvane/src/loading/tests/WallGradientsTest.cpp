@@ -400,6 +400,59 @@ TEST_F(WallGradients, AreTheSameOnAllWallsOfAFluid) {
     }
 }
 
+// In a boundary layer whose first cells are nearly half as thick.
+TEST_F(WallGradients, OfVelocitiesLeadFromRestWhereTheFlowSticks) {
+    constexpr double height = 1e-3, cell = height * radius, reach = 2.5 * cell, ratio = 4;
+    struct Wall {
+        const char* name;
+        std::function<double(double depth)> speed; // over its slope on the wall
+        double slope, tolerance;
+        bool isFlat = true;
+    };
+    const auto sticking = [](double depth) { return reach * std::tanh(depth / reach); };
+    for (const auto& [name, speed, slope, tolerance, isFlat] :
+         {Wall{"at rest", sticking, 1, 0.015}, Wall{"at rest, round", sticking, 1, 0.015, false},
+          Wall{"exactly round", [&](double depth) { return sticking(depth + cell * ratio / 8); }, 1, 0.2, false},
+          Wall{"that moves", [&](double depth) { return sticking(depth) + 3 * reach; }, 1.1, 0.1},
+          Wall{"without friction", [](double) { return reach; }, 0, 1e-3}})
+        for (const char* shape : {"hexahedra", "prisms", "polyhedra"}) {
+            SCOPED_TRACE(std::string(name) + ", " + shape);
+            const Layers layers{
+                .height = height, .ratio = ratio, .shape = shape, .isInCells = true, .isFlat = isFlat, .speed = speed};
+            open({base("Base", 3, {layers.makeZone([](double, double) { return 300; })})});
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+            for (const char* variable : {"Slope", "Velocity.Curl"})
+                EXPECT_NEAR(calculate("areaAve", "Wall", variable), slope, tolerance) << variable;
+        }
+}
+
+// Rounded places leave the centres of a section's cells a little before and behind its plane.
+TEST_F(WallGradients, HoldInSectionsThatLeanAgainstTheAxes) {
+    constexpr double height = 0.01, cell = height * radius, angle = 0.5;
+    for (const char* shape : {"hexahedra", "prisms along"}) {
+        Node zone = Layers{
+            .height = height,
+            .ratio = height,
+            .shape = shape,
+            .isInCells = true,
+            .isFlat = true,
+            .longer = 200,
+            .growth = 1,
+            .wide = 1,
+            .speed = [&](double depth) {
+                return depth * depth / cell;
+            }}.makeZone([](double, double) { return 300; });
+        Nodes& places = std::ranges::find(zone.children, "GridCoordinates_t", &Node::label)->children;
+        Reals &xs = std::get<Reals>(places[0].data), &ys = std::get<Reals>(places[1].data);
+        for (size_t i = 0; i < xs.size(); ++i)
+            std::tie(xs[i], ys[i]) = std::pair(xs[i] * std::cos(angle) - ys[i] * std::sin(angle),
+                                               xs[i] * std::sin(angle) + ys[i] * std::cos(angle));
+        open({base("Base", 3, {zone})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+        EXPECT_NEAR(calculate("maxVal", "Pipe", "Slope"), 16, 2) << shape; // twice the depth, in cells
+    }
+}
+
 // What is heated cools down within a few layers.
 TEST_F(WallGradients, GoOnToTheWall) {
     for (const char* shape : {"hexahedra", "prisms", "prisms along", "tetrahedra", "polyhedra"})
