@@ -143,10 +143,29 @@ static void warnOfMissingParts(const LocatorCall& call, const GeometricZAQObject
              .arg(call.function));
 }
 
-// The others tell of a whole place, of which each case has its own.
-static bool asksForPoints(const std::string& function) {
-    static const std::set<std::string> ofPoints = {"countTrue", "maxVal", "minVal", "probe"};
-    return ofPoints.contains(function);
+bool FunctionCalculator::isDifference(const LocatorCall& call) {
+    return domainLimiter_ && domainLimiter_->isDifference(call.location);
+}
+
+static std::vector<std::string> getVariablesOf(const std::string& argument) {
+    return StringUtilities::trimmed(argument).empty()
+               ? std::vector<std::string>()
+               : ExpressionEvaluator::compile({argument}, "", WeightDimensions().getNames()).variables();
+}
+
+// The others tell of a whole place, of which each case has its own. At a point a formula has a result in each case,
+// too.
+static bool asksForPoints(const LocatorCall& call) {
+    static const std::set<std::string> ofPoints = {"countTrue", "maxVal", "minVal"};
+    const std::string variable(StringUtilities::trimmed(call.variable));
+    return ofPoints.contains(call.function) ||
+           (call.function == "probe" && getVariablesOf(variable) == Names{variable});
+}
+
+bool FunctionCalculator::takesDifferences(const std::string& argument) const {
+    return std::ranges::any_of(getVariablesOf(argument), [this](const std::string& variable) {
+        return domainLimiter_->isMadeOfDifferences(variable);
+    });
 }
 
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
@@ -160,7 +179,7 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
         inCase.location = domainLimiter_->getInComparedCases(call.location).first;
         return evaluate(inCase);
     }
-    const StandIns differences = ofDifference && asksForPoints(call.function) ? findDifferences(inCase) : StandIns();
+    const StandIns differences = ofDifference && asksForPoints(call) ? findDifferences(inCase) : StandIns();
     if (ofDifference && differences.empty()) // also of coordinates, such as how high a wave reaches
         return subtractCases(call);
     const std::vector<Geometry*> geometries = findGeometries(call);
@@ -168,22 +187,6 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
         if (place->getType() == "SURFACE GROUP" && domainLimiter_)
             warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
     return evaluateOn(geometries, inCase, differences, geometries.empty() && isKnownToBeEmpty(call));
-}
-
-bool FunctionCalculator::isDifference(const LocatorCall& call) {
-    return domainLimiter_ && domainLimiter_->isDifference(call.location);
-}
-
-static std::vector<std::string> getVariablesOf(const std::string& argument) {
-    return StringUtilities::trimmed(argument).empty()
-               ? std::vector<std::string>()
-               : ExpressionEvaluator::compile({argument}, "", WeightDimensions().getNames()).variables();
-}
-
-bool FunctionCalculator::takesDifferences(const std::string& argument) const {
-    return std::ranges::any_of(getVariablesOf(argument), [this](const std::string& variable) {
-        return domainLimiter_->isMadeOfDifferences(variable);
-    });
 }
 
 // By the call itself, or by whoever wants its value. "" when any will do.
