@@ -1,5 +1,6 @@
 // Surfaces on which a variable has one value: ISOSURFACE and VORTEX CORE REGION.
 #include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
@@ -31,6 +32,7 @@ std::vector<std::string> findThoseOfOneValue(const std::string& variable) {
 }
 
 void cutByValue(GeometricZAQObject& object, const std::string& name, VarType type, float value) {
+    PostExpressionServer::makeNamedVariable(name); // such as the difference of a component
     std::string lastWithout;
     bool isAnywhere = object.hasGeometry();
     float min = FLT_MAX, max = -FLT_MAX;

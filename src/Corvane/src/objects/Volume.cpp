@@ -1,6 +1,7 @@
 // Whole elements chosen by their type and place.
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/MeshBlocks.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
@@ -157,6 +158,7 @@ void buildVolume(GeometricZAQObject& volume) {
     const float radius = volume.getFloatValue("Radius");
     if (option == "Sphere" && !(radius > 0))
         throw data::invalid(UserMsg("%1: 'Radius' must be greater than 0.").arg(volume.getName()));
+    PostExpressionServer::makeNamedVariable(volume.getValue("Variable"));
     Rule rule = makeRule(volume, option);
     VertexValues variable(volume.getValue("Variable"),
                           Variable::getVarType(volume.getValue("Variable Boundary Values")));

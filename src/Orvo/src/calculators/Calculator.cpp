@@ -43,7 +43,7 @@ const Function functions[] = {
     {"massFlowInt", "Mass Flow Integral", "surface", variable | fluid},
     {"maxVal", "Maximum Value", "point", variable | differences},
     {"minVal", "Minimum Value", "point", variable | differences},
-    {"probe", "Value at Point", nullptr, variable | differences},
+    {"probe", "Value at Point", nullptr, variable},
     {"sum", "Sum", "point", variable},
     {"torque", "Torque", "surface", axis | fluid},
     {"volume", "Volume", "volume", nothing},
