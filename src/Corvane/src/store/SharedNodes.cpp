@@ -94,8 +94,8 @@ class Walls {
 class Materials {
   public:
     Materials(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-              const SharedNodes::Apart& apart, const SharedNodes::Apart& unlikeFlows)
-        : apart_(apart), unlikeFlows_(unlikeFlows) {
+              const SharedNodes::Apart& apart, const SharedNodes::Apart& unlike)
+        : apart_(apart), unlike_(unlike) {
         for (const auto& [domain, material] : joints.solids)
             if (const auto number = numbers.find(domain); number != numbers.end())
                 solids_.emplace(number->second, material);
@@ -105,16 +105,17 @@ class Materials {
         if (std::ranges::binary_search(apart_, std::pair(a, b)))
             return Common::places;
         if (first == solids_.end() && second == solids_.end())
-            return std::ranges::binary_search(unlikeFlows_, std::pair(a, b)) ? Common::flow : Common::slopes;
+            return std::ranges::binary_search(unlike_, std::pair(a, b)) ? Common::flow : Common::slopes;
         if (a == b)
             return Common::slopes;
         if (first == solids_.end() || second == solids_.end())
             return Common::heat;
-        return !first->second.empty() && first->second == second->second ? Common::slopes : Common::values;
+        const bool isOneFamily = !first->second.empty() && first->second == second->second;
+        return isOneFamily && !std::ranges::binary_search(unlike_, std::pair(a, b)) ? Common::slopes : Common::values;
     }
 
   private:
-    const SharedNodes::Apart &apart_, &unlikeFlows_;
+    const SharedNodes::Apart &apart_, &unlike_;
     std::map<uint32_t, std::string> solids_;
 };
 
@@ -406,13 +407,13 @@ std::vector<Pair> findWithinRows(const trovdi::DIJoints& joints, const std::map<
 using Kinds = std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>>; // the second: in one frame
 
 Kinds findKinds(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results, const SharedNodes::Apart& apart,
-                const SharedNodes::Apart& unlikeFlows) {
+                const SharedNodes::Apart& unlike) {
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
     const trovdi::DIJoints joints = results.getJoints();
     const Walls walls(joints, numbers, meshes);
-    const Materials materials(joints, numbers, apart, unlikeFlows);
+    const Materials materials(joints, numbers, apart, unlike);
     Touching touching;
     std::vector<Pair>& pairs = touching.pairs;
     addTable(results, numbers, meshes, pairs);
@@ -493,11 +494,13 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     if ((common == Common::heat || common == Common::values) && !isTemperature(variable, results))
         common = Common::flow; // a conductivity jumps where the material does
     const UnlikeFlows unlike = common == Common::places ? UnlikeFlows() : UnlikeFlows::find(meshes, results, variable);
+    Apart allUnlike;
+    std::ranges::merge(unlike.touching, unlike.solids, std::back_inserter(allUnlike));
     using Key = std::tuple<std::vector<uint64_t>, Apart, Apart>;
     auto& known = getKept<LastUsed<Key, Kinds, 4>>(meshes);
     const Apart& allApart = apart.empty() ? unlike.withJump : apart; // the temperatures of flows don't jump
-    const Kinds& kinds = known.get({getRevisions(meshes), allApart, unlike.touching},
-                                   [&] { return findKinds(meshes, results, allApart, unlike.touching); });
+    const Kinds& kinds = known.get({getRevisions(meshes), allApart, allUnlike},
+                                   [&] { return findKinds(meshes, results, allApart, allUnlike); });
     const auto &inOneFrame = kinds.at({common, true}), &inAll = kinds.at({common, false});
     return inOneFrame != inAll && StationaryFrame::isSeenFromDomain(variable) ? inOneFrame : inAll;
 }

@@ -1,5 +1,6 @@
 #include "Corvane/src/store/SidesOfJoints.h"
 
+#include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
@@ -163,6 +164,32 @@ bool areApartByOneFactor(const std::vector<Sample>& samples) {
     return left <= even * even * (ownSquares + otherSquares - 2 * products);
 }
 
+// How a scalar changes towards a face.
+struct SlopeAtFace {
+    double slope = 0, bend = 0; // the latter: what it changes by from between the first two elements of the row
+};
+
+std::optional<SlopeAtFace> findSlopeAt(EndOfRow end, const TripletD& place, const ElementValues& values,
+                                       const ElementsAround& around, const TripletYOLVector& vertices) {
+    const FacePolygon face(end.element.getFace(end.side), end.element.getVertices(), vertices.data());
+    const TripletD normal = face.normal().value_or(TripletD());
+    std::array<double, 3> depths{}, inRow{};
+    for (size_t i = 0; i < inRow.size(); ++i) {
+        if (i > 0)
+            end = findNextInRow(end, around);
+        if (!end.element || !values.has(end.element))
+            return std::nullopt;
+        depths[i] = std::abs(wayToCentre(end.element, vertices, place).dot(normal));
+        inRow[i] = values[end.element].x();
+    }
+    if (!(depths[0] < depths[1] && depths[1] < depths[2]))
+        return std::nullopt;
+    const double first = (inRow[0] - inRow[1]) / (depths[1] - depths[0]),
+                 second = (inRow[1] - inRow[2]) / (depths[2] - depths[1]),
+                 bend = (first - second) * (depths[0] + depths[1]) / (depths[2] - depths[0]);
+    return SlopeAtFace{first + bend, bend};
+}
+
 } // namespace
 
 SidesOfJoints::SidesOfJoints(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results)
@@ -290,6 +317,41 @@ bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t o
         return false;
     const std::vector<Sample>& atJoint = findAtJoint(variable, mesh, otherMesh);
     return isJump(atJoint) && (!isVector || areApartByOneFactor(atJoint));
+}
+
+bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
+    constexpr double considerable = 0.15, ofBends = 2;
+    struct Side {
+        std::optional<ElementValues> values;
+        ElementsAround around;
+    };
+    std::map<uint32_t, Side> sides;
+    for (const uint32_t one : {mesh, otherMesh}) {
+        const Variable* const values = read(variable, one).variable.get();
+        if (!values)
+            return false;
+        const std::vector<char> atJoint = JointFaces::markNodes(*meshes_[one], faces_->getContacts(one));
+        const ScratchList<char> beside = addNeighbours(*meshes_[one], atJoint);
+        sides[one] = {ElementValues(*values, *meshes_[one]),
+                      ElementsAround(*meshes_[one], addNeighbours(*meshes_[one], beside))};
+    }
+    const auto findSlope = [&](uint32_t one, uint32_t element, int side, const Triplet& place) {
+        return findSlopeAt({elements_[one][element], element, side}, TripletD(place), *sides[one].values,
+                           sides[one].around, meshes_[one]->getVertices());
+    };
+    double turn = 0, slopes = 0, bends = 0; // squares
+    for (const Contact& contact : faces_->getContacts(mesh)) {
+        if (contact.otherMesh != otherMesh || contact.moved != 0)
+            continue;
+        const auto own = findSlope(mesh, contact.element, contact.side, contact.place),
+                   other = findSlope(otherMesh, contact.otherElement, contact.otherSide, contact.place);
+        if (!own || !other)
+            continue;
+        turn += (own->slope + other->slope) * (own->slope + other->slope);
+        slopes += own->slope * own->slope + other->slope * other->slope;
+        bends += own->bend * own->bend + other->bend * other->bend;
+    }
+    return turn > std::max(considerable * considerable * slopes, ofBends * ofBends * bends);
 }
 
 bool SidesOfJoints::isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

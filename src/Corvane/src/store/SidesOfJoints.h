@@ -27,6 +27,9 @@ class SidesOfJoints {
     // A vector does where what passes the joint changes by one factor all over it, as does the velocity between the
     // grains of a packed bed.
     bool jumps(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
+    // Whether a scalar goes on with another slope, as the temperature does where materials meet. Elements in rows tell
+    // it, three on each side.
+    bool turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh);
     // Whether a scalar that jumps does so within one flow: its sides mix along the joint, or streams have just met that
     // differ by their temperature. In unlike flows it stays the same up to the joint, however the temperature changes.
     bool isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh);

@@ -108,8 +108,22 @@ struct Compared {
     Pairs conductors; // others that conduct unlike
     Pairs passed;     // of the conductors
     Pairs others;
+    Pairs solids;
     std::map<std::string, Pairs> jumps; // of variables between all but the first, once they are asked for
 };
+
+Pairs findSolidsOfOneFamily(const Meshes& meshes, TROVDIImp& results, const SidesOfJoints& sides) {
+    const std::map<std::string, std::string> families = results.getJoints().solids;
+    const auto familyOf = [&](uint32_t mesh) {
+        const auto solid = families.find(meshes[mesh]->getName());
+        return solid == families.end() ? "" : solid->second;
+    };
+    Pairs pairs = sides.listTouching();
+    std::erase_if(pairs, [&](const auto& pair) {
+        return familyOf(pair.first).empty() || familyOf(pair.first) != familyOf(pair.second);
+    });
+    return pairs;
+}
 
 std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
     SidesOfJoints sides(meshes, results);
@@ -131,6 +145,10 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
         else if (!isHeavier)
             add(a, b, compared->others);
     }
+    const bool areConductivitiesKnown = results.getVariableInfoMap().contains(conductivity);
+    for (const auto& [a, b] : findSolidsOfOneFamily(meshes, results, sides))
+        if (areConductivitiesKnown ? sides.jumps(conductivity, a, b) : sides.turns("Temperature", a, b))
+            add(a, b, compared->solids);
     return compared;
 }
 
@@ -163,7 +181,8 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, int>, std::shared_ptr<Compared>>>(meshes);
     const std::shared_ptr<Compared> compared =
         known.get({getRevisions(meshes), results.getCurrentTimestep()}, [&] { return compare(meshes, results); });
-    UnlikeFlows unlike{{}, unite(compared->fluids, compared->conductors), unite(compared->passed, {})};
+    UnlikeFlows unlike{
+        {}, unite(compared->fluids, compared->conductors), unite(compared->passed, {}), unite(compared->solids, {})};
     if (kind == Kind::velocity) // others are made of it
         unlike.withJump = findJumps(velocity, *compared, meshes, results);
     else if (kind == Kind::other)

@@ -54,7 +54,8 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
 std::vector<float> CellBalances::findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
                                                      const Sharing* held) const {
     std::vector<float> flows = inside.findDirectFlows();
-    const std::vector<float> parts = held ? held->intoSolids : JointCoats(sides_).judge(flows, balanced);
+    const std::vector<float> parts =
+        held ? held->intoSolids : JointCoats(sides_).judge(flows, balanced, inside.conductivities);
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     return flows;
@@ -388,7 +389,7 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
     if (!sides_.areMatched.empty())
-        sharing.intoSolids = JointCoats(sides_).judge(inside.findDirectFlows(), told.balanced);
+        sharing.intoSolids = JointCoats(sides_).judge(inside.findDirectFlows(), told.balanced, inside.conductivities);
     return findUnevenness(inside);
 }
 
@@ -506,6 +507,15 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
            learnFromFacing(findFlows(unknown), gains, fields, made))
         MadeHeat(sides_).goOnToSides(gains, made);
     told.slopes = findFlows(0);
+    if (!held && !sides_.areMatched.empty()) {
+        const JointCoats coats(sides_);
+        const std::vector<char> areUneven =
+                                    coats.findUneven(inside.findDirectFlows(), told.balanced, inside.conductivities),
+                                areMisled = coats.findMisled(areUneven, told.slopes, expected);
+        for (size_t i = 0; i < areMisled.size(); ++i)
+            if (areMisled[i])
+                told.slopes[i] = expected[i];
+    }
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         told.slopes[i] /= -inside.conductivities[sides_.opens[i].cell];
     return told;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace yol {
 
@@ -41,19 +42,82 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
         constexpr double large = 0.15; // as where friction makes heat in the joint
         const double part = joint.both / joint.direct,
                      scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
-        const bool isTight = sides_.areMatched[i] && (1 - part <= scatter || joint.fewest > 2);
+        constexpr double oneSided = 1.05; // a balance that is wrong on one side alone scatters as much as it is off
+        const bool isTight = sides_.areMatched[i] && (1 - part <= oneSided * scatter || joint.fewest > 2);
         joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
     }
     return joints;
 }
 
+// Friction or a current may make heat in a joint, and a solid conduct otherwise than the one conductivity of its cells
+// tells. Then the balances on both sides contradict each other, and yet lead to one temperature in the joint. Where a
+// balance is wrong, as when only the last cell makes heat, they lead to two.
+std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
+                                         const std::vector<float>& conductivities) const {
+    constexpr double considerable = 0.15, close = 0.3;
+    struct Sums { // of squares
+        double gain = 0, flow = 0;
+        double apart = 0, off = 0; // the temperatures in the joint by both balances, and from that by the direct flow
+    };
+    std::vector<Sums> joints(sides_.areMatched.size());
+    for (size_t i = 0; i < direct.size(); ++i) {
+        const SideCells::Open& open = sides_.opens[i];
+        if (std::isnan(direct[i]) || open.facing == SideCells::none ||
+            std::isnan(balanced[i] + balanced[open.facing]) || sides_.opensOf(open.cell).size() > 1 ||
+            sides_.opensOf(sides_.opens[open.facing].cell).size() > 1)
+            continue;
+        const SideCells::Link& link = sides_.linksIntoSolids(i)[0];
+        const double own = double(balanced[i]), other = double(balanced[open.facing]), inOwn = double(link.inOwn),
+                     off = (own - double(direct[i])) * inOwn / double(conductivities[open.cell]),
+                     otherOff = (other + double(direct[i])) * (1 - inOwn) / double(conductivities[link.cell]);
+        Sums& sums = joints[open.joint];
+        sums.gain += (own + other) * (own + other);
+        sums.flow += own * own + other * other;
+        sums.apart += (off - otherOff) * (off - otherOff);
+        sums.off += off * off + otherOff * otherOff;
+    }
+    std::vector<char> areUneven;
+    for (const Sums& sums : joints)
+        areUneven.push_back(sums.gain > considerable * considerable * sums.flow &&
+                            sums.apart < close * close * sums.off);
+    return areUneven;
+}
+
+std::vector<char> JointCoats::findMisled(const std::vector<char>& areUneven, const std::vector<float>& flows,
+                                         const std::vector<float>& atNodes) const {
+    constexpr double far = 0.5;
+    const auto sideOf = [&](const SideCells::Open& open) {
+        return std::pair(open.joint, sides_.cells[open.cell].mesh);
+    };
+    struct Sums { // of squares
+        double apart = 0, flow = 0;
+        bool areFarApart() const { return apart > far * far * flow; }
+    };
+    std::map<std::pair<uint32_t, uint32_t>, Sums> sides;
+    std::vector<char> areMisled(flows.size());
+    for (size_t i = 0; i < flows.size(); ++i) {
+        const SideCells::Open& open = sides_.opens[i];
+        areMisled[i] = open.joint != SideCells::none && areUneven[open.joint];
+        if (!areMisled[i] || std::isnan(flows[i] + atNodes[i]))
+            continue;
+        Sums& sums = sides[sideOf(open)];
+        sums.apart += std::pow(double(flows[i]) - double(atNodes[i]), 2);
+        sums.flow += std::pow(double(atNodes[i]), 2);
+    }
+    for (size_t i = 0; i < areMisled.size(); ++i)
+        areMisled[i] = areMisled[i] && sides[sideOf(sides_.opens[i])].areFarApart();
+    return areMisled;
+}
+
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
 // same from both sides. `balanced`: what the balances tell of all open faces.
-std::vector<float> JointCoats::judge(const std::vector<float>& direct, const std::vector<float>& balanced) const {
+std::vector<float> JointCoats::judge(const std::vector<float>& direct, const std::vector<float>& balanced,
+                                     const std::vector<float>& conductivities) const {
     std::vector<float> parts(sides_.opens.size());
     const std::vector<Joint> joints = findJoints(direct, balanced);
+    const std::vector<char> areUneven = findUneven(direct, balanced, conductivities);
     for (size_t i = 0; i < direct.size(); ++i) {
-        if (std::isnan(direct[i]))
+        if (std::isnan(direct[i]) || areUneven[sides_.opens[i].joint])
             continue;
         const float part = joints[sides_.opens[i].joint].part;
         const bool isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;

@@ -5,14 +5,25 @@
 namespace yol {
 
 // What lies in the joints of solids, such as a coat, and lets less heat pass than the temperatures on both sides tell.
-// Gives the part that passes by open face; 0 where only the balances of the cells tell what flows.
+// Gives the part that passes by open face; 0 where only the balances of the cells tell what flows: as much needn't
+// leave one solid as enters the other.
 class JointCoats {
   public:
     explicit JointCoats(const SideCells& sides) : sides_(sides) {}
 
     std::vector<float> assumeNone() const;
     // By the flows outwards: `direct`, as the temperatures tell them, and `balanced`, as the balances do.
-    std::vector<float> judge(const std::vector<float>& direct, const std::vector<float>& balanced) const;
+    // `conductivities`: of the cells.
+    std::vector<float> judge(const std::vector<float>& direct, const std::vector<float>& balanced,
+                             const std::vector<float>& conductivities) const;
+    // By joint, whether not as much heat leaves one solid as enters the other.
+    std::vector<char> findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
+                                 const std::vector<float>& conductivities) const;
+    // By open face, whether `flows`, which the balances tell, are far off on its side of such a joint: those in a solid
+    // that conducts otherwise than its conductivity tells put down to the joint what comes from beside it. `atNodes`:
+    // the flows by the slopes there.
+    std::vector<char> findMisled(const std::vector<char>& areUneven, const std::vector<float>& flows,
+                                 const std::vector<float>& atNodes) const;
 
   private:
     struct Joint {                                 // what its faces tell together

@@ -405,6 +405,7 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
           {"the same with a wall", {true, false}, {"", ""}, true, false, false},
           {"two solids", {true, true}, {"Steel", "Copper"}, false, true, false},
           {"solids of which the file tells nothing", {true, true}, {"", ""}, false, true, false},
+          {"two solids in the family of an assembly", {true, true}, {"Solids", "Solids"}, false, true, false},
           {"one solid", {true, true}, {"Steel", "Steel"}, false, true, true}})
         for (const bool isUnstructured : {false, true}) {
             SCOPED_TRACE(name);
@@ -416,11 +417,10 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
                     if (part.label == "FlowSolution_t") {
                         for (Node& field : part.children)
                             field.name = field.name == "Pressure" ? "Temperature" : field.name;
-                        const bool isOneFluid = haveOneSlope && !areSolid[side];
                         if (areConductorsKnown || areSolid[side])
-                            part.children.push_back(array("ThermalConductivity", Reals(27, isOneFluid  ? 5.5
-                                                                                           : side == 0 ? 1
-                                                                                                       : 10)));
+                            part.children.push_back(array("ThermalConductivity", Reals(27, haveOneSlope ? 5.5
+                                                                                           : side == 0  ? 1
+                                                                                                        : 10)));
                         if (!areSolid[side])
                             part.children.push_back(array("Pressure", Reals(27, 5)));
                     }

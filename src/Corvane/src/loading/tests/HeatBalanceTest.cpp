@@ -715,6 +715,75 @@ TEST_F(HeatBalances, TellWhatLeavesTwoBlocksWhoseJointEndsAtACooledWall) {
     }
 }
 
+// As much heat leaves one solid as enters the other, unless the joint makes some, as by friction, or a solid conducts
+// otherwise than the file tells. Then both sides know what they conduct.
+TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
+    const struct {
+        const char* name;
+        std::array<double, 2> conductivities;
+        Reals inCells;
+        double before, behind; // the slopes at the joint
+    } cases[] = {{"friction", {1, 10}, {301, 303, 305, 307, 307.5, 306.5, 305.5, 304.5}, 2, -1},
+                 {"friction between like plates", {1, 1}, {301, 303, 305, 307, 307, 305, 303, 301}, 2, -2},
+                 {"conductivities along the plates", {20, 1}, {301, 303, 305, 307, 308.5, 309.5, 310.5, 311.5}, 2, 1},
+                 {"none", {1, 10}, {300.5, 301.5, 302.5, 303.5, 304.05, 304.15, 304.25, 304.35}, 1, 0.1},
+                 {"made in the last cells before it",
+                  {1, 10},
+                  {300.5, 301.5, 302.5, 303.5, 302.4, 302.2, 302, 301.8},
+                  -2,
+                  -0.2}};
+    for (const auto& [name, conductivities, inCells, before, behind] : cases) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{
+            .blocks = {2, 1, 1}, .cells = {4, 3, 3}, .pressure = [&](double x, double, double) {
+                return inCells[size_t(x)];
+            }}.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i)
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(36, conductivities[i])));
+                }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const char* extreme : {"minVal", "maxVal"}) {
+            EXPECT_NEAR(calculate(extreme, "Block 1 to Block 2", "Slope X"), before, 0.01);
+            EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), behind, 0.01);
+        }
+    }
+}
+
+// Blocks of one family are of one material if nothing in the file contradicts that, as a sharp turn of the temperature.
+TEST_F(HeatBalances, TellASolidFromAnAssemblyOfOneFamily) {
+    const struct {
+        const char* name;
+        double (*temperature)(double x);
+        double before, behind; // the slopes at the joint
+    } cases[] = {{"an assembly", [](double x) { return x < 4 ? 300 + 0.1 * x : 300.4 + 4 * (x - 4); }, 0.1, 4},
+                 {"one solid, hottest in the joint", [](double x) { return 310 - 0.5 * (x - 4) * (x - 4); }, 0, 0}};
+    for (const auto& [name, temperature, before, behind] : cases) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{
+            .blocks = {2, 1, 1}, .cells = {4, 3, 3}, .pressure = [&](double x, double, double) {
+                return temperature(x);
+            }}.makeZones();
+        for (Node& zone : zones) {
+            for (Node& part : zone.children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("Density", Reals(36, 7800)));
+                }
+            zone.children.push_back({"FamilyName", "FamilyName_t", "Solids"});
+        }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const char* extreme : {"minVal", "maxVal"}) {
+            EXPECT_NEAR(calculate(extreme, "Block 1 to Block 2", "Slope X"), before, 0.01);
+            EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), behind, 0.01);
+        }
+    }
+}
+
 // A plate that is heated along the joint of its ends, on both sides of it or on one. All waves of which that is made
 // up are balanced from cell to cell, and add nothing on the whole.
 TEST_F(HeatBalances, GoOnBehindPeriodicSides) {
