@@ -12,6 +12,11 @@
 namespace yol {
 
 // Species mix, phases don't.
+bool isVolumeFraction(const std::string& variable) {
+    return findQuantityKind(variable, false).highest == 1 &&
+           NameParseUtilities::toPlainLetters(variable).find("volumefraction") != std::string::npos;
+}
+
 bool isFluidStep(const Variable& variable) {
     constexpr float liquidBesideGas = 25; // within a gas neither shocks nor flames reach that
     const std::string& name = variable.getName();
@@ -20,8 +25,7 @@ bool isFluidStep(const Variable& variable) {
     if (name == "Density")
         return variable.getMax(VarType::Conservative, VarLocation::Element) >
                liquidBesideGas * variable.getMin(VarType::Conservative, VarLocation::Element);
-    return findQuantityKind(name, false).highest == 1 &&
-           NameParseUtilities::toPlainLetters(name).find("volumefraction") != std::string::npos;
+    return isVolumeFraction(name);
 }
 
 namespace {

@@ -3,6 +3,7 @@
 #include "yol/DataHandling/WeightedSum.h"
 
 #include <span>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -14,6 +15,7 @@ class Variable;
 // Where two fluids lie side by side, as water under air, what tells them apart is a step. Its surface meets a wall at
 // any angle: on a hull's flare it is level. Other quantities hardly change straight across the flow beside a wall.
 bool isFluidStep(const Variable& variable);
+bool isVolumeFraction(const std::string& variable);
 
 // What it comes to on ways from the middles of some elements, which count through all sets of the mesh: as the elements
 // around each tell, and between their values. UNDEFINED where one has none.
