@@ -111,8 +111,8 @@ std::vector<float> followFluidStep(const Variable& variable, const DomainGeometr
     return found;
 }
 
-std::vector<std::pair<int, WeightedMean>> findFluidStepAtNodes(const Variable& variable, const DomainGeometry& mesh,
-                                                               const std::vector<int>& faceSets) {
+std::vector<std::pair<int, WeightedMean>> goOnToNodes(const DomainGeometry& mesh, const std::vector<int>& faceSets,
+                                                      const FollowFromElements& follow) {
     std::vector<char> isWanted(mesh.getVertices().size());
     forFaces(mesh, faceSets, [&](const auto&, const std::vector<int>& nodes) {
         for (const int node : nodes)
@@ -137,7 +137,7 @@ std::vector<std::pair<int, WeightedMean>> findFluidStepAtNodes(const Variable& v
         }
         ways.resize(elements.size(), -Triplet(middle.mean()));
     }
-    const std::vector<float> values = followFluidStep(variable, mesh, elements, ways);
+    const std::vector<float> values = follow(elements, ways);
 
     std::vector<std::pair<int, WeightedMean>> found;
     for (size_t begin = 0, end = 0; begin < nodes.size(); begin = end) {

@@ -2,6 +2,7 @@
 
 #include "yol/DataHandling/WeightedSum.h"
 
+#include <functional>
 #include <span>
 #include <string>
 #include <utility>
@@ -22,8 +23,11 @@ bool isVolumeFraction(const std::string& variable);
 std::vector<float> followFluidStep(const Variable& variable, const DomainGeometry& mesh, std::span<const int> elements,
                                    std::span<const Triplet> ways);
 
-// What it has at the nodes of some face sets, with the weight of the elements around them.
-std::vector<std::pair<int, WeightedMean>> findFluidStepAtNodes(const Variable& variable, const DomainGeometry& mesh,
-                                                               const std::vector<int>& faceSets);
+// What a variable has at the nodes of some face sets, with the weight of the elements around them: as it goes on from
+// the middles of these.
+using FollowFromElements =
+    std::function<std::vector<float>(const std::vector<int>& elements, const std::vector<Triplet>& ways)>;
+std::vector<std::pair<int, WeightedMean>> goOnToNodes(const DomainGeometry& mesh, const std::vector<int>& faceSets,
+                                                      const FollowFromElements& follow);
 
 } // namespace yol
