@@ -74,12 +74,16 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
     if (!(isOverArea ? hasValuesOfFacesOrElements(geometry, variables) : hasValuesOfBoundaryFaces(geometry)) &&
         !isAnyDifferenceOnFaces && (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
         return location;
-    if (std::ranges::all_of(variables, isOnFaces))
-        return VarLocation::Face;
-    // Beside values of cells, and of the faces of solids, those at the vertices count by their means.
     const auto isOfCell = [&](const std::string& name) {
         return name.size() > 1 && !isWrittenForFaces(name) && !isShareOfPlace(name) && isOnFaces(name);
     };
+    // Solids that have all else at their nodes have their slopes on the faces.
+    if (!isOverArea && !isAnyDifferenceOnFaces && !isInCellsOfDomain(geometry) && !geometry.hasFaceData() &&
+        std::ranges::none_of(variables, isGivenOnFaces) && std::ranges::none_of(variables, isOfCell))
+        return VarLocation::Vertex;
+    if (std::ranges::all_of(variables, isOnFaces))
+        return VarLocation::Face;
+    // Beside values of cells, and of the faces of solids, those at the vertices count by their means.
     const auto canBeOnFaces = [&](const std::string& name) { return !isShareOfPlace(name) || isOnFaces(name); };
     const bool areOfElements =
         isInCellsOfDomain(geometry) || (!geometry.hasFaceData() && hasValuesOfBoundaryFaces(geometry));

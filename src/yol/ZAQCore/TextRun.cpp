@@ -10,6 +10,7 @@
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -136,6 +137,11 @@ static std::string findParentOfTopLevel(const ObjectBlock& block) {
     throw zaq::invalid(UserMsg("The loaded results have no %1 '%2'.").arg(block.type).arg(block.name));
 }
 
+static void reportLeftOut(const std::string& name, const Error& error) {
+    const MessageText& reason = error.getText();
+    ErrorReporter::instance().reportError(ErrorMsg(UserMsg("%1 was left out. %2").arg(name).arg(reason)));
+}
+
 // Applies all of the block or nothing of it. In a whole state, one object that is refused must not cost the others.
 void TextRun::runBlock(const ObjectBlock& block) {
     ChangeJournal& journal = ChangeJournal::instance();
@@ -147,9 +153,7 @@ void TextRun::runBlock(const ObjectBlock& block) {
         journal.takeBack(before);
         if (updateMode_ != zaqUpdateWholeState)
             throw;
-        const MessageText& reason = error.getText();
-        ErrorReporter::instance().reportError(
-            ErrorMsg(UserMsg("%1 was left out. %2").arg(block.type + ":" + block.name).arg(reason)));
+        reportLeftOut(block.type + ":" + block.name, error);
     } catch (...) {
         journal.takeBack(before);
         throw;
@@ -201,23 +205,37 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
         apply(child, path.getFullPath());
 }
 
+void TextRun::setParameter(ZAQObject& object, const ObjectBlock::Parameter& parameter) {
+    const unsigned failures = countFailures();
+    checkParameter(object, parameter.name, parameter.value, updateMode_ == zaqUpdateNormal);
+    const bool isFixed = isToldByResults(object, parameter.name, parameter.value);
+    if (doubtfulLine_ == 0 && countFailures() > failures)
+        doubtfulLine_ = line_;
+    if (isFixed)
+        return;
+    object.setValue(parameter.name, parameter.value);
+    // A file that is named once more is read again: the user means what it holds now, or hears that it is missing.
+    if (!FilesRead::lookAgain(parameter.value) && updateMode_ == zaqUpdateNormal)
+        if (auto* reader = dynamic_cast<GenericZAQObject*>(&object))
+            reader->setPending();
+}
+
 void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
     if (updateMode_ == zaqUpdateNormal)
         PlainNumbers::check(object, block);
+    // Each expression stands for itself: one that is refused must not cost the others.
+    const bool areApart = block.parameters.size() > 1 && dynamic_cast<const ExpressionsZAQObject*>(&object);
     for (const ObjectBlock::Parameter& parameter : block.parameters) {
         line_ = parameter.line;
-        const unsigned failures = countFailures();
-        checkParameter(object, parameter.name, parameter.value, updateMode_ == zaqUpdateNormal);
-        const bool isFixed = isToldByResults(object, parameter.name, parameter.value);
-        if (doubtfulLine_ == 0 && countFailures() > failures)
-            doubtfulLine_ = line_;
-        if (isFixed)
-            continue;
-        object.setValue(parameter.name, parameter.value);
-        // A file that is named once more is read again: the user means what it holds now, or hears that it is missing.
-        if (!FilesRead::lookAgain(parameter.value) && updateMode_ == zaqUpdateNormal)
-            if (auto* reader = dynamic_cast<GenericZAQObject*>(&object))
-                reader->setPending();
+        try {
+            setParameter(object, parameter);
+        } catch (const Error& error) {
+            if (!areApart)
+                throw;
+            reportLeftOut(parameter.name, error);
+            if (doubtfulLine_ == 0)
+                doubtfulLine_ = line_;
+        }
     }
     hasMoment_ |= updateMode_ == zaqUpdateNormal && keepsMoment_ && keepsMoment_(object);
 }

@@ -32,6 +32,7 @@ class TextRun {
     void keepMoment(const ObjectBlock& block);
     void runBlock(const ObjectBlock& block);
     void apply(const ObjectBlock& block, const std::string& parentPath);
+    void setParameter(ZAQObject& object, const ObjectBlock::Parameter& parameter);
     void setParameters(ZAQObject& object, const ObjectBlock& block);
     void runAction(const ObjectBlock::Action& action, const std::function<void()>& begin = nullptr);
 

@@ -12,6 +12,11 @@
 namespace yol {
 
 // Species mix, phases don't.
+bool isVolumeFraction(const std::string& variable) {
+    return findQuantityKind(variable, false).highest == 1 &&
+           NameParseUtilities::toPlainLetters(variable).find("volumefraction") != std::string::npos;
+}
+
 bool isFluidStep(const Variable& variable) {
     constexpr float liquidBesideGas = 25; // within a gas neither shocks nor flames reach that
     const std::string& name = variable.getName();
@@ -20,8 +25,7 @@ bool isFluidStep(const Variable& variable) {
     if (name == "Density")
         return variable.getMax(VarType::Conservative, VarLocation::Element) >
                liquidBesideGas * variable.getMin(VarType::Conservative, VarLocation::Element);
-    return findQuantityKind(name, false).highest == 1 &&
-           NameParseUtilities::toPlainLetters(name).find("volumefraction") != std::string::npos;
+    return isVolumeFraction(name);
 }
 
 namespace {
@@ -107,8 +111,8 @@ std::vector<float> followFluidStep(const Variable& variable, const DomainGeometr
     return found;
 }
 
-std::vector<std::pair<int, WeightedMean>> findFluidStepAtNodes(const Variable& variable, const DomainGeometry& mesh,
-                                                               const std::vector<int>& faceSets) {
+std::vector<std::pair<int, WeightedMean>> goOnToNodes(const DomainGeometry& mesh, const std::vector<int>& faceSets,
+                                                      const FollowFromElements& follow) {
     std::vector<char> isWanted(mesh.getVertices().size());
     forFaces(mesh, faceSets, [&](const auto&, const std::vector<int>& nodes) {
         for (const int node : nodes)
@@ -121,10 +125,19 @@ std::vector<std::pair<int, WeightedMean>> findFluidStepAtNodes(const Variable& v
         return volumes[size_t(element)] > 0 ? 1 / double(volumes[size_t(element)]) : 0;
     };
 
+    // Where elements are split into smaller ones, the nodes inside have plain means, too.
+    const auto areSplit = [&](std::span<const uint32_t> around) {
+        constexpr float parts = 6; // of 8
+        const auto byVolume = [&](uint32_t element) { return volumes[element]; };
+        const auto [least, most] = std::ranges::minmax_element(around, {}, byVolume);
+        return !around.empty() && byVolume(*most) > parts * byVolume(*least);
+    };
+
     // From the middle of the elements around each node, which lies beside it.
     std::vector<int> elements, nodes;
     std::vector<Triplet> ways;
     for (size_t node = 0; node < isWanted.size(); ++node) {
+        isWanted[node] = isWanted[node] && !areSplit(around.at(int(node)));
         WeightedSumD middle;
         for (const uint32_t element : isWanted[node] ? around.at(int(node)) : std::span<const uint32_t>()) {
             middle += {TripletD(centres[element] - vertices[node]), weigh(int(element))};
@@ -133,7 +146,7 @@ std::vector<std::pair<int, WeightedMean>> findFluidStepAtNodes(const Variable& v
         }
         ways.resize(elements.size(), -Triplet(middle.mean()));
     }
-    const std::vector<float> values = followFluidStep(variable, mesh, elements, ways);
+    const std::vector<float> values = follow(elements, ways);
 
     std::vector<std::pair<int, WeightedMean>> found;
     for (size_t begin = 0, end = 0; begin < nodes.size(); begin = end) {

@@ -10,6 +10,7 @@
 #include "Corvane/src/store/PeriodicNodes.h"
 #include "Corvane/src/store/ScatterToNodeJoints.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/StaticPressure.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/store/ThinSector.h"
 #include "Corvane/src/store/WallSamples.h"
@@ -391,15 +392,26 @@ static std::map<std::string, std::vector<int>> findWalls(const TROVDIImp& result
     return walls;
 }
 
-// From the middles of the cells their surface goes on to them as it is.
+// From the middles of the cells their surface goes on to them as it is, and so does the pressure of a fluid at rest.
 void ScatterToNode::bringFluidsToWalls() {
+    std::vector<const Variable*> variables;
+    for (const auto& [path, domain] : domains_)
+        variables.push_back(domain.variable);
+    const std::map<std::string, StaticPressure> pressures = StaticPressure::findInAll(variables, results_);
     std::map<std::string, std::vector<int>> walls;
     for (auto& [path, domain] : domains_) {
-        if (!isFluidStep(*domain.variable))
+        const Variable& variable = *domain.variable;
+        const DomainGeometry& mesh = *domain.mesh;
+        const auto pressure = pressures.find(path);
+        if (pressure == pressures.end() && !isFluidStep(variable))
             continue;
         if (walls.empty())
             walls = findWalls(results_);
-        for (const auto& [node, mean] : findFluidStepAtNodes(*domain.variable, *domain.mesh, walls[path]))
+        const auto follow = [&](const std::vector<int>& elements, const std::vector<Triplet>& ways) {
+            return pressure == pressures.end() ? followFluidStep(variable, mesh, elements, ways)
+                                               : pressure->second.follow(variable, elements, ways);
+        };
+        for (const auto& [node, mean] : goOnToNodes(mesh, walls[path], follow))
             domain.means[size_t(node)] = mean;
     }
 }

@@ -1,6 +1,7 @@
 #include "Corvane/src/store/SidesOfJoints.h"
 
 #include "Corvane/src/store/ElementRows.h"
+#include "Corvane/src/store/FluidSteps.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
@@ -382,6 +383,34 @@ bool SidesOfJoints::isOneFlow(uint32_t mesh, uint32_t otherMesh) {
         ofFlow += std::abs(own * ownSpeed - other * otherSpeed);
     }
     return ofFlow < ofVelocity / 2;
+}
+
+// The volume fractions of fluids that fill some cells alone and are missing in others. Grains never fill a cell, nor is
+// one without any of the gas that flows between them: their fractions belong to the bed.
+const std::vector<std::string>& SidesOfJoints::findFractions() {
+    constexpr float none = 0.1f, all = 0.9f;
+    if (fractions_)
+        return *fractions_;
+    fractions_.emplace();
+    for (const auto& [name, info] : results_.getVariableInfoMap()) {
+        if (!isVolumeFraction(name))
+            continue;
+        float least = FLT_MAX, most = -FLT_MAX;
+        for (uint32_t mesh = 0; mesh < meshes_.size(); ++mesh)
+            if (const Variable* fraction = read(name, mesh).variable.get(); fraction && !fraction->isVector()) {
+                least = std::min(least, fraction->getMin(VarType::Conservative, VarLocation::Element));
+                most = std::max(most, fraction->getMax(VarType::Conservative, VarLocation::Element));
+            }
+        if (least < none && most > all)
+            fractions_->push_back(name);
+    }
+    return *fractions_;
+}
+
+bool SidesOfJoints::isOneMixture(uint32_t mesh, uint32_t otherMesh) {
+    return std::ranges::any_of(findFractions(), [&](const std::string& fraction) {
+        return scalarJumps(findInMiddles(fraction, mesh, otherMesh));
+    });
 }
 
 } // namespace yol

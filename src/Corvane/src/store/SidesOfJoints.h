@@ -37,6 +37,9 @@ class SidesOfJoints {
     std::optional<bool> isPassed(uint32_t mesh, uint32_t otherMesh);
     // Whether the mass flow goes on between two meshes rather than the velocity. At a surface that rests neither does.
     bool isOneFlow(uint32_t mesh, uint32_t otherMesh);
+    // Whether both hold fluids that the solver computes as one flow, such as water and air: the volume fraction tells
+    // these apart within a mesh, and so it does between the two.
+    bool isOneMixture(uint32_t mesh, uint32_t otherMesh);
 
   private:
     struct Values {
@@ -51,6 +54,7 @@ class SidesOfJoints {
     template <class F>
     std::vector<Sample> find(const std::string& variable, uint32_t mesh, uint32_t otherMesh, F goOn);
     Values& read(const std::string& variable, uint32_t mesh);
+    const std::vector<std::string>& findFractions();
     const SlopesBesideNodes& findBeside(uint32_t mesh);
     TripletD findChange(Values& values, uint32_t mesh, const Shape& element, uint32_t number, const Triplet& place);
 
@@ -61,6 +65,7 @@ class SidesOfJoints {
     std::map<uint32_t, SlopesBesideNodes> beside_;
     std::map<std::pair<std::string, uint32_t>, Values> values_;
     std::map<std::tuple<std::string, uint32_t, uint32_t>, std::vector<Sample>> atJoints_;
+    std::optional<std::vector<std::string>> fractions_;
 };
 
 } // namespace yol

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/LinearFit.h"
+#include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/ElementInterpolant.h"
@@ -151,8 +152,14 @@ const Variable* findInElements(const std::string& name, const std::string& domai
     return variable && variable->isVector() == isVector && !variable->getElementSetNames().empty() ? variable : nullptr;
 }
 
-const Variable* findDensity(const std::string& domain) {
-    return findInElements("Density", domain);
+// Of the file: one that the user has made may need the pressure, which perhaps gets its values just now.
+const Variable* findInFile(const std::string& name, const std::string& domain, const TROVDIImp& results,
+                           bool isVector = false) {
+    return results.getVariableInfoMap().contains(name) ? findInElements(name, domain, isVector) : nullptr;
+}
+
+const Variable* findDensity(const std::string& domain, const TROVDIImp& results) {
+    return findInFile("Density", domain, results);
 }
 
 // Where the results are in SI units. Others, and tanks that are accelerated, take a fluid at rest.
@@ -161,39 +168,110 @@ bool isGravity(const TripletD& slope) {
     return std::abs(slope.length() - onEarth) < tolerance * onEarth;
 }
 
-Deviations findDeviations(const DomainGeometry& mesh, const Variable& pressure, const Variable& density) {
-    const Variable* velocity = findInElements("Velocity", mesh.getName(), true);
+// None where nothing tells the density.
+Deviations findDeviations(const Variable& pressure, const TROVDIImp& results) {
+    const std::string& domain = pressure.getDomain();
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
+    const Variable* density = mesh ? findDensity(domain, results) : nullptr;
+    if (!density)
+        return {};
+    const Variable* velocity = findInFile("Velocity", domain, results, true);
     using Key = std::array<uint64_t, 3>;
-    auto& known = mesh.getKept<LastUsed<Key, Deviations>>();
-    return known.get({pressure.getRevision(), density.getRevision(), velocity ? velocity->getRevision() : 0},
-                     [&] { return HeavyElements(mesh, pressure, density, velocity).findDeviations(); });
+    auto& known = mesh->getKept<LastUsed<Key, Deviations>>();
+    return known.get({pressure.getRevision(), density->getRevision(), velocity ? velocity->getRevision() : 0},
+                     [&] { return HeavyElements(*mesh, pressure, *density, velocity).findDeviations(); });
+}
+
+bool isPressure(const Variable& variable) {
+    return !variable.isVector() && variable.getName().ends_with("Pressure") && !variable.getElementSetNames().empty();
+}
+
+bool isEven(const Deviations& deviations) {
+    return deviations.follow(deviations.findSlope());
+}
+
+// Of some elements of a domain in which the pressure isn't at its lowest: there is the heavier fluid, where one is at
+// rest under another.
+Deviations sampleDeviations(const Variable& pressure) {
+    constexpr size_t most = 10000; // of each shape
+    constexpr double lowest = 0.1; // part of the range
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(pressure.getDomain());
+    const ElementValues values(pressure, mesh);
+    std::vector<Fluid> samples;
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size(); i += set->size() / most + 1)
+            if (const Shape element = (*set)[i]; values.has(element))
+                samples.push_back({TripletD(element.calcCentroid(mesh.getVertices())), values[element].x(), 1, {}});
+    if (samples.empty())
+        return {};
+    const auto [least, greatest] = std::ranges::minmax(samples, {}, &Fluid::pressure);
+    const double limit = least.pressure + lowest * (greatest.pressure - least.pressure);
+    std::erase_if(samples, [=](const Fluid& at) { return at.pressure <= limit; });
+
+    Means sum;
+    for (const Fluid& at : samples)
+        sum += {1, at.pressure, 1, at.place};
+    Deviations deviations;
+    for (const Fluid& at : samples) {
+        const double deviation = at.pressure - sum.pressure / sum.count;
+        ++deviations.count;
+        deviations.ofPressure += deviation * deviation;
+        deviations.fit.add(at.place - sum.place * (1 / sum.count), deviation);
+    }
+    return deviations;
+}
+
+// Tells without any other variable, which would have to be read, that most flows have no such pressure.
+bool mayRest(const std::vector<const Variable*>& pressures) {
+    double even = 0, all = 0;
+    for (const Variable* pressure : pressures) {
+        const Deviations own = sampleDeviations(*pressure);
+        const double share = own.count > 0 ? own.ofPressure / own.count : 0;
+        all += share;
+        even += isEven(own) ? share : 0;
+    }
+    return even > all / 2;
+}
+
+// That of all domains together: in a small block beside a wing any flow has an even slope.
+std::optional<TripletD> findSlope(const std::vector<const Variable*>& pressures, const TROVDIImp& results) {
+    Deviations all;
+    for (const Variable* pressure : pressures)
+        if (!results.isSolid(pressure->getDomain()))
+            if (const Deviations own = findDeviations(*pressure, results); own.ofPressure > 0)
+                all += own;
+    const TripletD slope = all.findSlope();
+    return (isGravity(slope) || !all.mayBeOfFlow(slope)) && all.follow(slope) ? std::optional(slope) : std::nullopt;
 }
 
 } // namespace
 
-std::optional<StaticPressure> StaticPressure::find(const Variable& variable, TROVDIImp& results) {
-    const std::string &name = variable.getName(), &domain = variable.getDomain();
-    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
-    if (!mesh || variable.isVector() || !name.ends_with("Pressure") || variable.getElementSetNames().empty())
+std::optional<StaticPressure> StaticPressure::find(const Variable& variable, const TROVDIImp& results) {
+    if (!isPressure(variable) || !isEven(findDeviations(variable, results)))
         return std::nullopt;
-    const Variable* density = findDensity(domain);
-    if (!density)
+    std::vector<const Variable*> pressures{&variable};
+    for (const DomainGeometry* mesh : SharedNodes::findMeshes(results))
+        if (mesh->getName() != variable.getDomain())
+            if (const Variable* other = findInElements(variable.getName(), mesh->getName()))
+                pressures.push_back(other);
+    const std::optional<TripletD> slope = findSlope(pressures, results);
+    if (!slope || !findDeviations(variable, results).follow(*slope))
         return std::nullopt;
-    const Deviations own = findDeviations(*mesh, variable, *density);
-    if (!own.follow(own.findSlope()))
-        return std::nullopt;
-    // In a small block beside a wing any flow has an even slope.
-    Deviations all = own;
-    for (const DomainGeometry* other : SharedNodes::findMeshes(results))
-        if (other != mesh && !results.isSolid(other->getName()))
-            if (const Variable* there = findInElements(name, other->getName()))
-                if (const Variable* its = findDensity(other->getName()))
-                    if (const Deviations beyond = findDeviations(*other, *there, *its); beyond.ofPressure > 0)
-                        all += beyond;
-    const TripletD slope = all.findSlope();
-    if ((!isGravity(slope) && all.mayBeOfFlow(slope)) || !all.follow(slope) || !own.follow(slope))
-        return std::nullopt;
-    return StaticPressure(*density, slope);
+    return StaticPressure(*findDensity(variable.getDomain(), results), *slope);
+}
+
+std::map<std::string, StaticPressure> StaticPressure::findInAll(std::vector<const Variable*> pressures,
+                                                                const TROVDIImp& results) {
+    std::map<std::string, StaticPressure> found;
+    std::erase_if(pressures, [](const Variable* variable) { return !isPressure(*variable); });
+    if (!mayRest(pressures))
+        return found;
+    if (const std::optional<TripletD> slope = findSlope(pressures, results))
+        for (const Variable* pressure : pressures)
+            if (findDeviations(*pressure, results).follow(*slope))
+                found.emplace(pressure->getDomain(),
+                              StaticPressure(*findDensity(pressure->getDomain(), results), *slope));
+    return found;
 }
 
 std::vector<float> StaticPressure::findChanges(const std::vector<int>& elements,
@@ -205,6 +283,19 @@ std::vector<float> StaticPressure::findChanges(const std::vector<int>& elements,
         if (isDefined(densities[i]))
             changes[i] = float(densities[i] * slope_.dot(TripletD(ways[i])));
     return changes;
+}
+
+std::vector<float> StaticPressure::follow(const Variable& pressure, const std::vector<int>& elements,
+                                          const std::vector<Triplet>& ways) const {
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(density_.getDomain());
+    const NumberedElements numbered(mesh);
+    std::vector<float> found = findChanges(elements, ways);
+    const ElementValues own(pressure, mesh);
+    for (size_t i = 0; i < found.size(); ++i) {
+        const Shape element = numbered[uint32_t(elements[i])];
+        found[i] = own.has(element) ? own[element].x() + found[i] : UNDEFINED;
+    }
+    return found;
 }
 
 } // namespace yol

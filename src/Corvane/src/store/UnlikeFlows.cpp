@@ -130,11 +130,11 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
     auto compared = std::make_shared<Compared>();
     const Pairs farApart = findFarDensities(meshes, results);
     for (const auto& [a, b] : farApart)
-        if (a > b && !sides.isOneFlow(a, b))
+        if (a > b && !sides.isOneFlow(a, b) && !sides.isOneMixture(a, b))
             add(a, b, compared->fluids);
     for (const auto& [a, b] : findTouching(meshes, results, farApart, sides)) {
         const bool isHeavier = sides.jumps(density, a, b), conducts = sides.jumps(conductivity, a, b);
-        if ((isHeavier || conducts) && isWithinFlow(sides, a, b, isHeavier, conducts))
+        if ((isHeavier || conducts) && (isWithinFlow(sides, a, b, isHeavier, conducts) || sides.isOneMixture(a, b)))
             continue;
         if (isHeavier && sides.isPassed(a, b) == false)
             add(a, b, compared->fluids);

@@ -16,7 +16,8 @@ class TROVDIImp;
 // the velocity may jump, too: some solvers tell the true one there.
 //
 // Within one flow nothing jumps, neither where its fluids mix along a joint, however thin that layer, nor in shocks and
-// flames that stand there, nor where a liquid boils: the velocity does, but the mass flow goes on.
+// flames that stand there, nor where a liquid boils: the velocity does, but the mass flow goes on. Water and air are
+// one flow, too, where a volume fraction tells how much of a cell each fills: their surface may lie anywhere.
 struct UnlikeFlows {
     using Pairs = std::vector<std::pair<uint32_t, uint32_t>>; // positions among the meshes, in both orders, ascending
     Pairs withJump;                                           // between which the variable jumps

@@ -642,6 +642,61 @@ TEST_F(CgnsBlocks, AreOneFlowWhereTheirFluidsMix) {
     }
 }
 
+// Their surface may lie in the last cells below a joint, or in that itself. A bed stays another flow.
+TEST_F(CgnsBlocks, AreOneFlowWhereAFractionTellsWaterFromAir) {
+    using Layers = std::array<double, 9>; // of cells across the joints of three blocks
+    struct Way {
+        const char* name;
+        Layers fraction, conductivity;
+        double heavier; // what fills the cells, than air
+        double atSurface;
+    };
+    for (const auto& [name, fraction, conductivity, heavier, atSurface] :
+         {Way{"a bed in water under air",
+              {1, 1, 1, 1, 1, 0.75, 0, 0, 0},
+              {5000, 5000, 5000, 600, 600, 450, 26, 26, 26},
+              999,
+              0.375},
+          {"the same with the surface in the joint",
+           {1, 1, 1, 1, 1, 1, 0, 0, 0},
+           {5000, 5000, 5000, 600, 600, 600, 26, 26, 26},
+           999,
+           0.5},
+          {"air that leaves a bed",
+           {0.4, 0.4, 0.4, 1, 1, 1, 1, 1, 1},
+           {5000, 5000, 5000, 26, 26, 26, 26, 26, 26},
+           0,
+           1}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 2, 2}}.makeZones();
+        for (size_t block = 0; block < 3; ++block)
+            for (Node& part : zones[block].children)
+                if (part.label == "FlowSolution_t") {
+                    Reals fractions, densities, conductivities;
+                    for (size_t cell = 0; cell < 12; ++cell) {
+                        const size_t layer = 3 * block + cell % 3;
+                        fractions.push_back(fraction[layer]);
+                        densities.push_back(1 + heavier * fraction[layer]);
+                        conductivities.push_back(conductivity[layer]);
+                    }
+                    part.children = {location("CellCenter"),
+                                     array("VolumeFraction", fractions),
+                                     array("Density", densities),
+                                     array("ThermalConductivity", conductivities),
+                                     array("Pressure", Reals(12, 100)),
+                                     array("VelocityX", Reals(12)),
+                                     array("VelocityY", Reals(12, 5)),
+                                     array("VelocityZ", Reals(12))};
+                }
+        const std::string path = folder + "water.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\n");
+        EXPECT_EQ(findValuesAt(3, "ThermalConductivity").size(), 2u);
+        EXPECT_EQ(findValuesAt(6, "ThermalConductivity").size(), 1u);
+        EXPECT_EQ(findValuesAt(6, "VolumeFraction"), std::set{float(atSurface)});
+    }
+}
+
 // Some writers give solids a pressure, or all that a flow has, as zeros or with the pressure of their surroundings.
 TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
     using Fields = std::vector<std::pair<const char*, double>>;

@@ -204,9 +204,13 @@ TEST_F(LeaningCells, HaveThePressureOfStillWaterAtTheirWalls) {
         openTank(slope, 0, [](double z) { return 9810 * (20 - z); });
         EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 9810 * (20 - 3 * slope), 1);
         EXPECT_NEAR(evaluate("areaAve(Pressure)@High Z"), 9810 * (16 - 3 * slope), 1);
+        run("POINT:P\n  Point = 3, 1, " + std::to_string(3 * slope) + "\nEND\n");
+        EXPECT_NEAR(evaluate("probe(Pressure)@P"), 9810 * (20 - 3 * slope), 1) << "at the vertices, too";
     }
     openTank(0, 1, [](double z) { return 100 * z; });
     EXPECT_NEAR(evaluate("areaAve(Pressure)@Low Z"), 50, 1e-3);
+    run("POINT:P\n  Point = 3, 1, 0\nEND\n");
+    EXPECT_NEAR(evaluate("probe(Pressure)@P"), 50, 1e-3);
 }
 
 // Its surface is level up to a hull's flare or a bank, whether the mesh is level there or follows the wall.

@@ -87,6 +87,13 @@ TEST_F(Messages, NameWhatWasMeant) {
     EXPECT_EQ(answer.find("Itself", answer.find("There are: ")), std::string::npos) << answer;
 }
 
+TEST_F(Messages, NameTheExpressionThatIsLeftOutWhileTheOthersOfItsBlockAreMade) {
+    check({{library("First = 2 [m];Ratio = ln(3);Last = 5 [m]"), "Ratio was left out. Function 'ln' does not exist."}});
+    EXPECT_EQ(evaluate("First + Last"), 7);
+    check({{library("Last = ln(3)"), "Function 'ln' does not exist."}});
+    EXPECT_EQ(evaluate("Last"), 5);
+}
+
 TEST_F(Messages, AreNotGivenForPlacesWithOperatorsInTheirNames) {
     EXPECT_EQ(answerTo("PLANE: A@1;X = 1 [m];END;PLANE: B+C@2;X = 0.5 [m];END"), "");
     EXPECT_NEAR(evaluate("area()@A@1 + areaAve(X)@B+C@2 * area()@Inlet / 1 [m]"), 1.5, 1e-5);
