@@ -38,6 +38,14 @@ class StepFrom {
         : centres_(mesh.getElementCenters()), around_(around), values_(values),
           neighbours_(mesh.getVertices(), around) {}
 
+    // Nothing where all around have the same value.
+    TripletD findSlopeAround(uint32_t element) {
+        around_.collect(nodesOf(around_[element]), others_);
+        const bool isStep = std::ranges::any_of(
+            others_, [&](uint32_t other) { return values_.has(around_[other]) && valueOf(other) != valueOf(element); });
+        return isStep && !centres_[element].isUndefined() ? findSlope(element) : TripletD();
+    }
+
     float follow(uint32_t element, const Triplet& way) {
         const float own = valueOf(element);
         around_.collect(nodesOf(around_[element]), others_);
@@ -91,6 +99,18 @@ class StepFrom {
 
 } // namespace
 
+// Where water lies under air everywhere: upwards or downwards, of length 1. Nothing for a jet or drops.
+static TripletD findUpright(std::span<const TripletD> slopes) {
+    constexpr double nearlyAll = 0.8;
+    TripletD sum;
+    double lengths = 0;
+    for (const TripletD& slope : slopes) {
+        sum += slope;
+        lengths += slope.length();
+    }
+    return sum.length() > nearlyAll * lengths ? sum * (1 / sum.length()) : TripletD();
+}
+
 std::vector<float> followFluidStep(const Variable& variable, const DomainGeometry& mesh, std::span<const int> elements,
                                    std::span<const Triplet> ways) {
     const NumberedElements numbered(mesh);
@@ -101,12 +121,24 @@ std::vector<float> followFluidStep(const Variable& variable, const DomainGeometr
     const ElementsAround around(mesh, isWanted);
     const ElementValues values(variable, mesh);
     mesh.getElementCenters(); // made when first asked for
+    std::vector<TripletD> slopes(elements.size());
+    parallelFor(elements.size(), 1 << 10, [&](size_t begin, size_t end) {
+        StepFrom step(mesh, around, values);
+        for (size_t i = begin; i < end; ++i)
+            if (const auto element = uint32_t(elements[i]); values.has(around[element]))
+                slopes[i] = step.findSlopeAround(element);
+    });
+    // Waves have their crests and troughs at upright walls, and are level on the last way there.
+    const TripletD upright = findUpright(slopes);
+    const auto straighten = [&](const Triplet& way) {
+        return upright.length() > 0 ? Triplet(upright * upright.dot(TripletD(way))) : way;
+    };
     std::vector<float> found(elements.size(), UNDEFINED);
     parallelFor(elements.size(), 1 << 10, [&](size_t begin, size_t end) {
         StepFrom step(mesh, around, values);
         for (size_t i = begin; i < end; ++i)
             if (const auto element = uint32_t(elements[i]); values.has(around[element]))
-                found[i] = step.follow(element, ways[i]);
+                found[i] = step.follow(element, straighten(ways[i]));
     });
     return found;
 }
@@ -125,19 +157,10 @@ std::vector<std::pair<int, WeightedMean>> goOnToNodes(const DomainGeometry& mesh
         return volumes[size_t(element)] > 0 ? 1 / double(volumes[size_t(element)]) : 0;
     };
 
-    // Where elements are split into smaller ones, the nodes inside have plain means, too.
-    const auto areSplit = [&](std::span<const uint32_t> around) {
-        constexpr float parts = 6; // of 8
-        const auto byVolume = [&](uint32_t element) { return volumes[element]; };
-        const auto [least, most] = std::ranges::minmax_element(around, {}, byVolume);
-        return !around.empty() && byVolume(*most) > parts * byVolume(*least);
-    };
-
     // From the middle of the elements around each node, which lies beside it.
     std::vector<int> elements, nodes;
     std::vector<Triplet> ways;
     for (size_t node = 0; node < isWanted.size(); ++node) {
-        isWanted[node] = isWanted[node] && !areSplit(around.at(int(node)));
         WeightedSumD middle;
         for (const uint32_t element : isWanted[node] ? around.at(int(node)) : std::span<const uint32_t>()) {
             middle += {TripletD(centres[element] - vertices[node]), weigh(int(element))};

@@ -341,6 +341,14 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
 
 // Each point counts as it does in the first case: on the same mesh the result is that of one case less that of the
 // other.
+TEST_F(Comparison, PlacesByTheDifferenceOfAComponentAreInBothCases) {
+    compareDucts();
+    run("VOLUME:Slower\n Option = Isovolume\n Variable = Velocity u.Difference\n"
+        " Isovolume Intersection Mode = Below Value\n Value 1 = 100 [m s^-1]\nEND\n");
+    for (const char* place : {"CASE:1.Slower", "CASE:2.Slower"})
+        EXPECT_GT(evaluate(std::string("volume()@") + place), 0) << place;
+}
+
 TEST_F(Comparison, SumsGoOverTheCellsOfTheFirstCase) {
     const Names cases = openCellsAtTwoTimes();
     run("USER SCALAR VARIABLE:Product\n Expression = Cell Number * Pressure\nEND\n");

@@ -279,6 +279,7 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
         }
         for (const auto& [place, heat] : heats)
             EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02) << place << isApart;
+        EXPECT_EQ(evaluate("countTrue(Temperature > 0 [K])@Fin"), evaluate("count()@Fin")) << "all points are nodes";
     }
 }
 
