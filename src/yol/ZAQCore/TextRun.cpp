@@ -142,7 +142,8 @@ static void reportLeftOut(const std::string& name, const Error& error) {
     ErrorReporter::instance().reportError(ErrorMsg(UserMsg("%1 was left out. %2").arg(name).arg(reason)));
 }
 
-// Applies all of the block or nothing of it. In a whole state, one object that is refused must not cost the others.
+// Applies all of the block or nothing of it, but for expressions, which stand for themselves. In a whole state, one
+// object that is refused must not cost the others.
 void TextRun::runBlock(const ObjectBlock& block) {
     ChangeJournal& journal = ChangeJournal::instance();
     const std::size_t before = journal.size();

@@ -274,8 +274,10 @@ std::unique_ptr<CurvedInterpolant> DomainInOthers::findWay(const std::vector<int
 }
 
 const CurvedInterpolant* DomainInOthers::findWayToNodes() {
-    if (!std::exchange(isWayKnown_, true))
+    if (!isWayKnown_) {
         way_ = findWay({}, getMesh().getVertices());
+        isWayKnown_ = true; // once there was the memory for it
+    }
     return way_.get();
 }
 

@@ -179,7 +179,8 @@ TripletYOLVector stickToWalls(const VelocityInCells& velocity, TROVDIImp& result
     std::vector<Corner> corners;
     for (uint32_t i = 0; i < cells.size(); ++i) {
         const auto& [element, side] = cells[i].face;
-        onFaces[outer.find({numbers.numberOf(element), side})] = Triplet(found[i]);
+        if (const size_t face = outer.find({numbers.numberOf(element), side}); face < onFaces.size()) // a baffle isn't
+            onFaces[face] = Triplet(found[i]);
         cells[i].forNodes(true, [&](int node) { corners.push_back({node, i}); });
     }
     std::ranges::stable_sort(corners, {}, &Corner::node);

@@ -339,8 +339,6 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
     }
 }
 
-// Each point counts as it does in the first case: on the same mesh the result is that of one case less that of the
-// other.
 TEST_F(Comparison, PlacesByTheDifferenceOfAComponentAreInBothCases) {
     compareDucts();
     run("VOLUME:Slower\n Option = Isovolume\n Variable = Velocity u.Difference\n"
@@ -349,6 +347,8 @@ TEST_F(Comparison, PlacesByTheDifferenceOfAComponentAreInBothCases) {
         EXPECT_GT(evaluate(std::string("volume()@") + place), 0) << place;
 }
 
+// Each point counts as it does in the first case: on the same mesh the result is that of one case less that of the
+// other.
 TEST_F(Comparison, SumsGoOverTheCellsOfTheFirstCase) {
     const Names cases = openCellsAtTwoTimes();
     run("USER SCALAR VARIABLE:Product\n Expression = Cell Number * Pressure\nEND\n");
