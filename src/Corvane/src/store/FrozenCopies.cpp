@@ -132,17 +132,17 @@ std::string getPathOfCase(const std::string& place) {
 
 // The values of a single case go for its namesakes in all others, which are compared with it. Those of several have no
 // such meaning.
-std::optional<FrozenCopies::Part> find(const std::string& key, const std::string& place) {
+const FrozenCopies::Values::value_type* find(const std::string& key, const std::string& place) {
     const auto copy = all().find(key);
     if (copy == all().end() || copy->second.values.empty())
-        return std::nullopt;
+        return nullptr;
     const FrozenCopies::Values& values = copy->second.values;
     if (const auto own = values.find(place); own != values.end())
-        return own->second;
+        return &*own;
     const std::string then = getPathOfCase(values.begin()->first), now = getPathOfCase(place);
     const bool isOfOneCase = then == getPathOfCase(values.rbegin()->first);
     const auto namesake = isOfOneCase ? values.find(then + place.substr(now.size())) : values.end();
-    return namesake == values.end() ? std::nullopt : std::optional(renameFaces(namesake->second, then, now));
+    return namesake == values.end() ? nullptr : &*namesake;
 }
 
 } // namespace
@@ -196,16 +196,18 @@ bool FrozenCopies::isOnBoundaries(const std::string& key) {
 }
 
 std::unique_ptr<Variable> FrozenCopies::get(const std::string& key, const std::string& domain) {
-    const std::optional<Part> part = find(key, domain);
-    if (!part)
+    const Values::value_type* found = find(key, domain);
+    if (!found)
         return nullptr;
-    if (const auto* vector = dynamic_cast<const VectorVariable*>(part->values.get()))
+    const auto& [place, kept] = *found;
+    const Part part = place == domain ? kept : renameFaces(kept, getPathOfCase(place), getPathOfCase(domain));
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(part.values.get()))
         return std::make_unique<VectorVariable>(*vector);
-    return std::make_unique<ScalarVariable>(dynamic_cast<const ScalarVariable&>(*part->values));
+    return std::make_unique<ScalarVariable>(dynamic_cast<const ScalarVariable&>(*part.values));
 }
 
 MeshNumbering FrozenCopies::getNumbering(const std::string& key, const std::string& domain) {
-    return find(key, domain).value().numbering;
+    return find(key, domain)->second.numbering;
 }
 
 bool FrozenCopies::hasOwnInCopies(const std::string& key) {
