@@ -796,6 +796,18 @@ TEST_F(CgnsMachines, TellTheirRelativeTotals) {
     }
 }
 
+// It turns so slowly that both frames see the same.
+static cgnsNodes::Node makeRotorOfOneCell(const cgnsNodes::Nodes& fields) {
+    using namespace cgnsNodes;
+    return with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)),
+                {section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+                 {"RotatingCoordinates",
+                  "RotatingCoordinates_t",
+                  {},
+                  {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 1e-6})}},
+                 solution("Flow", fields)});
+}
+
 // Hot gas burns in air and has the same gas constant, but is compressed differently.
 TEST_F(CgnsMachines, SayWhatTheyTakeForTheRatioOfHeatCapacities) {
     using namespace cgnsNodes;
@@ -819,14 +831,7 @@ TEST_F(CgnsMachines, SayWhatTheyTakeForTheRatioOfHeatCapacities) {
                         array("VelocityY", Reals(8, 0)),
                         array("VelocityZ", Reals(8, 0))};
         fields.insert(fields.end(), more.begin(), more.end());
-        const Node rotor =
-            with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)),
-                 {section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
-                  {"RotatingCoordinates",
-                   "RotatingCoordinates_t",
-                   {},
-                   {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 1e-6})}},
-                  solution("Flow", fields)});
+        const Node rotor = makeRotorOfOneCell(fields);
         writeFile(folder + "gas.cgns", {base("Base", 3, {rotor})});
         run("> load filename=" + folder + "gas.cgns, lengthunit=m\n");
         warnings.clear();
@@ -857,15 +862,9 @@ TEST_F(CgnsMachines, TellGasesWithoutUnitsByTheirDensity) {
             density.push_back(isGas ? 1.4 * pressure[i] / temperature[i] : 1 - 0.0001 * i);
         }
         const Node rotor =
-            with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)),
-                 {section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
-                  {"RotatingCoordinates",
-                   "RotatingCoordinates_t",
-                   {},
-                   {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 1e-6})}},
-                  solution("Flow", {location("Vertex"), array("Pressure", pressure), array("Temperature", temperature),
-                                    array("Density", density), array("VelocityX", Reals(8, 0.9)),
-                                    array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 0))})});
+            makeRotorOfOneCell({location("Vertex"), array("Pressure", pressure), array("Temperature", temperature),
+                                array("Density", density), array("VelocityX", Reals(8, 0.9)),
+                                array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 0))});
         writeFile(folder + "plain.cgns",
                   {base("Base", 3, {{"DataClass", "DataClass_t", "NondimensionalParameter"}, rotor})});
         run("> load filename=" + folder + "plain.cgns\n");
