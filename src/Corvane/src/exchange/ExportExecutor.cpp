@@ -4,6 +4,7 @@
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -77,6 +78,7 @@ void exportAs(const Names& tokens, ZAQObject& settings) {
     checkMayWrite(settings.getValue("Export File"), overwrites);
     ExportFile file(settings.getValue("Export File"));
     write(file, settings);
+    Shortfalls::requireNone(); // else a batch run fails all the same, but the old file is gone
     file.commit();
 }
 

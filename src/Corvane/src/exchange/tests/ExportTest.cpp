@@ -5,6 +5,7 @@
 #include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
+#include "yol/Error/Shortfalls.h"
 
 #include <numeric>
 
@@ -309,6 +310,18 @@ TEST_F(Export, FailuresAreExplainedAndLeaveTheOldFile) {
     EXPECT_CONTAINS(failureOf([] { run("> export overwrite=on, filename=/dev/full\n"); }), "'/dev/full'");
     for (const auto& entry : std::filesystem::directory_iterator(folder))
         EXPECT_FALSE(entry.path().filename().string().starts_with(".lumora-"));
+}
+
+// The window asks the user about what is missing.
+TEST_F(Export, ABatchRunKeepsTheOldFileWhenSomethingIsMissing) {
+    load("exchanger.res", writeExchanger, "", 100);
+    const std::string profile = "Location List = Inlet\nExport Type = BC Profile\nBC Profile Type = Custom\n"
+                                "Variable List = Pressure";
+    const std::string old = write(profile);
+    Shortfalls::setBatchRun(true);
+    EXPECT_CONTAINS(failureOf([&] { write(profile + ", Happiness"); }), "'Happiness' does not exist");
+    Shortfalls::setBatchRun(false);
+    EXPECT_EQ(read(), old);
 }
 
 TEST_F(Export, AnInterruptLeavesTheOldFile) {
