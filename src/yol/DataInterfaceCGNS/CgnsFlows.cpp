@@ -60,10 +60,20 @@ std::vector<CgnsFlows::Flow> CgnsFlows::findAt(size_t step, const std::vector<Fl
                                                RestingZones& resting) const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     std::vector<Flow> flows = byFields;
+    std::vector<char> areDisplaced(zones.size());
     forReadable(zones, [&](size_t z) {
-        if (isSome(flows[z]) && zones.size() > 1)
+        if (isSome(flows[z]) && zones.size() > 1) {
             flows[z] = variables_.findFlow(file_, zones[z], step);
+            areDisplaced[z] = variables_.isDisplaced(file_, zones[z], step);
+        }
     });
+    std::vector<size_t> moving;
+    for (size_t z = 0; z < zones.size(); ++z)
+        if (flows[z] == Flow::Glides || flows[z] == Flow::Moves || (isSome(flows[z]) && areDisplaced[z]))
+            moving.push_back(z);
+    for (const size_t metal : resting.findMetal(moving, step))
+        flows[metal] = Flow::Turns;
+    std::ranges::replace(flows, Flow::Moves, Flow::Some);
     std::atomic<bool> isTurbulent = false;
     if (std::ranges::find(flows, Flow::Glides) != flows.end())
         forReadable(zones, [&](size_t z) {
@@ -119,7 +129,7 @@ void CgnsFlows::lookEarlier(size_t step, const std::vector<Flow>& byFields, Rest
             const Flow then = variables_.findFlow(file_, zones[z], earlier);
             if (flows[z] == Flow::Rest && then == Flow::Turns)
                 flows[z] = Flow::Turns;
-            else if (!isGuess && isSome(then) && variables_.streams(file_, zones[z], earlier))
+            else if (!isGuess && (isSome(then) || then == Flow::Moves) && variables_.streams(file_, zones[z], earlier))
                 flows[z] = Flow::Some;
         });
         std::vector<char> areInDoubt;

@@ -535,10 +535,14 @@ bool isTurningBody(const std::set<std::string>& velocities, const CgnsFile& file
 
 } // namespace
 
+bool CgnsVariables::isDisplaced(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    return !fit(displacements_, file, zone, step,
+                [](const std::string&, const FieldValues& values) { return isNothing(values); });
+}
+
 bool CgnsVariables::isStrained(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    const auto areNothing = [](const std::string&, const FieldValues& values) { return isNothing(values); };
-    return !velocities_.empty() && !fit(displacements_, file, zone, step, areNothing) &&
-           !has(Sign::velocity, file, zone, step) && (!hasAny(velocities_, zone) || streams(file, zone, step));
+    return !velocities_.empty() && isDisplaced(file, zone, step) && !has(Sign::velocity, file, zone, step) &&
+           (!hasAny(velocities_, zone) || streams(file, zone, step));
 }
 
 CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
@@ -559,8 +563,9 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return pressure.isEven;
     };
     const bool hasTemperature = std::ranges::any_of(temperatures_, isTold),
-               tellsPressure = std::ranges::any_of(pressures_, isTold);
-    if (!(hasTemperature || tellsPressure) || !fit(pressures_, file, zone, step, isOnePressure))
+               tellsPressure = std::ranges::any_of(pressures_, isTold),
+               lacksPressure = !pressures_.empty() && !hasAny(pressures_, zone); // which others have
+    if (!(hasTemperature || tellsPressure || lacksPressure) || !fit(pressures_, file, zone, step, isOnePressure))
         return Flow::Some;
     const Flow atRest = hasPressure ? Flow::Rest : Flow::None;
     if (velocities.empty()) // which others have
@@ -585,8 +590,10 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return isTurningBody(velocities, file, zone, step) ? Flow::Rest : Flow::Some;
     if (isStill || isTurningBody(velocities, file, zone, step)) // no fluid can without differences of pressure
         return isStill || !isFromRotor ? Flow::Turns : atRest;  // what rests turns backwards, as seen from a rotor
+    if (lacksPressure)
+        return Flow::Turns;
     const bool mayGlide = !hasPressure && std::ranges::any_of(turbulence_, isTold);
-    return mayGlide && fit(velocities, file, zone, step, isConstant) ? Flow::Glides : Flow::Some;
+    return mayGlide && fit(velocities, file, zone, step, isConstant) ? Flow::Glides : Flow::Moves;
 }
 
 bool CgnsVariables::has(Sign sign, const CgnsFile& file, const CgnsZone& zone, size_t step) const {

@@ -44,12 +44,14 @@ class CgnsVariables {
     // How a zone moves by itself; CgnsFlows compares it with the others. None: neither pressure nor velocity: zeros, no
     // numbers, or less than matters for anything. Rest: the velocity is zero and the pressure the same all over, as in
     // a solid that bears that of its surroundings, or it turns like a body in a file without pressures. Turns and
-    // Glides: these are bodies that move, if other zones have a flow, and for one that glides, turbulence.
-    enum class Flow : char { None, Rest, Turns, Glides, Some };
+    // Glides: these are bodies that move, if other zones have a flow, and for one that glides, turbulence. Moves: with
+    // one pressure all over, as metal that bends, but as a fluid may, too.
+    enum class Flow : char { None, Rest, Turns, Glides, Moves, Some };
     Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
     enum class Sign { velocity, turbulence, share }; // the last of a mixture
     // Whether a zone tells more of it than zeros.
     bool has(Sign, const CgnsFile&, const CgnsZone&, size_t step) const;
+    bool isDisplaced(const CgnsFile&, const CgnsZone&, size_t step) const; // as a solid that gives way, or a mesh
     // Whether a zone moves as no body does, or has differences of pressure.
     bool streams(const CgnsFile&, const CgnsZone&, size_t step) const;
     // Fields, by their names in the file.

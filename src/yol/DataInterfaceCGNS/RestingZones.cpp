@@ -117,10 +117,7 @@ RestingZones::RestingZones(const CgnsFile& file, const CgnsContents& contents, c
 void RestingZones::judge(const std::vector<size_t>& resting, size_t step, std::vector<Flow>& flows) {
     if (resting.empty())
         return;
-    step_ = step;
-    signs_.clear();
-    ranges_.clear();
-    meetings_.clear();
+    turnTo(step);
     const std::set<size_t> unreadable = readDensities();
     inDoubt_.clear();
     for (const size_t zone : resting)
@@ -144,6 +141,22 @@ void RestingZones::judge(const std::vector<size_t>& resting, size_t step, std::v
             }
         hasNewFluid = std::erase_if(inDoubt_, isFluid) > 0;
     }
+}
+
+std::vector<size_t> RestingZones::findMetal(std::vector<size_t> moving, size_t step) {
+    if (moving.empty())
+        return moving;
+    turnTo(step);
+    readDensities();
+    std::erase_if(moving, [&](size_t zone) { return !isMetalByDensity(zone); });
+    return moving;
+}
+
+void RestingZones::turnTo(size_t step) {
+    step_ = step;
+    signs_.clear();
+    ranges_.clear();
+    meetings_.clear();
 }
 
 std::set<size_t> RestingZones::readDensities() {

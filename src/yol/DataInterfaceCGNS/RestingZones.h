@@ -34,12 +34,15 @@ class RestingZones {
 
     // `resting`: the zones in question, by number. Their flows become None for metal, Some for a fluid.
     void judge(const std::vector<size_t>& resting, size_t step, std::vector<Flow>& flows);
+    // Those of some zones that move that are too heavy for a fluid, such as the needle of a valve.
+    std::vector<size_t> findMetal(std::vector<size_t> moving, size_t step);
 
   private:
     using Range = trovdi::DIVarRanges;
     using Sign = CgnsVariables::Sign;
     enum class Meeting { unknown, bothRest, goesOn, varies, jumps };
 
+    void turnTo(size_t step);
     std::set<size_t> readDensities(); // returns the zones in which that fails
     bool isMetalByDensity(size_t zone) const;
     int countSigns(size_t zone, const std::vector<Flow>& flows);

@@ -862,12 +862,13 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
         Field pressure, velocityY, velocityZ;
         double turbulence;
         bool isSolid, hasOutlet = false;
+        double density = 8;
     };
     const auto constant = [](double value) { return [value](double, double) { return value; }; };
     const Field none = constant(0), turnY = [](double, double z) { return 4 - 4 * z; },
                 turnZ = [](double y, double) { return 4 * y - 4; },
                 ofVortex = [](double y, double z) { return 8 * (std::pow(y - 1, 2) + std::pow(z - 1, 2)); };
-    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid, hasOutlet] :
+    for (const auto& [name, pressure, velocityY, velocityZ, turbulence, isSolid, hasOutlet, density] :
          {Way{"a disc", none, turnY, turnZ, 0, true},
           {"a disc that bears the pressure around it", constant(5), turnY, turnZ, 0, true},
           {"a fluid that turns", ofVortex, turnY, turnZ, 0, false},
@@ -876,7 +877,9 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
           {"a film that hardly flows", constant(5), turnY, turnZ, 0, false, true},
           {"a belt", none, constant(2), none, 0, true},
           {"a stream", none, constant(2), none, 1, false},
-          {"a fluid between plates", none, [](double, double z) { return z; }, none, 0, false}}) {
+          {"a fluid between plates", none, [](double, double z) { return z; }, none, 0, false},
+          {"a reed that bends", none, [](double, double z) { return z * z; }, none, 0, true, false, 7800},
+          {"a molten metal", ofVortex, [](double, double z) { return z * z; }, none, 0, false, false, 7800}}) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
         for (const size_t side : {0u, 1u})
@@ -890,7 +893,7 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
                         part.children.push_back(array(field, values));
                     };
                     add("Temperature", constant(300), constant(400));
-                    add("Density", constant(1), constant(8));
+                    add("Density", constant(1), constant(density));
                     add("Pressure", ofVortex, pressure);
                     add("VelocityX", none, none);
                     add("VelocityY", constant(1), velocityY);
