@@ -219,6 +219,8 @@ void CgnsZone::useUnitsOfCase(const CgnsFile& file, const CgnsUnits& all, const 
     ownUnits_ = readCgnsUnits(file, {node, base});
     unitsOfCase_ = all;
     unitsOfValues_ = ofValues;
+    for (Solution& solution : solutions)
+        solution.unitsAround = ownUnits_;
     const auto convert = [&](const CgnsNode* parent, const char* array, const UnitDimensions& dimensions,
                              std::span<float, 3> values) {
         if (const CgnsNode* stored = parent ? parent->named(array) : nullptr)
@@ -239,13 +241,23 @@ void CgnsZone::useUnitsOfCase(const CgnsFile& file, const CgnsUnits& all, const 
 
 FileUnits::Conversion CgnsZone::toUnitsOfCase(const CgnsFile& file, const CgnsNode& parent, const CgnsNode& array,
                                               const UnitDimensions& dimensions) const {
+    return toUnitsOfCase(file, parent, array, ownUnits_, dimensions);
+}
+
+FileUnits::Conversion CgnsZone::toUnitsOfCase(const CgnsFile& file, const Solution& solution, const CgnsNode& field,
+                                              const UnitDimensions& dimensions) const {
+    return toUnitsOfCase(file, *solution.node, field, solution.unitsAround, dimensions);
+}
+
+FileUnits::Conversion CgnsZone::toUnitsOfCase(const CgnsFile& file, const CgnsNode& parent, const CgnsNode& array,
+                                              const CgnsUnits& around, const UnitDimensions& dimensions) const {
     const FileUnits::Conversion physical = readNormalisation(file, {&array, &parent, node, base});
     FileUnits ofCase, ofArray;
     ofCase.set(unitsOfCase_);
     // The mesh's units tell of other lengths alone, and nothing of how fast a zone turns.
     const bool isLikeMesh = parent.label != "FlowSolution_t" && dimensions == dimensionsOf(UnitDimensions::LENGTH);
     for (const CgnsUnits& units :
-         {isLikeMesh ? unitsOfCase_ : unitsOfValues_, ownUnits_, readCgnsUnits(file, {&array, &parent})})
+         {isLikeMesh ? unitsOfCase_ : unitsOfValues_, around, readCgnsUnits(file, {&array, &parent})})
         ofArray.set(units);
     if (ofCase.names() == ofArray.names())
         return physical;

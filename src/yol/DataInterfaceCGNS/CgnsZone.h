@@ -66,6 +66,7 @@ struct CgnsZone {
         std::vector<const CgnsNode*> fields;
         bool isConstant = true;   // it belongs to no step in particular
         std::set<size_t> steps{}; // else to these, from 0
+        CgnsUnits unitsAround{};  // of the zone and the base that it stands in
 
         const CgnsNode* field(const std::string& name) const;
     };
@@ -123,6 +124,8 @@ struct CgnsZone {
     // From the numbers of an array to values in the units of the case.
     FileUnits::Conversion toUnitsOfCase(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array,
                                         const UnitDimensions&) const;
+    FileUnits::Conversion toUnitsOfCase(const CgnsFile&, const Solution&, const CgnsNode& field,
+                                        const UnitDimensions&) const;
     // x y z of each vertex of the mesh, as float or double. Angles are in this unit where the file doesn't tell.
     template <class T>
     std::vector<T> readVertices(const CgnsFile&, size_t step, const std::string& angleUnit = "radian") const;
@@ -151,6 +154,8 @@ struct CgnsZone {
     FieldValues pickCells(const FieldValues& ofAllElements) const;
     template <class Vector>
     Vector readCore(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array, bool atCells) const;
+    FileUnits::Conversion toUnitsOfCase(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array,
+                                        const CgnsUnits& around, const UnitDimensions&) const;
 
     CgnsUnits ownUnits_, unitsOfCase_, unitsOfValues_;
 };

@@ -875,7 +875,7 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
         if (const auto* solution = zone.findSolution(fields[c], atCells, stepIndex(timestep))) {
             const CgnsNode& field = *solution->field(fields[c]);
             component = zone.readField(file_, *solution, field);
-            zone.toUnitsOfCase(file_, *solution->node, field, entry.dimensions).apply(component);
+            zone.toUnitsOfCase(file_, *solution, field, entry.dimensions).apply(component);
         } else if (fields[c].empty())
             component.assign(count, 0.f);
         else
@@ -1103,8 +1103,7 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
                 solution ? cells.read(file_, *zone, *solution, *solution->field(fields[c])) : std::vector<float>();
             if (component.empty())
                 return {};
-            zone->toUnitsOfCase(file_, *solution->node, *solution->field(fields[c]), entry->dimensions)
-                .apply(component);
+            zone->toUnitsOfCase(file_, *solution, *solution->field(fields[c]), entry->dimensions).apply(component);
             for (size_t i = 0; i < component.size(); ++i)
                 read.values[i * fields.size() + c] = component[i];
         }

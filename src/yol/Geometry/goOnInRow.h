@@ -50,6 +50,11 @@ inline double findSmoothness(const RowChanges& changes) {
     return steepest > 0 ? std::clamp((jump - turn / steepest) / (jump - smooth), 0., 1.) : 1;
 }
 
+// How high the front is, if one stands between the last two cells.
+inline double findFrontAtEnd(const RowChanges& changes) {
+    return changes[0].length() * (1 - findSmoothness(changes));
+}
+
 // How it changes on to the end. It goes on as a parabola does through three even cells, where the fourth lies near it,
 // too: else there is a front. Behind one that has just ended nothing changes any more.
 inline TripletD goOnInRow(const TripletD& own, const RowChanges& changes, const QuantityKind& kind) {

@@ -35,6 +35,7 @@ static void addObservers(DataReader& reader) {
     reader.addObserver(makeSessionObserver());
     reader.addObserver(makeTracksObserver());
     reader.addObserver(makeTurboObserver());
+    reader.addObserver(makeStructureObserver());
     reader.addObserver(makeComparisonObserver());
     reader.addObserver(makeReportObserver());
     reader.addObserver(makeChartObserver());

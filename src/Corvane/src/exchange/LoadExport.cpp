@@ -354,7 +354,8 @@ void prepareSurface(GeometricZAQObject& surface, const LoadKind& kind) {
                     "are consistent\nwith the transferred convection coeffients."),
             errorType::information);
     }
-    bringOntoBoundary(surface);
+    if (const VorynGeometry* model = VorynGeometry::find(surface); model && model->getSuccessPercentage() < 100)
+        bringOntoBoundary(surface);
     updateVariableDescriptions(surface.getName());
     if (kind.elementType && surface.getValue("Surface Element Type") != kind.elementType)
         warnOfExport(

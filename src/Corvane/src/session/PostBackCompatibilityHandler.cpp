@@ -2,11 +2,14 @@
 
 #include "Corvane/src/session/EditableText.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/ZAQCore/NamesInText.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -211,10 +214,44 @@ void Relocation::updateLocationValue(const std::string& type, Statement& paramet
         parameter.setValue(StringUtilities::vectorToString(items, ','));
 }
 
+// Parts of tensors and spreads were components of vectors once: "ReynoldsStressXY" was "ReynoldsStressX Y", and
+// "VelocityRMSX" was "VelocityRMS u". Plane cases lack the third.
+std::map<std::string, std::string> findFormerComponents() {
+    constexpr std::string_view axes = "XYZxyz";
+    const auto& variables = TROVDI::instance()->getVariableInfoMap("");
+    std::map<std::string, std::string> formerNames;
+    for (const auto& [name, info] : variables) {
+        const size_t axis = axes.find(name.back());
+        const std::string stem = name.substr(0, name.size() - 1),
+                          vector = stem.substr(0, stem.find_last_not_of("_-. ") + 1);
+        const auto has = [&](size_t other) { return variables.contains(stem + axes[other]); };
+        if (axis != axes.npos && has(axis / 3 * 3) && has(axis / 3 * 3 + 1) && !vector.empty() &&
+            !variables.contains(vector))
+            formerNames[VariableDefStoreBase::instance()->getVarComponentName(vector, int(axis % 3))] = name;
+    }
+    return formerNames;
+}
+
+void renameFormerComponents(Statements& text) {
+    const std::map<std::string, std::string> formerNames = findFormerComponents();
+    const auto getNewName = [&](const std::string& name, const std::string&) {
+        const auto found = formerNames.find(name);
+        return found == formerNames.end() ? name : found->second;
+    };
+    if (!formerNames.empty())
+        forEach(text, [&](Statement& each) {
+            if (!each.isParameter())
+                return;
+            if (const std::string changed = replaceNamesInExpression(each.value, getNewName); changed != each.value)
+                each.setValue(changed);
+        });
+}
+
 } // namespace
 
 Names PostBackCompatibilityHandler::updateContents(Names lines) {
     Statements text = read(lines);
+    renameFormerComponents(text);
     Relocation(text).run();
     return write(text);
 }

@@ -99,13 +99,21 @@ static bool hasNoBoundaryLayer(const Variable& variable) {
 
 // Where the mesh leans against a wall, the elements behind a face lie beside it. What changes on the way to the face is
 // told by their row, and what changes along the wall by those around; where these differ the nearer one to the element
-// counts.
-static void followRows(const RowsBehindFaces& rows, const std::vector<float>& changes, const std::vector<float>& behind,
-                       std::vector<float>& values) {
-    for (size_t i = 0; i < changes.size(); ++i)
-        if (rows.has(i) && isDefined(values[i]))
-            values[i] =
-                std::clamp(behind[i] + changes[i], std::min(behind[i], values[i]), std::max(behind[i], values[i]));
+// counts. A shock that stands upright on the wall crosses only some of the rows: beside these, those around tell more.
+void ElementsBesideBoundary::followRows(const Variable& variable, VarType type, const Surface& surface,
+                                        const std::vector<float>& behind, std::vector<float>& values) const {
+    constexpr float ofJump = 0.5f; // that the way to a face shows of one between two elements
+    std::vector<float> fronts(values.size());
+    const std::vector<float> changes = findChanges(variable, type, surface.rowsToWalls, behind, &fronts);
+    fronts = surface.means->findHighestAround(fronts);
+    for (size_t i = 0; i < changes.size(); ++i) {
+        const float own = behind[i], around = values[i], jump = ofJump * std::abs(own - around);
+        if (!surface.rowsToWalls->has(i) || !isDefined(around) || !(jump > 0))
+            continue;
+        const float byRow = std::clamp(own + changes[i], std::min(own, around), std::max(own, around)),
+                    share = std::min(fronts[i] / jump, 1.f);
+        values[i] = std::lerp(byRow, around, share * share);
+    }
 }
 
 void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type, std::vector<float>& values) const {
@@ -120,7 +128,7 @@ void ElementsBesideBoundary::bringToFaces(const Variable& variable, VarType type
         if (isDefined(values[i]))
             values[i] += changes[i];
     if (!goOnToWalls(variable, values, surface) && surface->rowsToWalls && hasNoBoundaryLayer(variable))
-        followRows(*surface->rowsToWalls, findChanges(variable, type, surface->rowsToWalls, behind), behind, values);
+        followRows(variable, type, *surface, behind, values);
 }
 
 bool ElementsBesideBoundary::goOnToWalls(const Variable& variable, std::vector<float>& values,
@@ -200,7 +208,8 @@ TripletYOLVector ElementsBesideBoundary::compareFlow(const Variable& density, co
 // From the elements to the faces at the ends of their rows.
 std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable, VarType type,
                                                        const std::optional<RowsBehindFaces>& rows,
-                                                       const std::vector<float>& values) const {
+                                                       const std::vector<float>& values,
+                                                       std::vector<float>* fronts) const {
     if (!rows || findCycle(&variable))
         return {};
     const auto read = [&](const std::vector<int>& elements) {
@@ -213,12 +222,13 @@ std::vector<float> ElementsBesideBoundary::findChanges(const Variable& variable,
     const QuantityKind kind = findQuantityKind(variable.getName(), variable.isVector());
     std::vector<float> changes(values.size());
     for (size_t i = 0; i < size(); ++i) {
-        const TripletD change =
+        const RowsBehindFaces::Change change =
             rows->findChange(i, valueAt(values, i, components), kind,
-                             [&](size_t step, size_t k) { return valueAt(tellers[step], k, components); })
-                .further;
+                             [&](size_t step, size_t k) { return valueAt(tellers[step], k, components); });
         for (size_t c = 0; c < components; ++c)
-            changes[i * components + c] = float(change[c]);
+            changes[i * components + c] = float(change.further[c]);
+        if (fronts)
+            (*fronts)[i] = float(change.front);
     }
     return changes;
 }

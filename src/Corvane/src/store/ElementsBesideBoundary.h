@@ -72,8 +72,11 @@ class ElementsBesideBoundary : public ElementsBehindFaces {
     using Meshes = std::vector<const DomainGeometry*>;
     void readFaces(const Variable& variable, const SetValues& onFaces, std::vector<float>& values) const;
     std::shared_ptr<const Surface> getSurface(const Variable& variable) const; // null where there is nothing to do
+    // fronts: gets the height of those that stand across the ends of the rows.
     std::vector<float> findChanges(const Variable& variable, VarType type, const std::optional<RowsBehindFaces>& rows,
-                                   const std::vector<float>& values) const;
+                                   const std::vector<float>& values, std::vector<float>* fronts = nullptr) const;
+    void followRows(const Variable& variable, VarType type, const Surface& surface, const std::vector<float>& behind,
+                    std::vector<float>& values) const;
     void bringAlong(const Variable& variable, VarType type, const Surface& surface, std::vector<float>& values) const;
     RowsBehindFaces findRows(const DomainGeometry& mesh, const std::vector<SurfaceMeans::Face>& faces,
                              const std::set<int>& passed) const;

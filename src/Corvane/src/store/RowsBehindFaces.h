@@ -39,6 +39,7 @@ class RowsBehindFaces {
     struct Change {
         TripletD further; // from the element to the face; a front on the way doesn't go on
         double error = 0; // that this may have; not a number: nobody knows it, as in a mesh one element deep
+        double front = 0; // how high one is that stands between the last two elements
     };
     bool has(size_t face) const { return tellers_[0].firsts[face] < tellers_[0].firsts[face + 1]; }
     // getValue(step, place) gives the values of the elements above; not a number: it has none.
@@ -64,7 +65,8 @@ class RowsBehindFaces {
             return bySpeed + (byFlow - bySpeed) * findShareOfFlow(findUnevenness(ofSpeed), findUnevenness(ofFlow));
         });
         return {further,
-                areInOneLayer_[face] ? std::numeric_limits<double>::quiet_NaN() : findErrorInRow(changes, known)};
+                areInOneLayer_[face] ? std::numeric_limits<double>::quiet_NaN() : findErrorInRow(changes, known),
+                findFrontAtEnd(changes)};
     }
 
   private:

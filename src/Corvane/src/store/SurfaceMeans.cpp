@@ -157,4 +157,16 @@ void SurfaceMeans::moveToMiddles(std::span<float> values, size_t components) con
     });
 }
 
+std::vector<float> SurfaceMeans::findHighestAround(std::span<const float> values) const {
+    std::vector<float> highest(values.begin(), values.end());
+    parallelFor(values.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t face = begin; face < end; ++face)
+            forNeighbours(face, [&](size_t other) {
+                if (other < values.size())
+                    highest[face] = std::max(highest[face], values[other]);
+            });
+    });
+    return highest;
+}
+
 } // namespace yol

@@ -48,6 +48,9 @@ class SurfaceMeans {
     // Brings the means to the middles, by their slopes along the surface. Where they jump that makes no new peaks.
     void moveToMiddles(std::span<float> values, size_t components) const;
 
+    // The highest value of each face and those around it. The last faces may have none.
+    std::vector<float> findHighestAround(std::span<const float> values) const;
+
   private:
     struct Slope {
         double getStep(const Face& face, const Triplet& way) const {

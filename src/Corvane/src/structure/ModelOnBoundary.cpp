@@ -47,13 +47,13 @@ bool canMove(const Names& domains) {
 }
 
 void bringOntoBoundary(GeometricZAQObject& surface) {
+    GeometricZAQObject* const boundary = VorynGeometry::findBoundary(surface);
+    if (!boundary || !canMove(boundary->getDomainList())) // a hidden model is made when somebody asks for it
+        return;
     const VorynGeometry* model = VorynGeometry::find(surface);
-    if (!model || !model->isMapped() || model->isOfMovingPart() || model->getSuccessPercentage() == 100)
+    if (!model || !model->isMapped() || model->isOfMovingPart())
         return;
-    const Names domains = model->getDomainsOfBoundary();
-    if (!canMove(domains))
-        return;
-    showFirstTimestep(surface, domains);
+    showFirstTimestep(surface, model->getDomainsOfBoundary());
     if (VorynGeometry* now = VorynGeometry::find(surface))
         warnUnlessOnBoundary(*now);
 }

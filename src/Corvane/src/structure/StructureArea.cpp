@@ -1,5 +1,6 @@
 #include "Corvane/src/structure/StructureArea.h"
 
+#include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -21,6 +22,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/FilesRead.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
 
@@ -121,7 +123,19 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     writeImportDiagnostics(geometry, percentage);
 }
 
+class StructureObserver final : public CaseObserver {
+    void stateRead() override {
+        for (ZAQObject* const object : ZAQCoreAPI::instance()->getTopObjectsByType("USER SURFACE"))
+            if (auto* const surface = dynamic_cast<GeometricZAQObject*>(object))
+                bringOntoBoundary(*surface);
+    }
+};
+
 } // namespace
+
+std::unique_ptr<CaseObserver> makeStructureObserver() {
+    return std::make_unique<StructureObserver>();
+}
 
 void registerStructure() {
     addUserSurfaceOption("VORYN", buildStructuralSurface);

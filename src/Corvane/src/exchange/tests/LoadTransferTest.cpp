@@ -266,6 +266,24 @@ class LoadsOnOwnSides : public ExportFixture {
                 }
         return box;
     }
+    // A mesh that stands higher at its second timestep, with twice the pressures in its cells.
+    void writeRisingBox(double way) const {
+        using namespace cgnsNodes;
+        BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 4, 4}};
+        grid.pressure = [](double x, double, double z) { return 100 + 10 * x + 100 * z; };
+        grid.steps = 2;
+        Node zone = grid.makeZones()[0];
+        grid.lift = [=](double, double) { return way; };
+        Node later = grid.makeZones()[0].children[1];
+        later.name = "Later";
+        zone.children.push_back(later);
+        for (Node& part : zone.children)
+            if (part.label == "ZoneIterativeData_t")
+                part.children.push_back(array("GridCoordinatesPointers", "GridCoordinates" + std::string(17, ' ') +
+                                                                             "Later" + std::string(27, ' ')));
+        const Node times{"Times", "BaseIterativeData_t", Ints{2}, {array("TimeValues", Reals{1, 2})}};
+        writeFile(folder + "moving.cgns", {base("Base", 3, {times, zone})});
+    }
     // The size of the load on each element.
     std::map<int, double> writeLoads(const std::string& kind) const {
         std::map<int, double> loads;
@@ -1101,22 +1119,8 @@ TEST_F(LoadsOnOwnSides, AModelFindsItsWallOnTheMeshOfEachTimestep) {
 // The mesh moves upwards by 0.8 m, and all pressures grow. A part that moves with its wall takes its loads along, also
 // when its model comes while the mesh stands elsewhere; one that the mesh slides along has those at its place.
 TEST_F(LoadsOnOwnSides, AModelGoesWithAWallThatLeavesIt) {
-    using namespace cgnsNodes;
     constexpr double way = 0.8;
-    BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 4, 4}};
-    grid.pressure = [](double x, double, double z) { return 100 + 10 * x + 100 * z; };
-    grid.steps = 2;
-    Node zone = grid.makeZones()[0];
-    grid.lift = [](double, double) { return way; };
-    Node later = grid.makeZones()[0].children[1];
-    later.name = "Later";
-    zone.children.push_back(later);
-    for (Node& part : zone.children)
-        if (part.label == "ZoneIterativeData_t")
-            part.children.push_back(array("GridCoordinatesPointers",
-                                          "GridCoordinates" + std::string(17, ' ') + "Later" + std::string(27, ' ')));
-    const Node times{"Times", "BaseIterativeData_t", Ints{2}, {array("TimeValues", Reals{1, 2})}};
-    writeFile(folder + "moving.cgns", {base("Base", 3, {times, zone})});
+    writeRisingBox(way);
     for (const int shown : {1, 2}) {
         SCOPED_TRACE(shown);
         run("> load filename=" + folder + "moving.cgns, timestep=" + std::to_string(shown) + "\n");
@@ -1129,6 +1133,9 @@ TEST_F(LoadsOnOwnSides, AModelGoesWithAWallThatLeavesIt) {
             ASSERT_EQ(loads.size(), 16u) << timestep;
             EXPECT_NEAR(loads.at(4) - loads.at(1), timestep * 30, 1) << timestep;
         }
+        run("> load timestep=2\n> savestate filename=" + folder +
+            "moved.cst, mode=overwrite\n> readstate filename=" + folder + "moved.cst, load=true, mode=overwrite\n");
+        EXPECT_NEAR(evaluate("force_z()@Model"), evaluate("force_z()@Low Z"), 1) << "at once";
         EXPECT_EQ(warnings, Names());
         ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
         importModel("Low X", 4, 4, [](int i, int j) { return Place{0, double(i), double(j)}; });
@@ -1208,6 +1215,17 @@ TEST_F(LoadsOnOwnSides, AWallHasTheTemperatureThatTheSolverWasTold) {
         EXPECT_CONTAINS(temperatures, isTold ? ",1,temp,340" : ",1,temp,320");
         EXPECT_EQ(wasWarned("The nodes get the temperatures of the first cells"), !isTold);
     }
+}
+
+// Its first timestep tells on which faces it lies.
+TEST_F(LoadsOnOwnSides, AModelOfAStateHasItsLoadsAtOnceAtALaterTimestep) {
+    writeRisingBox(3);
+    run("> load filename=" + folder + "moving.cgns, timestep=1\n");
+    importModel("Low Z", 4, 4, [](int i, int j) { return Place{double(i), double(j), 0}; });
+    run("> load timestep=2\n> savestate filename=" + folder +
+        "later.cst\n> readstate mode=overwrite, load=true, filename=" + folder + "later.cst\n");
+    EXPECT_NEAR(evaluate("force_z()@Model"), -16 * 2 * 170, 1);
+    EXPECT_EQ(warnings, Names());
 }
 
 // The roof of a tower that stands on the ground, in a file of surfaces alone. Wind presses it down.

@@ -471,6 +471,36 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
         }
 }
 
+// Of an assembly, which is one family. How each zone conducts may be told there, elsewhere or nowhere: then the
+// temperature tells whether both are of one material.
+TEST_F(CgnsBlocks, OfSolidsOfOneFamilyShareASlopeIfTheyAreOfOneMaterial) {
+    for (const bool isOneMaterial : {false, true})
+        for (const char* const conductor : {"", "Block 1", "Block 3"}) {
+            SCOPED_TRACE(conductor);
+            Nodes zones = BlockGrid{
+                .blocks = {3, 1, 1}, .cells = {4, 2, 2}, .pressure = [&](double x, double, double) {
+                    return isOneMaterial || x < 4 ? 10 * x : 36 + x;
+                }}.makeZones();
+            for (Node& zone : zones) {
+                for (Node& part : zone.children)
+                    if (part.label == "FlowSolution_t") {
+                        part.children.back().name = "Temperature";
+                        if (zone.name == conductor)
+                            part.children.push_back(array("ThermalConductivity", Reals(16, 5)));
+                    }
+                zone.children.push_back({"FamilyName", "FamilyName_t", "Solids"});
+            }
+            writeFile(folder + "assembly.cgns", {base("Base", 3, zones)});
+            run("> load filename=" + folder +
+                "assembly.cgns, force_reload=true\nUSER VECTOR VARIABLE:Slope\n"
+                "  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+            std::set<long> slopes;
+            for (const float slope : findValuesAt(4, "Slope X"))
+                slopes.insert(std::lround(slope));
+            EXPECT_EQ(slopes, isOneMaterial ? std::set<long>{10} : std::set<long>({1, 10}));
+        }
+}
+
 // Two blocks of a gas, and a third one. A gas goes on through shocks and flames, however thin they are.
 TEST_F(CgnsBlocks, KeepTheDensitiesOfALiquidAndAGasApart) {
     for (const double third : {998.0, 12.0, 0.2}) {

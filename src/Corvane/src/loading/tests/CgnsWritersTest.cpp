@@ -711,6 +711,22 @@ TEST_F(CgnsWriters, ReadAFileAnewWhenItHasChangedSinceSomeoneAsked) {
     }
 }
 
+// As one case, bases with the same mesh are its timesteps.
+TEST_F(CgnsWriters, ReadEachTimestepInTheUnitsOfItsBase) {
+    const auto cubeOf = [](double temperature, double density) {
+        return cube({hexahedron(), solution("Values", {array("Temperature", Reals(8, temperature)),
+                                                       array("Density", Reals(8, density))})});
+    };
+    run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n");
+    open({base("First", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), cubeOf(300, 1)}),
+          base("Second", 3, {units({"Gram", "Meter", "Second", "Celsius", "Radian"}), cubeOf(50, 1200)})});
+    for (const auto& [timestep, temperature, density] : {std::tuple(1, 300.0, 1.0), {2, 323.15, 1.2}}) {
+        run("> load timestep=" + std::to_string(timestep) + "\n");
+        EXPECT_NEAR(calculate("maxVal", "Cube", "Temperature"), temperature, 1e-3);
+        EXPECT_NEAR(calculate("maxVal", "Cube", "Density"), density, 1e-5);
+    }
+}
+
 TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
     const auto cubeOf = [](double pressure) {
         return cube({hexahedron(), solution("Values", {array("Pressure", Reals(8, pressure))})});

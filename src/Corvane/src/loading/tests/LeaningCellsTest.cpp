@@ -18,10 +18,13 @@ class LeaningCells : public CgnsWriters {
     // The field tells the pressure by y and the height, which begins with 0 at the joint.
     void openBlocks(const Joint& joint, const std::function<double(double, double)>& field) {
         const auto lift = [=](double x, double) { return (x - 3) * (x < 3 ? joint.lean : joint.leanBeyond); };
+        const auto pressure = [&](double x, double y, double z) {
+            return field(y, isAlongMesh ? z : z + lift(x, y)) + (x > 2 ? moreBeyond : 0);
+        };
         const BlockGrid grid{
             .blocks = {2, 1, 1},
             .cells = {3, 3, joint.rows},
-            .pressure = [&](double x, double y, double z) { return field(y, isAlongMesh ? z : z + lift(x, y)); },
+            .pressure = pressure,
             .lift = lift,
             .hasVelocity = hasVelocity,
             .isUnstructured = joint.isUnstructured,
@@ -60,6 +63,7 @@ class LeaningCells : public CgnsWriters {
     bool hasVelocity = true;
     double width = 1;         // of the cells
     bool isAlongMesh = false; // the field
+    double moreBeyond = 0;    // of it from the third cell on
     bool isInParts = false;   // the joint in the first block, of six rows
     static constexpr const char* sides[] = {"Block 1 to Block 2", "Block 2 to Block 1"};
 };
@@ -108,12 +112,30 @@ TEST_F(LeaningCells, HaveTheirOwnValuesAtWalls) {
         }
 }
 
-// As at a blade that bends the flow: the pressure changes across it, and not along the rows that end there.
+// As at a blade that bends the flow: the pressure changes across it, and not along the rows that end there. That of the
+// next blade may begin at once, in the middle of the passage.
 TEST_F(LeaningCells, HaveThePressureOfTheirRowsAtWalls) {
     isAlongMesh = true;
-    for (const double lean : {0.0, -1.0, 0.5}) {
-        openBlocks({"", lean, 0, 4}, [](double y, double z) { return 100 + 7 * y + 10 * z; });
-        EXPECT_NEAR(evaluate("areaAve(Pressure)@Low X"), 100 + 7 * 1.5 + 10 * 2, 1e-3) << lean;
+    for (const double more : {0.0, 100.0})
+        for (const double lean : {0.0, -1.0, 0.5}) {
+            moreBeyond = more;
+            openBlocks({"", lean, 0, 4}, [](double y, double z) { return 100 + 7 * y + 10 * z; });
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Low X"), 100 + 7 * 1.5 + 10 * 2, 1e-3) << more << " " << lean;
+        }
+}
+
+// It crosses some of the rows that end on the wall, and the cells behind a face lie beside it by most of their width.
+TEST_F(LeaningCells, HaveAShockWhereItStandsOnTheirWall) {
+    constexpr int rows = 12;
+    for (const double lean : {-1.7, 1.7}) {
+        double beside = 0; // so many cells, on average
+        for (const double place : {6.0, 6.25, 6.5, 6.75}) {
+            openBlocks({"", lean, 0, rows}, [=](double, double z) { // a mean of each cell
+                return 150 + 100 * std::clamp((z - place + 3 * lean) / std::abs(lean), -0.5, 0.5);
+            });
+            beside += (evaluate("areaAve(Pressure)@Low X") - 200) / 100 * rows + place;
+        }
+        EXPECT_NEAR(beside / 4, 0, 0.25) << lean;
     }
 }
 

@@ -1,6 +1,7 @@
 #include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -149,6 +150,27 @@ TEST_F(OldFiles, LocationsAreFoundWhereTheyAreNow) {
     reader.clearAndReset();
     run("> readstate filename=saved.cst\n");
     EXPECT_NE(value("/SURFACE GROUP:G", "Location List").find("Casing"), std::string::npos) << "until results come";
+}
+
+// Parts of tensors, and what tells how far values spread, were parts of vectors once.
+TEST_F(OldFiles, VariablesAreFoundByTheirNamesOfToday) {
+    using namespace cgnsNodes;
+    Nodes fields;
+    for (const char* const name :
+         {"ReynoldsStressXX", "ReynoldsStressXY", "ReynoldsStressXZ", "ReynoldsStressYY", "ReynoldsStressYZ",
+          "ReynoldsStressZZ", "VelocityRMSX", "VelocityRMSY", "VelocityRMSZ"})
+        fields.push_back(array(name, Reals(8, double(fields.size()))));
+    writeFile(
+        "stress.cgns",
+        {base("Base", 3,
+              {with(zone("Cube", {2, 2, 2, 1, 1, 1, 0, 0, 0}, lattice(2, 2, 2)), {solution("Values", fields)})})});
+    run("> load filename=stress.cgns\n");
+    EXPECT_EQ(play(commandFileHeader() + "PLANE:P\n  Colour Variable = ReynoldsStressX Y\nEND\n"
+                                         "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      spread = "
+                                         "maxVal(VelocityRMS v)@Cube\n    END\n  END\nEND\n"),
+              "");
+    EXPECT_EQ(value("/PLANE:P", "Colour Variable"), "ReynoldsStressXY");
+    EXPECT_EQ(evaluate("spread"), 7);
 }
 
 TEST_F(OldFiles, TextsOfAHostingPlatformAreConvertedToo) {
