@@ -522,6 +522,24 @@ TEST_F(CgnsWriters, NameOtherFieldsLikeThoseThatEverythingNeeds) {
     EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6);
 }
 
+// A file may leave out the units of what everybody knows, and of its means, extremes and parts.
+TEST_F(CgnsWriters, TellWhatANameIsTheMeanOf) {
+    const std::map<std::string, std::string> units = {
+        {"PressureMean", "Pa"},     {"Max_Pressure", "Pa"},          {"PressureRootMeanSquare", "Pa"},
+        {"PressureMeanSquare", ""}, {"PressurePrime2Mean", ""},      {"PressureVariance", ""},
+        {"VelocityRMSX", "m s^-1"}, {"HeatFluxRadiative", "W m^-2"}, {"ConvectiveHeatFlux", "W m^-2"},
+        {"TemperatureMean", "K"},   {"TemperatureRMS", "K"},         {"SourceTermsMean", ""}};
+    Nodes fields = {array("Pressure", Reals(8, 1))};
+    for (const auto& [name, expected] : units)
+        fields.push_back(array(name.c_str(), Reals(8, 2)));
+    open({base("Base", 3, {cube({hexahedron(), solution("Values", fields)})})});
+    for (const auto& [name, expected] : units)
+        EXPECT_EQ(variable(name.c_str()).units, expected) << name;
+    // 2 K from the mean are no -271 C.
+    for (const auto& [name, isDifference] : {std::pair("TemperatureMean", "False"), {"TemperatureRMS", "True"}})
+        EXPECT_EQ(value(std::string("/SCALAR VARIABLE:") + name, "Is Temperature Difference"), isDifference) << name;
+}
+
 // Names that end like the components of a vector may be those of a tensor, or tell how far values spread.
 TEST_F(CgnsWriters, NameWhatIsNoVectorLikeOne) {
     const struct {
