@@ -25,15 +25,6 @@ std::vector<float> relativeToFirst(std::span<const double> xyz) {
     return relative;
 }
 
-bool hasMoreThanCorners(const yol::CgnsSection& section) {
-    if (!section.connectivity() || section.shape == shape::polygon)
-        return false;
-    int64_t numbers = int64_t(section.count()) * trovdi::nodeCount(section.shape);
-    for (const unsigned char each : section.shapes)
-        numbers += 1 + std::max(1, trovdi::nodeCount(each)); // each begins with its type
-    return section.connectivity()->count() > numbers;
-}
-
 class CgnsFilter {
   public:
     explicit CgnsFilter(const yol::CgnsFile& file) : file_(file) { mesh_.zonesAreBlocks = true; }
@@ -60,7 +51,7 @@ class CgnsFilter {
             throw std::runtime_error("The zone " + zone.name + " has polyhedra. Only tetrahedra, pyramids, wedges " +
                                      "and\nhexahedra can be imported.");
         for (const yol::CgnsSection& section : zone.sections)
-            if (section.hasDimension(zone.dimension) && hasMoreThanCorners(section))
+            if (section.hasDimension(zone.dimension) && section.hasMoreThanCorners)
                 higherOrder_.insert(section.name);
         std::erase_if(zone.patches, [](const Patch& patch) { return patch.source == Patch::Source::remainingFaces; });
 

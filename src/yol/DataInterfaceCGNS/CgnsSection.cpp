@@ -83,6 +83,7 @@ CgnsSection::CgnsSection(const CgnsFile& file, const CgnsNode& elements) : name(
     last = range[1];
     file.checkSize(int64_t(count()));
     shape = describe(type).shape;
+    hasMoreThanCorners = shape <= pyramid && describe(type).nodes > trovdi::nodeCount(shape);
     if (type != mixedType || count() == 0)
         return;
     if (!connectivity()) { // faces that are known by their parents
@@ -91,8 +92,12 @@ CgnsSection::CgnsSection(const CgnsFile& file, const CgnsNode& elements) : name(
     }
     const CgnsElements mixed(file, *this);
     shapes.resize(count());
-    for (size_t i = 0; i < count(); ++i)
+    int64_t corners = int64_t(count()); // and the type before those of each element
+    for (size_t i = 0; i < count(); ++i) {
         shapes[i] = char(mixed.shapeOf(i));
+        corners += std::max(1, trovdi::nodeCount(shapes[i]));
+    }
+    hasMoreThanCorners = connectivity()->count() > corners;
 }
 
 bool CgnsSection::hasDimension(int wanted) const {

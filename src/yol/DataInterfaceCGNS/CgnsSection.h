@@ -36,6 +36,7 @@ struct CgnsSection {
     int first = 1, last = 0;        // element numbers, without the rind
     int rind[2] = {};               // how many elements before and after these belong to neighbours
     int shape = cgnsShape::unknown;
+    bool hasMoreThanCorners = false;          // as quadratic elements do
     std::vector<char> shapes;                 // of each element, in a section of mixed ones
     std::shared_ptr<const CgnsSection> edges; // of polygons that name these in place of their corners
 

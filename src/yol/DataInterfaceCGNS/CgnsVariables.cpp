@@ -96,13 +96,23 @@ std::string findWhole(const std::string& plainName) {
     return plainName;
 }
 
+// What a plain name tells a mean, an extreme or a part of: that has the same units. Variances and squares don't.
+std::string withoutKind(std::string plainName) {
+    for (const char* kind :
+         {"rootmeansquare", "standarddeviation", "timeaveraged", "averaged", "average", "avg", "mean", "rms", "maximum",
+          "max", "minimum", "min", "radiative", "convective", "conductive"})
+        if (const size_t at = plainName.find(kind); at != std::string::npos)
+            plainName.erase(at, std::string_view(kind).size());
+    return plainName;
+}
+
 const float* findDimensions(const std::string& name, const Known* known) {
     if (known)
         return known->dimensions;
     std::string wanted = NameParseUtilities::toPlainLetters(name);
     if (const std::string_view frame = "rotating"; wanted.starts_with(frame))
         wanted.erase(0, frame.size());
-    wanted = findWhole(wanted);
+    wanted = findWhole(withoutKind(wanted));
     if (const Known* whole = findKnown(wanted))
         return whole->dimensions;
     const auto other = std::ranges::find_if(otherDimensions, [&](const Dimensions& each) {

@@ -270,6 +270,12 @@ void CgnsZone::noteOmissions(CgnsOmissions& omissions) const {
     for (const CgnsNode* joints : node->all("ZoneGridConnectivity_t"))
         if (joints->labelled("OversetHoles_t"))
             omissions["holes that overset grids cut into zones (their cells count like all others)"].insert(name);
+    if (std::ranges::any_of(solutions, [](const Solution& solution) { return !solution.isAtCells; }))
+        for (const CgnsSection& section : sections)
+            if (section.hasMoreThanCorners && section.hasDimension(dimension))
+                omissions["values between the corners of quadratic elements (flows through few of them are up to a "
+                          "quarter too small: write the results on linear elements, or use more)"]
+                    .insert(section.name);
     for (const CgnsNode* part : node->all("ZoneSubRegion_t"))
         omissions["subregions"].insert(part->name);
     for (const CgnsNode* part : node->all("DiscreteData_t"))

@@ -12,6 +12,7 @@
 #include "yol/Error/warn.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/PlaceQuantities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
@@ -42,6 +43,13 @@ bool VariableUtilities::hasFaceValues(const std::string& name) {
 // --- Making
 
 namespace {
+
+// How far values are from their mean. That of `.Trnrms` counts from zero.
+bool tellsSpread(const std::string& name) {
+    const std::string letters = NameParseUtilities::toPlainLetters(name);
+    const auto has = [&](const char* word) { return letters.find(word) != std::string::npos; };
+    return name.ends_with(".Trnsdv") || has("deviation") || (has("rms") && !name.ends_with(".Trnrms"));
+}
 
 // One object of the results, made when it is missing.
 class DescribedObject {
@@ -97,7 +105,7 @@ class DescribedObject {
         const std::string source = isOfObject ? info.name.substr(0, info.name.rfind(" on ")) : info.name;
         const bool isDifference =
             object_->getValue("Quantity Type") == "Temperature" &&
-            (source.ends_with(".Difference") || source.ends_with(".Trnsdv") ||
+            (source.ends_with(".Difference") || tellsSpread(source) ||
              (isOfObject && EngineUnitSystemHandler::instance()->isTemperatureDifference(source)));
         object_->setValue("Is Temperature Difference", isDifference ? "True" : "False");
         const bool mayBeDifference = isOfObject && mayBeTemperatureDifference(source);

@@ -522,6 +522,53 @@ TEST_F(CgnsWriters, NameOtherFieldsLikeThoseThatEverythingNeeds) {
     EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6);
 }
 
+// A file may leave out the units of what everybody knows, and of its means, extremes and parts.
+TEST_F(CgnsWriters, TellWhatANameIsTheMeanOf) {
+    const std::map<std::string, std::string> units = {
+        {"PressureMean", "Pa"},     {"Max_Pressure", "Pa"},          {"PressureRootMeanSquare", "Pa"},
+        {"PressureMeanSquare", ""}, {"PressurePrime2Mean", ""},      {"PressureVariance", ""},
+        {"VelocityRMSX", "m s^-1"}, {"HeatFluxRadiative", "W m^-2"}, {"ConvectiveHeatFlux", "W m^-2"},
+        {"TemperatureMean", "K"},   {"TemperatureRMS", "K"},         {"SourceTermsMean", ""}};
+    Nodes fields = {array("Pressure", Reals(8, 1))};
+    for (const auto& [name, expected] : units)
+        fields.push_back(array(name.c_str(), Reals(8, 2)));
+    open({base("Base", 3, {cube({hexahedron(), solution("Values", fields)})})});
+    for (const auto& [name, expected] : units)
+        EXPECT_EQ(variable(name.c_str()).units, expected) << name;
+    // 2 K from the mean are no -271 C.
+    for (const auto& [name, isDifference] : {std::pair("TemperatureMean", "False"), {"TemperatureRMS", "True"}})
+        EXPECT_EQ(value(std::string("/SCALAR VARIABLE:") + name, "Is Temperature Difference"), isDifference) << name;
+}
+
+TEST_F(CgnsWriters, SayThatQuadraticElementsKeepTheirCorners) {
+    constexpr int hexa20 = 18;
+    const Longs corners = {1, 2, 4, 3, 5, 6, 8, 7};
+    const auto withMiddles = [&](Longs nodes) {
+        nodes.insert(nodes.end(), 12, 1);
+        return connectivity(nodes);
+    };
+    const auto typed = [&](int type) {
+        Longs nodes = corners;
+        nodes.insert(nodes.begin(), type);
+        return nodes;
+    };
+    const Node atNodes = solution("Values", {array("Pressure", Reals(8, 1))}),
+               inCells = solution("Values", {location("CellCenter"), array("Pressure", Reals(1, 1))});
+    const struct {
+        const char* what;
+        Node cells, values;
+        bool losesValues;
+    } cases[] = {{"quadratic", section("Cells", hexa20, {1, 1}, {withMiddles(corners)}), atNodes, true},
+                 {"among others", section("Cells", mixed, {1, 1}, {withMiddles(typed(hexa20))}), atNodes, true},
+                 {"linear", section("Cells", mixed, {1, 1}, {connectivity(typed(hexa8))}), atNodes, false},
+                 {"in cells", section("Cells", hexa20, {1, 1}, {withMiddles(corners)}), inCells, false}};
+    for (const auto& [what, cells, values, losesValues] : cases) {
+        open({base("Base", 3, {cube({cells, values})})});
+        EXPECT_EQ(allWarnings().find("quadratic elements") != std::string::npos, losesValues) << what;
+        EXPECT_NEAR(evaluate("volume()@Cube"), 1, 1e-6) << what;
+    }
+}
+
 // Names that end like the components of a vector may be those of a tensor, or tell how far values spread.
 TEST_F(CgnsWriters, NameWhatIsNoVectorLikeOne) {
     const struct {

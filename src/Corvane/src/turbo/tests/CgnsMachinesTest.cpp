@@ -838,10 +838,13 @@ TEST_F(CgnsMachines, SayWhatTheyTakeForTheRatioOfHeatCapacities) {
     };
     const auto expectTotal = [&](double gamma) {
         EXPECT_NEAR(evaluate("maxVal(Total Pressure in Stn Frame)@Rotor / 1 [Pa]"), totalWith(gamma), 30);
+        const double rise = speed * speed / 2 / (constant * gamma / (gamma - 1));
+        for (const char* frame : {"", " in Stn Frame"})
+            EXPECT_NEAR(evaluate("ave(Total Temperature" + std::string(frame) + " - Temperature)@Rotor"), rise, 0.01);
     };
     load({});
     expectTotal(1.4);
-    ASSERT_EQ(warnings.size(), 1u);
+    ASSERT_FALSE(warnings.empty());
     EXPECT_NE(warnings[0].find("make a variable 'SpecificHeatRatio'"), std::string::npos) << warnings[0];
     run("USER SCALAR VARIABLE:SpecificHeatRatio\n  Expression = 1.3\nEND\n");
     expectTotal(1.3);
@@ -849,6 +852,107 @@ TEST_F(CgnsMachines, SayWhatTheyTakeForTheRatioOfHeatCapacities) {
     load({array("EnergyInternal", energy)});
     expectTotal(1.3);
     EXPECT_TRUE(warnings.empty()) << warnings[0];
+}
+
+// Gases need not be ideal, nor their pressures whole ones. What keeps its density isn't compressed.
+TEST_F(CgnsMachines, TellGasesByHowTheyFollowThePressure) {
+    using namespace cgnsNodes;
+    struct State {
+        double pressure, density, temperature; // the first is a whole one
+    };
+    constexpr double air = 287.05, standard = 101325, steam = 461.5;
+    const struct {
+        const char* what;
+        double speed, reference; // that the file's pressures are relative to
+        bool isCompressed;
+        const char* message; // a part of it; "" for none
+        State (*at)(double part);
+        const char* told = "0 [Pa]";
+    } cases[] = {{"air, relative", 250, standard, true, "relative to about 1.013 bar",
+                  [](double s) {
+                      const double p = 95000 + 40000 * s, t = 280 + 30 * s;
+                      return State{p, p / (air * t), t};
+                  }},
+                 {"air, relative to what the user says", 250, standard, true, "",
+                  [](double s) {
+                      const double p = 95000 + 40000 * s, t = 280 + 30 * s;
+                      return State{p, p / (air * t), t};
+                  },
+                  "101325 [Pa]"},
+                 {"steam that gets wet", 400, 0, true, "SpecificHeatRatio",
+                  [](double s) {
+                      const double p = 20000 - 13000 * s, t = 333 - 20 * s;
+                      return State{p, p / ((0.99 - 0.1 * s) * steam * t), t};
+                  }},
+                 {"hydrogen that burns in air", 400, 0, true, "",
+                  [](double s) {
+                      const double t = 600 + 1500 * s;
+                      return State{3e5 - 5e4 * s, 3e5 / ((4100 - 3700 * s) * t), t};
+                  }},
+                 {"air whose density the solver keeps", 80, standard, false, "",
+                  [](double s) {
+                      return State{standard + 5000 * s, 1.2, 300 + 50 * s};
+                  }},
+                 {"air whose density follows the temperature alone", 60, standard, false, "",
+                  [](double s) {
+                      const double t = 300 + 50 * s * (1 - s);
+                      return State{standard + 3000 * s, standard / (air * t), t};
+                  }},
+                 {"fuel under 2000 bar", 500, 0, false, "",
+                  [](double s) {
+                      return State{2e8 - 1.9e8 * s, 850 - 80 * s, 350 - 20 * s};
+                  }},
+                 {"liquid hydrogen", 100, 0, false, "", [](double s) {
+                      return State{2e5 + 2e7 * s, 71 + 6 * s, 21 + 5 * s};
+                  }}};
+    for (const auto& [what, speed, reference, isCompressed, message, at, told] : cases) {
+        Reals pressure, density, temperature;
+        double rise = 0;
+        for (int i = 0; i < 8; ++i) {
+            const State state = at(i / 7.);
+            pressure.push_back(state.pressure - reference);
+            density.push_back(state.density);
+            temperature.push_back(state.temperature);
+            const double dynamic = state.density * speed * speed / 2;
+            rise +=
+                (isCompressed ? state.pressure * (std::pow(1 + dynamic / state.pressure / 3.5, 3.5) - 1) : dynamic) / 8;
+        }
+        const Node rotor =
+            makeRotorOfOneCell({location("Vertex"), array("Pressure", pressure), array("Temperature", temperature),
+                                array("Density", density), array("VelocityX", Reals(8, speed)),
+                                array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 0))});
+        writeFile(folder + "gas.cgns", {base("Base", 3, {rotor})});
+        run("> load filename=" + folder + "gas.cgns, lengthunit=m\n");
+        run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Reference Pressure = " + std::string(told) + "\n END\n END\nEND\n");
+        warnings.clear();
+        EXPECT_NEAR(evaluate("ave(Total Pressure - Pressure)@Rotor / 1 [Pa]"), rise, 3e-3 * rise) << what;
+        EXPECT_EQ(warnings.empty(), !*message) << what;
+        EXPECT_NE(StringUtilities::vectorToString(warnings, '\n').find(message), std::string::npos) << what;
+    }
+}
+
+// Nothing in an even flow tells what its pressure is relative to, but the other domains do.
+TEST_F(CgnsMachines, TakePressuresAsRelativeInAllDomainsAlike) {
+    using namespace cgnsNodes;
+    constexpr double constant = 287.05, standard = 101325, speed = 250, temperature = 300, even = 151325;
+    const auto gas = [&](const std::string& name, double step) {
+        Reals pressure, density;
+        for (int i = 0; i < 8; ++i) {
+            pressure.push_back(even + step * i - standard);
+            density.push_back((even + step * i) / (constant * temperature));
+        }
+        Node rotor =
+            makeRotorOfOneCell({location("Vertex"), array("Pressure", pressure), array("Density", density),
+                                array("Temperature", Reals(8, temperature)), array("VelocityX", Reals(8, speed)),
+                                array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 0))});
+        rotor.name = name;
+        return rotor;
+    };
+    writeFile(folder + "gas.cgns", {base("Base", 3, {gas("Inlet", 0), gas("Rotor", 5000)})});
+    run("> load filename=" + folder + "gas.cgns, lengthunit=m\n");
+    const double dynamic = speed * speed / 2 / (constant * temperature);
+    EXPECT_NEAR(evaluate("ave(Total Pressure)@Inlet / 1 [Pa]"), even * std::pow(1 + dynamic / 3.5, 3.5) - standard, 50);
+    warnings.clear(); // of the guess
 }
 
 // Plain numbers of a gas follow its law, whatever they are a part of; those of water don't.

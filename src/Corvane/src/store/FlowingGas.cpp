@@ -1,0 +1,375 @@
+#include "Corvane/src/store/FlowingGas.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/DIGas.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/Expressions/Environment.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
+#include "yol/Units/Quantity.h"
+#include "yol/Units/UnitDimensions.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+#include <ranges>
+
+namespace yol {
+
+constexpr double usualRatio = 1.4;
+constexpr double rounding = 0.02; // of means in elements, as a part of the values
+
+template <class T>
+static const T* find(const std::string& name, const std::string& domain) {
+    return dynamic_cast<const T*>(DataStorage::instance()->getVariable(name, domain));
+}
+
+// Without a value no number, so that nothing is made of it.
+static double numberOf(float value) {
+    return isDefined(value) ? double(value) : NAN;
+}
+
+// What a function makes of the values at each vertex: the mean, and how far it scatters, as a part of that.
+struct Spread {
+    double mean, scatter;
+};
+
+template <class F>
+static Spread findSpread(size_t count, F valueAt) {
+    struct Sums {
+        double values = 0, squares = 0, known = 0;
+    };
+    constexpr size_t grain = 1 << 16;
+    std::vector<Sums> blocks(count / grain + 1);
+    parallelFor(count, grain, [&](size_t begin, size_t end) {
+        Sums sums;
+        for (size_t i = begin; i < end; ++i)
+            if (const double value = valueAt(i); std::isfinite(value)) {
+                sums.values += value;
+                sums.squares += value * value;
+                ++sums.known;
+            }
+        blocks[begin / grain] = sums;
+    });
+    Sums all;
+    for (const Sums& block : blocks) {
+        all.values += block.values;
+        all.squares += block.squares;
+        all.known += block.known;
+    }
+    const double mean = all.values / all.known;
+    return {mean, std::sqrt(std::max(0.0, all.squares / all.known - mean * mean)) / std::abs(mean)};
+}
+
+template <class F>
+static double findMean(size_t count, F valueAt) {
+    return findSpread(count, valueAt).mean;
+}
+
+// How much y rises with x; 0 where other things change it as well.
+template <class X, class Y>
+static double findRise(size_t count, X xAt, Y yAt) {
+    constexpr double alike = 0.99;
+    const double x = findMean(count, xAt), y = findMean(count, yAt);
+    const double both = findMean(count, [&](size_t i) { return (xAt(i) - x) * (yAt(i) - y); }),
+                 ofX = findMean(count, [&](size_t i) { return (xAt(i) - x) * (xAt(i) - x); }),
+                 ofY = findMean(count, [&](size_t i) { return (yAt(i) - y) * (yAt(i) - y); });
+    return both > 0 && both * both > alike * ofX * ofY ? both / ofX : 0;
+}
+
+// --- Heat capacity
+
+static double readHeatCapacityRatio(const std::string& domain, double gasConstant) {
+    const auto* file = dynamic_cast<const trovdi::DIGasSource*>(OpenCases::getDI(domain, ""));
+    return file ? file->getHeatCapacityRatio(domain, gasConstant) : 0;
+}
+
+template <class Read>
+static double findHeatCapacityByEnergy(Read read, const std::string& phase, const std::string& domain,
+                                       const FloatYOLVector& temperatures, double gasConstant) {
+    struct Energy {
+        const char* name;
+        const char* velocity; // whose energy is in it; "" for none
+        double difference;    // from the enthalpy, for each degree
+    };
+    for (const auto& [name, velocityName, difference] : {Energy{"Static Enthalpy", "", 0},
+                                                         {"Internal Energy", "", gasConstant},
+                                                         {"Total Enthalpy", "Velocity", 0},
+                                                         {"Total Enthalpy in Stn Frame", "Velocity in Stn Frame", 0}}) {
+        const FloatYOLVector* const energies = read(name);
+        const auto* velocity = energies && *velocityName ? find<VectorVariable>(phase + velocityName, domain) : nullptr;
+        if (!energies || (*velocityName && (!velocity || velocity->getTripletValues().size() != energies->size())))
+            continue;
+        const TripletYOLVector* speeds = velocity ? &velocity->getTripletValues() : nullptr;
+        const auto temperatureAt = [&](size_t i) { return numberOf(temperatures[i]); };
+        const double rise = findRise(temperatures.size(), temperatureAt, [&](size_t i) {
+            const Triplet speed = speeds ? (*speeds)[i] : Triplet();
+            return speed.isUndefined() ? NAN : numberOf((*energies)[i]) - speed.dot(speed) / 2;
+        });
+        if (rise > 0)
+            return rise + difference;
+    }
+    return 0;
+}
+
+static const ScalarVariable* findRatioOfUser(const std::string& domain) {
+    DataStorage& store = *DataStorage::instance();
+    const GenericZAQObject* object = store.getVariableObject(FlowingGas::ratioName);
+    Geometry* mesh = object && object->isA("user-variable") ? store.getGeometry(domain) : nullptr;
+    return mesh ? dynamic_cast<const ScalarVariable*>(mesh->getVariable(FlowingGas::ratioName)) : nullptr;
+}
+
+// Per mass and at constant pressure; 0 when nothing tells it.
+static double findHeatCapacity(const std::string& phase, const std::string& domain, const FloatYOLVector& temperatures,
+                               double gasConstant) {
+    const TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const auto read = [&](const std::string& name) -> const FloatYOLVector* {
+        const auto* variable = results.hasVariable(phase + name, domain) ? find<ScalarVariable>(phase + name, domain)
+                               : name == FlowingGas::ratioName           ? findRatioOfUser(domain)
+                                                                         : nullptr;
+        return variable && variable->getFloatValues().size() == temperatures.size() ? &variable->getFloatValues()
+                                                                                    : nullptr;
+    };
+    const auto fromRatio = [&](double ratio) { return gasConstant * ratio / (ratio - 1); };
+    for (const char* name :
+         {"Specific Heat Capacity At Constant Pressure", "SpecificHeatPressure"}) // the latter of CGNS
+        if (const FloatYOLVector* known = read(name))
+            return findMean(known->size(), [&](size_t i) { return numberOf((*known)[i]); });
+    if (const FloatYOLVector* ratios = read(FlowingGas::ratioName))
+        return fromRatio(findMean(ratios->size(), [&](size_t i) { return numberOf((*ratios)[i]); }));
+    if (const FloatYOLVector* sound = read("Local Speed of Sound")) {
+        return fromRatio(findMean(sound->size(), [&](size_t i) {
+            return std::pow(numberOf((*sound)[i]), 2) / (gasConstant * numberOf(temperatures[i]));
+        }));
+    }
+    if (const double ratio = readHeatCapacityRatio(domain, gasConstant); ratio > 1)
+        return fromRatio(ratio);
+    if (const FloatYOLVector* atVolume = read("SpecificHeatVolume"))
+        return findMean(atVolume->size(), [&](size_t i) { return numberOf((*atVolume)[i]); }) + gasConstant;
+    if (const double byEnergy = findHeatCapacityByEnergy(read, phase, domain, temperatures, gasConstant); byEnergy > 0)
+        return byEnergy;
+    for (const std::string frame : {"", " in Stn Frame"})
+        for (const bool isMach : {false, true}) {
+            const FloatYOLVector* known = read((isMach ? "Mach Number" : "Total Temperature") + frame);
+            const auto* velocity = known ? find<VectorVariable>(phase + "Velocity" + frame, domain) : nullptr;
+            if (!velocity || velocity->getTripletValues().size() != temperatures.size())
+                continue;
+            double energy = 0, rise = 0; // of all vertices, as those beside walls tell little
+            for (size_t i = 0; i < temperatures.size(); ++i)
+                if (const Triplet speed = velocity->getTripletValues()[i];
+                    !speed.isUndefined() && isDefined((*known)[i]) && isDefined(temperatures[i])) {
+                    const double value = (*known)[i];
+                    energy += speed.dot(speed) / 2;
+                    rise += isMach ? value * value * temperatures[i] / 2 : value - temperatures[i];
+                }
+            if (rise > 0 && energy > 0)
+                return isMach ? fromRatio(energy / rise / gasConstant) : energy / rise;
+        }
+    return 0;
+}
+
+// --- State
+
+namespace {
+
+// At each vertex.
+struct State {
+    const FloatYOLVector &pressures, &densities;
+    const FloatYOLVector* temperatures; // null where the results have none
+    bool hasUnits;
+    double referencePressure = 0;
+
+    size_t size() const { return densities.size(); }
+    double pressure(size_t i) const { return numberOf(pressures[i]) + referencePressure; }
+    double density(size_t i) const { return numberOf(densities[i]); }
+    double temperature(size_t i) const { return temperatures ? numberOf((*temperatures)[i]) : 1; }
+    double product(size_t i) const { return density(i) * temperature(i); } // an ideal gas has such a pressure
+    double constant(size_t i) const { return pressure(i) / product(i); }
+
+    template <class Test>
+    bool isAny(Test test) const {
+        return std::ranges::any_of(std::views::iota(size_t(0), size()), test);
+    }
+    template <class Value>
+    Spread spreadOf(Value value) const {
+        return findSpread(size(), [&](size_t i) { return (this->*value)(i); });
+    }
+};
+
+} // namespace
+
+static bool hasUnits(const std::string& variable, const std::string& domain) {
+    const auto& variables = OpenCases::getDI(domain, "")->getVariableInfoMap();
+    const auto known = variables.find(variable);
+    return known == variables.end() || UnitDimensions(known->second.dimensions) != UnitDimensions();
+}
+
+static double inBase(double value, const char* units) {
+    return Quantity(value, units).convertToBase().getVal();
+}
+
+// Of heavy vapours that nearly condense, and of hydrogen: as an ideal gas, and where it is dense.
+constexpr double lowestConstant = 20, highestIdealConstant = 4200, highestConstant = 7000;
+
+static bool isOfGas(double constant, double highest) {
+    return constant > inBase(lowestConstant, "J kg^-1 K^-1") && constant < inBase(highest, "J kg^-1 K^-1");
+}
+
+static bool isHeatOfGas(double atConstantPressure, double constant) {
+    const double ratio = atConstantPressure / (atConstantPressure - constant);
+    return ratio > 1.01 && ratio < 1.8;
+}
+
+static bool isLiquid(const State& state) {
+    const double dense = inBase(400, "kg m^-3");
+    return state.hasUnits && state.isAny([&](size_t vertex) { return state.density(vertex) > dense; });
+}
+
+// Nothing where the results don't tell it.
+static std::optional<State> readState(const std::string& phase, const std::string& domain) {
+    const auto* pressure = find<ScalarVariable>(phase + "Pressure", domain);
+    const auto* density = find<ScalarVariable>(phase + "Density", domain);
+    const auto* temperature = find<ScalarVariable>(phase + "Temperature", domain);
+    if (!pressure || !density)
+        return std::nullopt;
+    const State state{pressure->getFloatValues(), density->getFloatValues(),
+                      temperature ? &temperature->getFloatValues() : nullptr, hasUnits(phase + "Pressure", domain)};
+    const bool fits =
+        state.pressures.size() == state.size() && (!temperature || state.temperatures->size() == state.size());
+    return fits ? std::optional(state) : std::nullopt;
+}
+
+static double readReferencePressure(const std::string& domain) {
+    const ExpressionScope scope(domain);
+    const bool isThere = expressions::findMeaning(FlowingGas::referenceName).kind == expressions::Meaning::expression;
+    return isThere ? ExpressionEvaluator::evalSingleValue(FlowingGas::referenceName, "").convertToBase().getVal() : 0;
+}
+
+// Pressures of an ideal gas rise with density * temperature: from zero, or from what they are relative to. Where that
+// is little beside them, it may as well be the difference from an ideal gas, and hardly matters. Nothing where other
+// things change the pressure, or nothing does.
+static std::optional<double> findReferencePressure(const State& state) {
+    constexpr double little = 0.15;
+    const double rise = findRise(
+        state.size(), [&](size_t i) { return state.product(i); }, [&](size_t i) { return state.pressure(i); });
+    const double whole = rise * state.spreadOf(&State::product).mean,
+                 reference = whole - state.spreadOf(&State::pressure).mean;
+    if (rise == 0 || (state.hasUnits && !isOfGas(rise, highestIdealConstant)))
+        return std::nullopt;
+    return reference > little * whole ? reference : 0;
+}
+
+// One holds for all domains of a case, though the flow may be even in some of them.
+static double guessReferencePressure(const State& state, const std::string& phase, const std::string& domain) {
+    if (const std::optional<double> own = findReferencePressure(state))
+        return *own;
+    const std::string caseName = OpenCases::getDI(domain, "")->getCaseName();
+    if (!isLiquid(state))
+        for (const std::string& other : DataStorage::instance()->getLoadedDomainsForCase(caseName))
+            if (const std::optional<State> there = other == domain ? std::nullopt : readState(phase, other))
+                if (const std::optional<double> reference = findReferencePressure(*there))
+                    return *reference;
+    return 0;
+}
+
+// Liquids hardly change their density, whatever the pressure. Nor do gases that the solver takes for such.
+static bool isCompressed(const State& state, const Spread& constant) {
+    constexpr double even = 1e-5, least = 0.2;
+    const double ofDensity = state.spreadOf(&State::density).scatter;
+    if (isLiquid(state) || ofDensity + even < least * state.spreadOf(&State::pressure).scatter)
+        return false;
+    const bool followsLaw = ofDensity > 5 * constant.scatter; // of ideal gases
+    if (followsLaw || !state.temperatures)
+        return true;
+    // Refrigerants, wet steam and what burns follow it roughly. Pressures that are relative to another may be so, too.
+    return state.hasUnits && isOfGas(constant.mean, highestConstant) &&
+           (constant.scatter < rounding || !state.isAny([&](size_t vertex) { return state.pressure(vertex) <= 0; }));
+}
+
+// --- What is a guess
+
+// Slow flows are hardly compressed.
+static bool isFast(const VectorVariable& velocity, double enthalpy) {
+    constexpr double slow = 0.02; // Mach 0.3
+    const TripletYOLVector& speeds = velocity.getTripletValues();
+    return std::any_of(speeds.begin(), speeds.end(), [&](const Triplet& speed) {
+        return !speed.isUndefined() && speed.dot(speed) / 2 > slow * enthalpy;
+    });
+}
+
+// A gas after all, perhaps: its density changes otherwise than by the temperature alone.
+static void warnOfLostGas(const State& state, const VectorVariable& velocity) {
+    if (state.hasUnits && state.temperatures && !isLiquid(state) &&
+        state.spreadOf(&State::density).scatter > rounding && state.spreadOf(&State::product).scatter > rounding &&
+        isFast(velocity, inBase(3e5, "J kg^-1"))) // of cold air
+        warn(
+            UserMsg(
+                "Total pressures and temperatures are worked out as if nothing compressed the flow, though its density "
+                "changes: its pressures seem to be relative. Give the expression '%1' what they are relative to.")
+                .arg(FlowingGas::referenceName));
+}
+
+static void warnOfReference(const State& state) {
+    const std::string about =
+        StringUtilities::toString(state.referencePressure / (state.hasUnits ? inBase(1, "bar") : 1), "%.4g");
+    warn(UserMsg("The pressures of a gas seem to be relative to about %1: its total pressures are worked out so. Give "
+                 "the expression '%2' the right value, which macros for gases need as well.")
+             .arg(state.hasUnits ? about + " bar" : about)
+             .arg(FlowingGas::referenceName));
+}
+
+static void warnOfRatio() {
+    warn(UserMsg(
+             "The results don't tell the ratio of heat capacities of their gas: total pressures and temperatures are "
+             "worked out with %1, as for cold air. For another one, make a variable '%2' with that number as its "
+             "expression.")
+             .arg(usualRatio)
+             .arg(FlowingGas::ratioName));
+}
+
+static bool isColdAir(const State& state, double constant) { // what burns in it has the same constant
+    return state.hasUnits && std::abs(constant / inBase(287.05, "J kg^-1 K^-1") - 1) < 0.01 &&
+           state.spreadOf(&State::temperature).mean < inBase(500, "K");
+}
+
+// ---
+
+std::optional<FlowingGas> FlowingGas::find(const std::string& phase, const std::string& domain,
+                                           const VectorVariable& velocity) {
+    std::optional<State> found = readState(phase, domain);
+    const double toldRatio = found && !found->temperatures ? readHeatCapacityRatio(domain, 0) : 0;
+    if (!found || !(found->temperatures || toldRatio > 1))
+        return std::nullopt;
+    State& state = *found;
+    state.referencePressure = readReferencePressure(domain);
+    const bool isReferenceGuess = state.referencePressure == 0 && state.temperatures;
+    if (isReferenceGuess)
+        state.referencePressure = guessReferencePressure(state, phase, domain);
+    const Spread constant = state.spreadOf(&State::constant);
+    if (!isCompressed(state, constant)) {
+        warnOfLostGas(state, velocity);
+        return std::nullopt;
+    }
+    const double told = state.temperatures ? findHeatCapacity(phase, domain, *state.temperatures, constant.mean)
+                                           : constant.mean * toldRatio / (toldRatio - 1);
+    const bool isTold = isHeatOfGas(told, constant.mean);
+    const double heatCapacity = isTold ? told : constant.mean * usualRatio / (usualRatio - 1);
+    if (isFast(velocity, heatCapacity * state.spreadOf(&State::temperature).mean)) {
+        if (isReferenceGuess && state.referencePressure > 0)
+            warnOfReference(state);
+        if (!isTold && !isColdAir(state, constant.mean))
+            warnOfRatio();
+    }
+    return FlowingGas{constant.mean, heatCapacity, state.referencePressure};
+}
+
+double FlowingGas::getTotalPressure(double pressure, double density, double energy) const {
+    const double whole = pressure + referencePressure, enthalpy = heatCapacity * whole / (density * constant);
+    return whole > 0 ? whole * std::pow(1 + energy / enthalpy, heatCapacity / constant) - referencePressure
+                     : pressure + energy * density;
+}
+
+} // namespace yol

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace yol {
+
+class VectorVariable;
+
+// A gas that is compressed and warmed on its way to rest, as fast ones are. It need not be an ideal one: its pressure
+// and density tell how far it is compressed.
+struct FlowingGas {
+    // Of the heat capacities at constant pressure and at constant volume. In the file, or a variable of the user.
+    static constexpr const char* ratioName = "SpecificHeatRatio";
+    // An expression: what pressures are relative to.
+    static constexpr const char* referenceName = "Reference Pressure";
+
+    // What flows in a domain, by its pressure, density and temperature. Nothing for liquids, and for gases that the
+    // solver takes for such. Where something about it is a guess that matters at this velocity, a message says so.
+    static std::optional<FlowingGas> find(const std::string& phase, const std::string& domain,
+                                          const VectorVariable& velocity);
+
+    double constant;          // pressure / (density * temperature), in the mean
+    double heatCapacity;      // per mass, at constant pressure
+    double referencePressure; // to which pressures are added
+
+    // The energy is that of the speed, per mass.
+    double getTotalPressure(double pressure, double density, double energy) const;
+};
+
+} // namespace yol
