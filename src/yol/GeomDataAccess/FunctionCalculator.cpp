@@ -277,13 +277,10 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
             variables->updateVariable(name);
     const std::vector<GeometricZAQObject*> objects = findObjects(call);
     const std::vector<std::string> cases = domainLimiter_ ? domainLimiter_->getCases(call.location) : Names();
-    if (const std::string caseName = getCaseAskedFor(call);
-        domainLimiter_ && !caseName.empty() &&
-        std::ranges::none_of(cases, [](const std::string& path) { return ObjectDB::instance()->hasObject(path); }))
-        throw expressions::error(
-            describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' is not loaded.").arg(caseName)));
-    if (objects.empty())
-        throw expressions::error(describeUnknownLocation(call.location, getCaseAskedFor(call)));
+    const std::string caseName = getCaseAskedFor(call);
+    const auto isLoaded = [](const std::string& path) { return ObjectDB::instance()->hasObject(path); };
+    if (objects.empty() || (domainLimiter_ && !caseName.empty() && std::ranges::none_of(cases, isLoaded)))
+        throw expressions::error(describeUnknownLocation(call.location, caseName));
     std::vector<Geometry*> geometries;
     for (GeometricZAQObject* object : objects)
         for (Geometry* geometry : object->getGeometry()) {

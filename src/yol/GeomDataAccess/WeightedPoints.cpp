@@ -6,6 +6,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/VariableData/PlaceQuantities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 namespace yol {

@@ -2001,6 +2001,31 @@ TEST_F(Comparison, AFaultyPlotTellsItOnce) {
     errors.clear();
 }
 
+TEST_F(Comparison, ItsEndIsTheReasonWhyThereAreNoDifferences) {
+    compareDucts();
+    run("ISOSURFACE:Iso\n Variable = Pressure.Difference\n Value = 5 [Pa]\nEND\n"
+        "CALCULATOR:\n Function = areaAve\n Location = Inlet\n Expression = Pressure\n Case Name = Difference\nEND\n");
+    {
+        const Scheduler::Catching catching;
+        set("Mode Is Active = Off");
+    }
+    Names reasons = std::exchange(errors, {});
+    ASSERT_EQ(reasons.size(), 1u);
+    EXPECT_EQ(reasons[0].find("Iso: "), 0u) << reasons[0];
+    for (const std::function<void()>& ask :
+         {std::function<void()>([] { run("> calculate\n"); }), // else it would be the value of the first case
+          {[] { evaluate("areaAve(Pressure)@CASE:Difference.Inlet"); }},
+          {[] { evaluate("areaAve(Pressure.Difference)@CASE:duct.Inlet"); }}})
+        try {
+            ask();
+            ADD_FAILURE() << "no error";
+        } catch (const Error& error) {
+            reasons.push_back(error.getMessage());
+        }
+    for (const std::string& reason : reasons)
+        EXPECT_NE(reason.find("only while two cases are compared"), std::string::npos) << reason;
+}
+
 TEST_F(Comparison, ADifferenceIsAVectorWhileItsVariableIsOne) {
     compareDucts();
     run("USER SCALAR VARIABLE: G\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
