@@ -217,7 +217,7 @@ std::pair<std::string, std::string> PostCalcDomainLimiter::getInComparedCases(co
 }
 
 bool PostCalcDomainLimiter::areDifferencesAbsolute() {
-    return findComparison()->getBoolValue("Absolute Value of Difference");
+    return yol::areDifferencesAbsolute();
 }
 
 } // namespace yol

@@ -508,6 +508,29 @@ TEST_F(Comparison, OfAVectorAtAPointIsTheLengthOfItsDifference) {
     }
 }
 
+// On the same mesh and on another one.
+TEST_F(Comparison, ComponentsOfAnAbsoluteDifferenceHaveNoSign) {
+    for (const auto& [name, cells, speed] : {std::tuple("there", 4, 3.), {"same mesh", 4, 5.}, {"other mesh", 5, 5.}}) {
+        CellBlocks{{{"Flow", 0, 1, cells}},
+                   [speed = speed](double, double) {
+                       return CellBlocks::Values{300, speed, -speed};
+                   }}
+            .write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    run("PLANE:Cut\n Option = YZ Plane\n X = 0.45 [m]\nEND\n");
+    for (const char* other : {"Case same mesh", "Case other mesh"})
+        for (const bool isAbsolute : {false, true}) {
+            compare("Case there", other);
+            set(std::string("Absolute Value of Difference = ") + (isAbsolute ? "On" : "Off"));
+            for (const std::string place : {"Cut", "Flow", "Floor"})
+                for (const std::string extreme : {"minVal", "maxVal"})
+                    for (const std::string name : {"Velocity u.Difference", "Velocity.Difference X"})
+                        EXPECT_NEAR(evaluate(extreme + "(" + name + ")@CASE:1." + place), isAbsolute ? 2 : -2, 1e-3)
+                            << extreme << " of " << name << " at " << place << ", " << other;
+        }
+}
+
 // How much warmer it has become is no temperature.
 TEST_F(Comparison, AHistogramHasTheCategoriesOfTheCasesOrOfTheirDifference) {
     compareDucts();
@@ -638,7 +661,7 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
     set("Absolute Value of Difference = On");
     EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:1.Cut"), 5, 1e-3);
     compare("Case variant", "Case duct");
-    EXPECT_NEAR(evaluate("areaAve(Velocity.Difference X)@CASE:1.Cut"), -0.5, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve(Velocity.Difference X)@CASE:1.Cut"), 0.5, 1e-3);
 }
 
 // Beside the same air, in faces of the same kind or another.
