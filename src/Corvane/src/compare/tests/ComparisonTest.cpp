@@ -508,6 +508,38 @@ TEST_F(Comparison, OfAVectorAtAPointIsTheLengthOfItsDifference) {
     }
 }
 
+// Both cases of each pair have the value of the formula, not that of the differences of its variables.
+TEST_F(Comparison, AFormulaAtAPointIsWorkedOutInEachCase) {
+    compareDucts();
+    run(cut);
+    run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Square = Pressure^2\n High = Pressure > 112 [Pa]\n END\n END\nEND\n"
+        "POINT:Probe\n Point = 1 [m], 0.5 [m], 0.5 [m]\nEND\nUSER SCALAR VARIABLE:Squared\n Expression = "
+        "Pressure^2\nEND\n");
+    const double points = evaluate("count()@CASE:1.Cut");
+    const std::pair<const char*, double> answers[] = {
+        {"maxVal(Pressure^2)@CASE:Difference.Cut", -1125}, // 110 and 115 Pa
+        {"minVal(Square)@CASE:Difference.Cut", -1125},
+        {"maxVal(Squared)@CASE:Difference.Cut", -1125},
+        {"probe(Pressure^2)@CASE:Difference.Probe", -1125},
+        {"maxVal(Pressure + 5 [Pa])@CASE:Difference.Cut", -5},
+        {"maxVal(Pressure * X)@CASE:Difference.Cut", -5},
+        {"maxVal(Pressure - maxVal(Pressure)@Inlet)@CASE:Difference.Cut", -15},
+        {"countTrue(Pressure^2 < -1100 [Pa^2])@CASE:Difference.Cut", points}, // a condition compares differences
+        {"countTrue(Pressure > 0 [Pa] || (Pressure^2) / 1 [Pa] < -1200 [Pa])@CASE:Difference.Cut", 0},
+        {"countTrue(Pressure < 0 [Pa] && X > 0.5 [m])@CASE:Difference.Cut", points},
+        {"countTrue(High)@CASE:Difference.Cut", 0}};
+    for (const auto& [expression, answer] : answers)
+        EXPECT_NEAR(evaluate(expression), answer, 0.01) << expression;
+    set("Absolute Value of Difference = On");
+    EXPECT_NEAR(evaluate("maxVal(Pressure^2)@CASE:Difference.Cut"), 1125, 0.01);
+
+    // What is made of such a number follows it.
+    run("PLANE:At Number\n Option = YZ Plane\n X = maxVal(2 * Squared)@CASE:Difference.Cut / 2250 [Pa^2 m^-1]\nEND\n");
+    EXPECT_NEAR(evaluate("ave(X)@CASE:1.At Number"), 1, 1e-3);
+    run("USER SCALAR VARIABLE:Squared\n Expression = 0.5 * Pressure^2\nEND\n");
+    EXPECT_NEAR(evaluate("ave(X)@CASE:1.At Number"), 0.5, 1e-3);
+}
+
 // On the same mesh and on another one.
 TEST_F(Comparison, ComponentsOfAnAbsoluteDifferenceHaveNoSign) {
     for (const auto& [name, cells, speed] : {std::tuple("there", 4, 3.), {"same mesh", 4, 5.}, {"other mesh", 5, 5.}}) {
