@@ -6,10 +6,20 @@
 #include "yol/Utilities/NameHints.h"
 #include "yol/VariableData/VariableNameUtils.h"
 
+#include <algorithm>
+
 namespace yol {
 
 bool isUnknownVariable(const std::string& name) {
     return expressions::findMeaning(name).kind == expressions::Meaning::unknown;
+}
+
+// Of a variable that there is, while there is no difference at all.
+static bool isDifferenceWithoutComparison(const std::string& name, const std::vector<std::string>& known) {
+    const size_t mark = name.find(differenceMark);
+    return mark != std::string::npos && std::ranges::count(known, name.substr(0, mark)) > 0 &&
+           std::ranges::none_of(
+               known, [](const std::string& variable) { return variable.find(differenceMark) != std::string::npos; });
 }
 
 UserMsg describeUnknownVariable(const std::string& name, const UserMsg& text) {
@@ -23,6 +33,8 @@ UserMsg describeUnknownVariable(const std::string& name, const UserMsg& text) {
     if (engine.store)
         for (const std::string& expression : engine.store->listExpressions())
             known.push_back(expression);
+    if (isDifferenceWithoutComparison(name, known))
+        return UserMsg("%1 There are differences only while two cases are compared.").arg(text);
     return VariableNameUtils::describeMissing(name, withNameHint(text, name, known, plain), known);
 }
 

@@ -3,6 +3,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
+#include "yol/Expressions/ComparedValues.h"
 #include "yol/Expressions/Environment.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
@@ -17,6 +18,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -27,6 +29,7 @@
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <cmath>
+#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -153,13 +156,10 @@ static std::vector<std::string> getVariablesOf(const std::string& argument) {
                : ExpressionEvaluator::compile({argument}, "", WeightDimensions().getNames()).variables();
 }
 
-// The others tell of a whole place, of which each case has its own. At a point a formula has a result in each case,
-// too.
+// The others tell of a whole place, of which each case has its own.
 static bool asksForPoints(const LocatorCall& call) {
-    static const std::set<std::string> ofPoints = {"countTrue", "maxVal", "minVal"};
-    const std::string variable(StringUtilities::trimmed(call.variable));
-    return ofPoints.contains(call.function) ||
-           (call.function == "probe" && getVariablesOf(variable) == Names{variable});
+    static const std::set<std::string> ofPoints = {"countTrue", "maxVal", "minVal", "probe"};
+    return ofPoints.contains(call.function);
 }
 
 bool FunctionCalculator::takesDifferences(const std::string& argument) const {
@@ -169,6 +169,8 @@ bool FunctionCalculator::takesDifferences(const std::string& argument) const {
 }
 
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
+    const bool isWithin = isEvaluating_; // another function, as what is subtracted in a formula
+    const Meanwhile evaluating(isEvaluating_, true);
     LocatorCall inCase = call;
     const std::string caseName = splitCaseLocator(call.location).first;
     if (caseExpressions_ && !caseName.empty())
@@ -179,14 +181,17 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
         inCase.location = domainLimiter_->getInComparedCases(call.location).first;
         return evaluate(inCase);
     }
-    const StandIns differences = ofDifference && asksForPoints(call) ? findDifferences(inCase) : StandIns();
+    const std::string differences = ofDifference && asksForPoints(call) ? takeDifferences(inCase.variable) : "";
     if (ofDifference && differences.empty()) // also of coordinates, such as how high a wave reaches
         return subtractCases(call);
     const std::vector<Geometry*> geometries = findGeometries(call);
     for (const GeometricZAQObject* place : findObjects(call))
         if (place->getType() == "SURFACE GROUP" && domainLimiter_)
             warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
-    return evaluateOn(geometries, inCase, differences, geometries.empty() && isKnownToBeEmpty(call));
+    const Quantity result = evaluateOn(geometries, inCase, differences, geometries.empty() && isKnownToBeEmpty(call));
+    if (!differences.empty() && !isWithin) // else somebody reads them
+        domainLimiter_->forgetFormulas();
+    return result;
 }
 
 // By the call itself, or by whoever wants its value. "" when any will do.
@@ -237,18 +242,30 @@ static bool isMadeOfShape(const std::string& variable) {
     return !sources.empty() && std::ranges::all_of(sources, isOfShape);
 }
 
-// The place and the size of things stay as they are: "Pressure * X" is the difference of pressure times X.
-StandIns FunctionCalculator::findDifferences(const LocatorCall& call) const {
-    StandIns differences;
-    for (const std::string& name : getVariablesOf(call.variable)) {
-        if (isMadeOfShape(name))
+// That a named expression stands for; "" for all else.
+static std::string findCondition(const std::string& value) {
+    const std::vector<std::string> used = ExpressionEvaluator::getExpressionsUsed(value);
+    if (used.empty() || used.front() != value)
+        return "";
+    const std::string text = expressions::findMeaning(value).definition->definition;
+    return expressions::findComparedValues(text).size() > 1 ? text : "";
+}
+
+// The text with a difference in the place of each value that it gives or compares: "Pressure > 5 [Pa]" asks where the
+// pressure has risen by more than that. Places stay as they are. "" when there is nothing else.
+std::string FunctionCalculator::takeDifferences(const std::string& argument) const {
+    std::string taken = argument;
+    bool isAny = false;
+    for (const std::string_view part : expressions::findComparedValues(argument) | std::views::reverse) {
+        const std::string value(part), condition = findCondition(value);
+        if (std::ranges::all_of(getVariablesOf(value), isMadeOfShape))
             continue;
-        differences[name] = domainLimiter_->getDifferenceOf(name);
-        if (differences[name].empty())
-            throw expressions::error(
-                UserMsg("The variable '%1' has no difference. Subtract its results for the two cases.").arg(name));
+        const std::string difference =
+            condition.empty() ? domainLimiter_->getDifferenceOf(value) : '(' + takeDifferences(condition) + ')';
+        taken.replace(size_t(part.data() - argument.data()), part.size(), difference);
+        isAny = true;
     }
-    return differences;
+    return isAny ? taken : "";
 }
 
 std::vector<GeometricZAQObject*> FunctionCalculator::findObjects(const LocatorCall& call) const {
@@ -277,13 +294,10 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
             variables->updateVariable(name);
     const std::vector<GeometricZAQObject*> objects = findObjects(call);
     const std::vector<std::string> cases = domainLimiter_ ? domainLimiter_->getCases(call.location) : Names();
-    if (const std::string caseName = getCaseAskedFor(call);
-        domainLimiter_ && !caseName.empty() &&
-        std::ranges::none_of(cases, [](const std::string& path) { return ObjectDB::instance()->hasObject(path); }))
-        throw expressions::error(
-            describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' is not loaded.").arg(caseName)));
-    if (objects.empty())
-        throw expressions::error(describeUnknownLocation(call.location, getCaseAskedFor(call)));
+    const std::string caseName = getCaseAskedFor(call);
+    const auto isLoaded = [](const std::string& path) { return ObjectDB::instance()->hasObject(path); };
+    if (objects.empty() || (domainLimiter_ && !caseName.empty() && std::ranges::none_of(cases, isLoaded)))
+        throw expressions::error(describeUnknownLocation(call.location, caseName));
     std::vector<Geometry*> geometries;
     for (GeometricZAQObject* object : objects)
         for (Geometry* geometry : object->getGeometry()) {
@@ -339,9 +353,9 @@ static std::vector<Geometry*> withoutTouched(std::vector<Geometry*> geometries) 
 }
 
 Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
-                                        const StandIns& standIns, bool isKnownToBeEmpty) {
+                                        const std::string& differences, bool isKnownToBeEmpty) {
     check(call, geometries);
-    FunctionTotals totals(call, standIns);
+    FunctionTotals totals(call, differences);
     for (Geometry* geometry : dependsOnPoints(findResult(call.function)) ? withoutTouched(geometries) : geometries)
         totals.add(*geometry);
     return totals.finish(isKnownToBeEmpty);

@@ -19,10 +19,13 @@ struct CalcDomainLimiterIF {
     virtual std::vector<ZAQObject*> findLocations(const std::string& locator, const std::string& kind) = 0;
     virtual std::vector<std::string>
     getCases(const std::string& locator) = 0; // their paths; an empty one without results
-    // That case may be the difference of two others. At single points, differences stand in for the variables then.
+    // That case may be the difference of two others. At single points, it has differences in the place of values.
     virtual bool isDifference(const std::string& locator) = 0;
-    virtual std::string getDifferenceOf(const std::string& variable) = 0; // "" when it has none
-    virtual bool isMadeOfDifferences(const std::string& variable) = 0;    // then it is its own
+    // The name of the variable with the difference of another one, or of a formula. Throws expressions::error when
+    // there is none.
+    virtual std::string getDifferenceOf(const std::string& value) = 0;
+    virtual void forgetFormulas() = 0;                                 // their values, which nobody else asks for
+    virtual bool isMadeOfDifferences(const std::string& variable) = 0; // then it is its own
     // The same location in each of the two.
     virtual std::pair<std::string, std::string> getInComparedCases(const std::string& locator) = 0;
     virtual bool areDifferencesAbsolute() = 0;
@@ -51,8 +54,9 @@ class FunctionCalculator : public LocatorFunctionsIF {
     bool isDifference(const LocatorCall& call) override;
     // Over these geometries, whatever location the call names.
     // An area or a flow is 0 where the location is known to be empty; an average has no value there.
+    // `differences`: what is read in the place of the call's variable, of which messages speak.
     static Quantity evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
-                               const StandIns& standIns = {}, bool isKnownToBeEmpty = false);
+                               const std::string& differences = "", bool isKnownToBeEmpty = false);
 
     // Where its values are taken: in the elements or faces that results have them for, else at the vertices.
     static VarLocation findPlaceOfValues(Geometry& geometry, const std::string& expression);
@@ -72,10 +76,11 @@ class FunctionCalculator : public LocatorFunctionsIF {
     bool takesDifferences(const std::string& argument) const;
     Quantity subtractCases(const LocatorCall& call);
     Quantity subtract(const Quantity& first, const Quantity& second) const;
-    StandIns findDifferences(const LocatorCall& call) const;
+    std::string takeDifferences(const std::string& argument) const;
 
     CaseExpressionProviderIF* caseExpressions_ = nullptr;
     CalcDomainLimiterIF* domainLimiter_ = nullptr;
+    bool isEvaluating_ = false;
 };
 
 } // namespace yol

@@ -121,15 +121,18 @@ void FunctionTotals::addPartFinder(PartFinder finder) {
     partFinders.push_back(finder);
 }
 
-FunctionTotals::FunctionTotals(const LocatorCall& call, const StandIns& standIns)
-    : call_(call), standIns_(standIns), value_(takesValue(call) ? call.variable : "1"),
-      result_(findResult(call.function)), mayBeDifference_(!standIns.empty() || result_ == FunctionResult::sum) {
-    if (const std::string caseName = splitCaseLocator(call.location).first; !standIns.empty() && !caseName.empty())
-        ofDifference_.emplace(caseName);
+FunctionTotals::FunctionTotals(const LocatorCall& call, const std::string& differences)
+    : call_(call), value_(!differences.empty() ? differences
+                          : takesValue(call)   ? call.variable
+                                               : "1"),
+      result_(findResult(call.function)), mayBeDifference_(result_ == FunctionResult::sum) {
+    const std::string caseName = splitCaseLocator(call.location).first;
+    if (!differences.empty())
+        ofDifference_.emplace(caseName.empty() ? ExpressionCases::getNames() : caseName);
 }
 
 void FunctionTotals::add(Geometry& whole) {
-    const ExpressionScope scope(standIns_.empty() ? PointsOfGeometry::findHomeDomain(whole) : "");
+    const ExpressionScope scope(ofDifference_ ? "" : PointsOfGeometry::findHomeDomain(whole));
     const ExpressionProgram program = compile(whole);
     const Names variables = program.variables();
     const auto* const borrower = dynamic_cast<const BorrowerIF*>(&whole);
@@ -140,16 +143,16 @@ void FunctionTotals::add(Geometry& whole) {
     Geometry* const part = findPartThatCounts(whole, variables);
     if (!part)
         return;
-    const VarLocation location = findLocation(*part, variables);
-    const auto points = std::make_shared<WeightedPoints>(*part, location, standIns_);
+    const VarLocation location = chooseLocation(*part, {value_}, variables, result_);
+    const auto points = std::make_shared<WeightedPoints>(*part, location);
     // A solid has no velocity: such a domain has no part in the result.
     const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points->fetch(name); });
     if (missing != variables.end()) {
-        absent_ = *missing;
+        absent_ = ofDifference_ ? call_.variable : *missing;
         return;
     }
     if (addPoints(program, *points, *part) < points->size())
-        lookAtDifferences(*part, location, variables);
+        gaps_.lookAtDifferences(variables, *points, PointsOfGeometry::findHomeDomain(*part));
     if (location == VarLocation::Vertex)
         parts_.push_back({part, program, points});
 }
@@ -195,13 +198,6 @@ ExpressionProgram FunctionTotals::compile(Geometry& geometry) {
     return program;
 }
 
-VarLocation FunctionTotals::findLocation(Geometry& part, const Names& variables) const {
-    if (!standIns_.empty() && !dependsOnPoints(result_))
-        return findLocationOfDifferences(standIns_, part, variables, result_);
-    const ExpressionScope scope(PointsOfGeometry::findHomeDomain(part));
-    return chooseLocation(part, {value_}, variables, result_);
-}
-
 Geometry* FunctionTotals::findPartThatCounts(Geometry& whole, const Names& variables) {
     std::unique_ptr<Geometry> part = makePartThatCounts(whole, variables, result_);
     if (!part)
@@ -216,7 +212,7 @@ Geometry* FunctionTotals::findPartThatCounts(Geometry& whole, const Names& varia
 size_t FunctionTotals::addPoints(const ExpressionProgram& program, WeightedPoints& points, const Geometry& part) {
     const ExpressionTotals ofPart = ExpressionEvaluator::total(program, points);
     const bool isExtreme = result_ == FunctionResult::minimum || result_ == FunctionResult::maximum;
-    if (ofPart.count < points.size() && standIns_.empty() && !isExtreme)
+    if (ofPart.count < points.size() && !isExtreme)
         gaps_.look(value_, points, part);
     gaps_.addPoints(points.size());
     totals_ += ofPart;
@@ -236,13 +232,6 @@ double FunctionTotals::measureFlowAlong(WeightedPoints& points) {
         alongPlace_ =
             ExpressionEvaluator::compile({StringUtilities::vectorToString(factors, " * ")}, "", weights_.getNames());
     return ExpressionEvaluator::total(*alongPlace_, points).sum;
-}
-
-void FunctionTotals::lookAtDifferences(Geometry& part, VarLocation location, Names variables) {
-    for (const auto& [name, difference] : standIns_)
-        std::ranges::replace(variables, name, difference);
-    PointsOfGeometry points(part, location);
-    gaps_.lookAtDifferences(variables, points, PointsOfGeometry::findHomeDomain(part));
 }
 
 } // namespace yol

@@ -17,7 +17,8 @@ struct BorrowerIF {
 // Adds up a function over the parts of its place.
 class FunctionTotals {
   public:
-    FunctionTotals(const LocatorCall& call, const StandIns& standIns);
+    // `differences`: as for FunctionCalculator::evaluateOn.
+    FunctionTotals(const LocatorCall& call, const std::string& differences);
     void add(Geometry& whole);
     Quantity finish(bool isKnownToBeEmpty);
     // Without a word about what is missing.
@@ -31,18 +32,14 @@ class FunctionTotals {
   private:
     // The value and its weight. All cases must have them in the same units.
     ExpressionProgram compile(Geometry& geometry);
-    // Counts go over the points of the first case, wherever its difference to the other one lies.
-    VarLocation findLocation(Geometry& part, const std::vector<std::string>& variables) const;
     // Null when nothing of it does.
     Geometry* findPartThatCounts(Geometry& whole, const std::vector<std::string>& variables);
     // Returns how many of them have a value.
     size_t addPoints(const ExpressionProgram& program, WeightedPoints& points, const Geometry& part);
     // As if all of the flow there went through the place. 0 where the results don't tell it.
     double measureFlowAlong(WeightedPoints& points);
-    void lookAtDifferences(Geometry& part, VarLocation location, std::vector<std::string> variables);
 
     const LocatorCall& call_;
-    const StandIns& standIns_;
     const std::string value_;
     const FunctionResult result_;
     std::optional<ExpressionCases> ofDifference_; // what stands inside is one too

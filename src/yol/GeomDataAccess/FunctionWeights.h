@@ -12,8 +12,6 @@ namespace yol {
 
 class Geometry;
 
-using StandIns = std::map<std::string, std::string>; // variables that are read in the place of others
-
 // What a function makes of the sums over all points.
 enum class FunctionResult { weightSum, weightedSum, weightedMean, sum, mean, count, countTrue, minimum, maximum };
 FunctionResult findResult(std::string_view function);

@@ -8,6 +8,7 @@
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 namespace yol {

@@ -2,6 +2,7 @@
 
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <set>

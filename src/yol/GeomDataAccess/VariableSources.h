@@ -5,8 +5,6 @@
 
 namespace yol {
 
-constexpr const char* differenceMark = ".Difference";
-
 // What variables are made of in the end: those that no formula makes, and differences.
 std::vector<std::string> findVariableSources(const std::vector<std::string>& variables);
 

@@ -6,13 +6,14 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/VariableData/PlaceQuantities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 namespace yol {
 
 bool WeightedPoints::column(const std::string& name, int component, ExpressionColumn& column) {
     if (!isAreaVector(name))
-        return PointsOfGeometry::column(toRead(name), component, column);
+        return PointsOfGeometry::column(name, component, column);
     const TripletYOLVector& vectors =
         location_ == VarLocation::Face ? geometry_.getFaceAreaVectors() : geometry_.getVertexAreaVectors();
     column = {reinterpret_cast<const float*>(vectors.data()) + (name.back() - 'X'), 3, vectors.size()};
@@ -91,16 +92,6 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
                    std::ranges::all_of(variables, canBeOnFaces)
                ? VarLocation::Face
                : VarLocation::Vertex;
-}
-
-VarLocation findLocationOfDifferences(const StandIns& differences, Geometry& geometry, Names variables,
-                                      FunctionResult result) {
-    Names values;
-    for (const auto& [name, difference] : differences) {
-        values.push_back(difference);
-        std::ranges::replace(variables, name, difference);
-    }
-    return chooseLocation(geometry, values, variables, result);
 }
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Variable.h"
 
 #include <algorithm>
@@ -14,11 +15,27 @@ bool isSpread(const std::string& variable) {
     return variable.ends_with(".Trnsdv") || variable.ends_with(".Trnrms");
 }
 
-// "XY" of "StressXY", "xy" of "tau_xy".
+// Such as "TAUXX" for "TAUXY".
+static bool hasPartAlongOtherAxis(std::string name, size_t axes) {
+    const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
+    for (size_t i = axes; info && i < name.size(); ++i)
+        for (const char own = name[i]; const char axis : {'X', 'Y', 'Z'}) {
+            name[i] = axis;
+            if (axis != own && info->variableExists(name, ""))
+                return true;
+            name[i] = own;
+        }
+    return false;
+}
+
+// "XY" of "StressXY", "xy" of "tau_xy". A name in capitals may be a word that ends so, as "HEATFLUX" and "ENERGY":
+// there the other parts tell.
 static std::string findAxes(const std::string& scalar) {
     const size_t large = scalar.find_last_not_of("XYZ") + 1, small = scalar.find_last_not_of("xyz") + 1;
-    if (large < scalar.size())
-        return scalar.substr(large);
+    if (large < scalar.size()) {
+        const bool isInCapitals = large > 0 && scalar[large - 1] >= 'A' && scalar[large - 1] <= 'Z';
+        return !isInCapitals || hasPartAlongOtherAxis(scalar, large) ? scalar.substr(large) : "";
+    }
     const bool isWord = small > 0 && std::string_view("_- .").find(scalar[small - 1]) != std::string_view::npos;
     return isWord ? scalar.substr(small) : "";
 }

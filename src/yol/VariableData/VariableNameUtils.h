@@ -7,6 +7,9 @@
 
 namespace yol {
 
+// In the name of a difference between two compared cases: "Pressure.Difference", "Velocity.Difference X".
+inline constexpr const char* differenceMark = ".Difference";
+
 struct VariableNameUtils {
     // Appends part to name, the separator between them when both hold something.
     static void addSuffix(std::string& name, const std::string& part, const std::string& separator);

@@ -194,8 +194,11 @@ Names ZAQCoreAPI::getTopObjectPathsByType(const std::string& type) const {
     return pathsOf(getTopObjectsByType(type));
 }
 
+// What only the engine asks for stands on no list.
 ZAQObjects ZAQCoreAPI::getObjectsByCategory(const std::string& category) const {
-    return objects().getObjectsByCategory(category);
+    ZAQObjects listed = objects().getObjectsByCategory(category);
+    std::erase_if(listed, [](const ZAQObject* object) { return object->isA("unlisted"); });
+    return listed;
 }
 
 ZAQObjects ZAQCoreAPI::getTopObjectsByCategory(const std::string& category) const {

@@ -464,7 +464,7 @@ void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
         second = &(steady = repeatAlong(*first, *second));
     else if (isFirstSteady)
         first = &(steady = repeatAlong(*second, *first));
-    const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
+    const bool isAbsolute = areDifferencesAbsolute();
     const auto turned = [](XYData line) {
         std::swap(line.x, line.y);
         return line;

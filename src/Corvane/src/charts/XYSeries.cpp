@@ -74,10 +74,11 @@ std::string getVariableForLine(const std::string& variable, const ChartLineZAQOb
 
 void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObject& series,
                            const ChartLineZAQObject& line) {
-    const SystemMsg text = SystemMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
-                               .arg(variable)
-                               .arg(series.getName())
-                               .arg(line.getName());
+    const UserMsg missing = UserMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
+                                .arg(variable)
+                                .arg(series.getName())
+                                .arg(line.getName());
+    const UserMsg text = isUnknownVariable(variable) ? describeUnknownVariable(variable, missing) : missing;
     reportChartWarning(text);
     // A chart that is written says so by itself.
     Shortfalls::doubt(series.getPath(), [path = series.getPath(), variable, text]() -> std::optional<ErrorMsg> {

@@ -32,7 +32,7 @@ std::string findVariableOfBoth(const std::string& difference) {
     if (component > 0)
         object = VariableUtilities::findVariableObject(object->getValue("Variable"));
     const std::string variable = object->getValue("Variable");
-    if (findComparison()->getBoolValue("Absolute Value of Difference") || StationaryFrame::isSeenFromDomain(variable))
+    if (areDifferencesAbsolute() || StationaryFrame::isSeenFromDomain(variable))
         return "";
     return component > 0 ? VariableDefStoreBase::instance()->getVarComponentName(variable, component - 1) : variable;
 }

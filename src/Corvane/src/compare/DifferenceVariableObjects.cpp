@@ -17,6 +17,8 @@ using CaseObjects::set;
 
 namespace {
 
+const std::string formulaType = "FORMULA"; // of which a function was asked for the difference
+
 bool canHaveDifference(const ZAQObject& variable) {
     static const std::set<std::string> ofMeshOrSurfaces = {
         "Connectivity Number", "Edge Length Ratio",  "Element Volume Ratio", "Force", "Length",
@@ -44,6 +46,7 @@ bool getsDifferenceUnasked(const ZAQObject& variable) {
 
 std::vector<ZAQObject*> getDifferences() {
     std::vector<ZAQObject*> variables = ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable");
+    std::ranges::copy(ObjectDB::instance()->getAllObjectsByType(formulaType), std::back_inserter(variables));
     std::erase_if(variables, [](const ZAQObject* variable) { return !isDifferenceVariable(variable->getName()); });
     return variables;
 }
@@ -149,8 +152,10 @@ void DifferenceVariableObjects::make(const VariableZAQObject& source) {
             warn(text);
         return;
     }
-    ZAQObject& difference =
-        makeVariable((source.isVector() ? "/VECTOR VARIABLE:" : "/SCALAR VARIABLE:") + name, "Difference", variable);
+    const std::string type = source.getType() == formulaType ? formulaType
+                             : source.isVector()             ? "VECTOR VARIABLE"
+                                                             : "SCALAR VARIABLE";
+    ZAQObject& difference = makeVariable('/' + type + ':' + name, "Difference", variable);
     set(difference, "Variable Description", "Difference of " + variable);
     if (source.isVector())
         for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
@@ -161,6 +166,7 @@ void DifferenceVariableObjects::make(const VariableZAQObject& source) {
 
 void DifferenceVariableObjects::deleteAll() {
     CaseObjects::deleteObjects(pathsOf(getDifferences()));
+    CaseObjects::deleteObjects(ObjectDB::instance()->getAllObjectPathsByType(formulaType));
     leftOut_.clear();
 }
 

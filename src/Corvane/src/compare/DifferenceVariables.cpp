@@ -481,8 +481,14 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, Var
         return true;
     const ZAQObject& object = *VariableUtilities::findVariableObject(name);
     const std::string variable = object.getValue("Variable");
-    if (object.getValue("Recipe") == "Vector Component")
-        return part.makeComponentVariable(variable, name, object.getIntValue("Component Index") - 1, location);
+    if (object.getValue("Recipe") == "Vector Component") {
+        const VectorVariable* const vector = part.getVectorVariable(variable, false, location);
+        std::unique_ptr<ScalarVariable> component =
+            vector ? takeComponent(*vector, object.getIntValue("Component Index") - 1) : nullptr;
+        if (component)
+            component->setName(name);
+        return part.addVariable(std::move(component), location);
+    }
     const VariableZAQObject* const source = VariableUtilities::findVariableObject(variable);
     const bool isOfPlaces = isFormula(variable) || (source && source->getValue("Recipe") == "Frozen Copy");
     if (isOfPlaces || part.hasFaceData() || location == VarLocation::Vertex)

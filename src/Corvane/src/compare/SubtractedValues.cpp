@@ -18,7 +18,7 @@ bool hasValues(const Variable& variable, VarType type, size_t count) {
 void subtract(const ScalarVariable& first, const ScalarVariable& second, const Variable::Description& which,
               ScalarVariable& result) {
     const FloatYOLVector &a = first.getFloatValues(which), &b = second.getFloatValues(which);
-    const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
+    const bool isAbsolute = areDifferencesAbsolute();
     FieldValues values(a.size());
     parallelFor(values.size(), valuesInBlock, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {

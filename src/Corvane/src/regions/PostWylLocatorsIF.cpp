@@ -97,7 +97,11 @@ std::optional<UserMsg> PostWylLocatorsIF::describeMissingInCase(const std::strin
         return std::nullopt;
     const std::string written = splitCaseLocator(text).first;
     if (!isCase(caseName))
-        return describeUnknownObject(written, "CASE", UserMsg("Case '%1' is not loaded.").arg(written));
+        return describeUnknownObject(written, "CASE",
+                                     UserMsg(isComparisonCaseName(caseName)
+                                                 ? "There is a case '%1' only while two cases are compared."
+                                                 : "Case '%1' is not loaded.")
+                                         .arg(written));
     const std::string resolved = resolveComparisonCaseName(caseName, false);
     for (const ZAQObject* other : CaseObjects::getCases())
         if (const bool isDifference = isDifferenceCaseName(caseName);

@@ -22,7 +22,7 @@ namespace yol {
 
 PostWriteStateExecutor::PostWriteStateExecutor() {
     for (const char* type : {"ANIMATION", "KEYFRAME", "INTERNAL POINT", "INTERNAL POINT CLOUD", "INTERNAL TABLE",
-                             "INTERNAL COMMENT", "DOMAIN GROUP", "SYMBOL"})
+                             "INTERNAL COMMENT", "DOMAIN GROUP", "SYMBOL", "FORMULA"})
         addObjectTypeToPurge(type);
     for (const char* type :
          {"BOUNDARY", "PRIMITIVE2D", "PRIMITIVE3D", "COMPOSITE", "COMPOSITE INTER BLOCK", "COMPOSITE PERIODIC"})

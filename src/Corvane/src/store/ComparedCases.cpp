@@ -6,11 +6,15 @@
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/Variable.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+
+#include <cmath>
 
 namespace yol {
 
@@ -205,6 +209,26 @@ bool isDifferenceVariable(const std::string& name) {
 std::string findDifferenceVariable(const std::string& variable) {
     const std::string name = differenceVariableName(variable);
     return isDifferenceVariable(name) || (name == variable && findVariable(name)) ? name : "";
+}
+
+bool areDifferencesAbsolute() {
+    return findComparison()->getBoolValue("Absolute Value of Difference");
+}
+
+std::unique_ptr<ScalarVariable> takeComponent(const VectorVariable& difference, int component) {
+    if (!areDifferencesAbsolute())
+        return std::make_unique<ScalarVariable>(difference, component);
+    const std::unique_ptr<Variable> copy = difference.clone();
+    auto& withoutSigns = static_cast<VectorVariable&>(*copy);
+    withoutSigns.editAll([](TripletYOLVector& list) {
+        Triplet* const values = list.data();
+        parallelFor(list.size(), 1 << 16, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                for (size_t axis = 0; axis < 3; ++axis)
+                    values[i][axis] = std::abs(values[i][axis]);
+        });
+    });
+    return std::make_unique<ScalarVariable>(withoutSigns, component);
 }
 
 // --- Objects

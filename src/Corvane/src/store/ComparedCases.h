@@ -1,10 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <utility>
 
 namespace yol {
 
+class ScalarVariable;
+class VectorVariable;
 class ZAQObject;
 
 // What all areas may ask about the comparison of two cases. The area `compare` does the work.
@@ -46,6 +49,9 @@ bool dependsOnDifferences(const std::string& variable);          // also beside 
 std::string differenceVariableName(const std::string& variable); // "Velocity.Difference X" for "Velocity u"
 bool isDifferenceVariable(const std::string& name);              // and it exists
 std::string findDifferenceVariable(const std::string& variable); // its name; "" when the variable has none
+bool areDifferencesAbsolute();                                   // the user wants to see numbers without their sign
+// The vector of a difference keeps its direction, but its component from 0 to 2 is a number like others.
+std::unique_ptr<ScalarVariable> takeComponent(const VectorVariable& difference, int component);
 
 // --- Objects. What shows a variable has a counterpart that shows its difference, in the views of "Difference"
 

@@ -209,7 +209,9 @@ std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const s
     const auto* vector = dynamic_cast<const VectorVariable*>(getVariable(object->getValue("Variable"), domain));
     if (!vector)
         return nullptr;
-    auto component = std::make_unique<ScalarVariable>(*vector, object->getIntValue("Component Index") - 1);
+    const int index = object->getIntValue("Component Index") - 1;
+    std::unique_ptr<ScalarVariable> component =
+        isDifferenceVariable(name) ? takeComponent(*vector, index) : std::make_unique<ScalarVariable>(*vector, index);
     if (component->getAllTypes(VarLocation::Vertex).contains(VarType::Conservative))
         component->setGlobalType(VarType::Conservative); // whatever the vector shows now
     chooseBoundaryValues(*component, name);

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/CalculatorExecutors.h"
 
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -86,8 +87,9 @@ void CalculateExecutor::invoke(const Names& tokens) {
     clear(calculator, {"Result", "Result Units"});
     ZAQCoreAPI::instance()->updateNow(); // the location may have changed in the same text
     for (const std::string& name : StringUtilities::stringToVector(calculator.getValue("Case Name"), ','))
-        if (!CaseObjects::findCase(StringUtilities::pathBaseName(resolveComparisonCaseName(name, false))))
-            throw data::notFound(describeUnknownObject(name, "CASE", UserMsg("Case '%1' is not loaded.").arg(name)));
+        if (const auto reason =
+                PostWylLocatorsIF().describeMissingInCase("CASE:" + StringUtilities::pathBaseName(name) + '.'))
+            throw data::notFound(*reason);
     checkCaseOfLocation(calculator);
     const ExpressionCases ofCalculator(calculator.getValue("Case Name"));
     // "Global_X" is the axis X, "Global" alone none.

@@ -1,5 +1,7 @@
 #include "Corvane/src/variables/FormulaInFile.h"
 
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/CaseExpressions.h"
@@ -10,6 +12,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/Reads.h"
 
@@ -55,13 +58,57 @@ class ValuesOfSet : public ExpressionDataIF {
     size_t size_;
 };
 
+bool isAtVertices(const trovdi::DISetValues& field) {
+    return field.sets.contains("");
+}
+
+// The means over the elements. Nothing when the values are those of another mesh.
+trovdi::DISetValues toElements(const trovdi::DISetValues& field, const DomainGeometry& mesh) {
+    const FieldValues& values = field.sets.at("");
+    const auto width = size_t(field.components);
+    trovdi::DISetValues means{{}, field.components};
+    if (values.size() != width * mesh.getVertices().size())
+        return means;
+    for (const std::string& name : mesh.getElementSetNames()) {
+        const ShapeSet& elements = *mesh.getElementSet(name);
+        FieldValues& ofSet = means.sets[name];
+        ofSet.resize(width * elements.size());
+        parallelFor(elements.size(), 1 << 13, [&](size_t begin, size_t end) {
+            for (size_t i = width * begin; i < width * end; ++i) {
+                const std::span<const int> nodes = elements.getVertices(i / width);
+                double sum = 0;
+                bool isKnown = !nodes.empty();
+                for (const int node : nodes) {
+                    const float value = values[width * size_t(node) + i % width];
+                    isKnown &= isDefined(value);
+                    sum += value;
+                }
+                ofSet[i] = isKnown ? float(sum / double(nodes.size())) : UNDEFINED;
+            }
+        });
+    }
+    return means;
+}
+
+// Beside values in elements, those at the vertices count there, too.
+void bringTogether(Fields& fields, const std::string& domain) {
+    const auto isInElements = [](const auto& field) {
+        return !field.second.sets.empty() && !isAtVertices(field.second);
+    };
+    const DomainGeometry* const mesh =
+        std::ranges::any_of(fields, isInElements) ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
+    for (auto& [name, field] : fields)
+        if (mesh && isAtVertices(field))
+            field = toElements(field, *mesh);
+}
+
 trovdi::DISetValues evaluate(const ExpressionProgram& program, int components, const Inputs& inputs,
                              const Fields& fields) {
     trovdi::DISetValues made{{}, components};
     for (const auto& [set, first] : fields.begin()->second.sets) {
         ValuesOfSet data(inputs, fields, set);
         if (!data.areComplete())
-            return {}; // a solid lacks what the fluid has; or some lie in elements and others at vertices
+            return {}; // a solid lacks what the fluid has
         FieldValues& values = made.sets[set];
         values.resize(data.size() * size_t(components));
         ExpressionEvaluator::evaluate(program, data, values.data());
@@ -102,6 +149,7 @@ class FormulaFinder {
                                     Fields values;
                                     for (const auto& [field, source] : fields)
                                         values[field] = source.read(domain, step);
+                                    bringTogether(values, domain);
                                     return evaluate(program, components, inputs, values);
                                 }};
     }

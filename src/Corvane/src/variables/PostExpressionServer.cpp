@@ -23,6 +23,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -188,19 +189,36 @@ bool PostCalcDomainLimiter::isDifference(const std::string& locator) {
     return isComparisonModeActive() && isDifferenceCaseName(getCaseNameOf(locator));
 }
 
-std::string PostCalcDomainLimiter::getDifferenceOf(const std::string& variable) {
-    const std::string name = differenceVariableName(variable);
-    if (name == variable) // a difference already, or made of one
-        return name;
-    if (!isDifferenceVariable(name) && !PostExpressionServer::makeNamedVariable(name))
-        return "";
-    if (const VariableZAQObject* difference = VariableUtilities::findVariableObject(name);
-        difference && difference->isVector())
+// A variable that no list shows, for what a function is asked for. The comparison takes it along when it ends.
+static std::string nameFormula(const std::string& text) {
+    for (const ZAQObject* known : ObjectDB::instance()->getAllObjectsByType("FORMULA"))
+        if (known->getValue("Expression") == text)
+            return known->getName();
+    ZAQObject& made =
+        CaseObjects::getOrCreate("/FORMULA:" + ZAQCoreAPI::instance()->getUniqueObjectName("FORMULA", "Formula"));
+    CaseObjects::set(made, "Expression", text);
+    made.calculate("top"); // whoever asks for the difference wants its units at once
+    return made.getName();
+}
+
+std::string PostCalcDomainLimiter::getDifferenceOf(const std::string& value) {
+    const VariableZAQObject* const variable = VariableUtilities::findVariableObject(value);
+    const std::string own = variable ? value : nameFormula(value), name = differenceVariableName(own);
+    const bool isThere = name == own || isDifferenceVariable(name); // it may be a difference already, or made of one
+    if (!isThere && !PostExpressionServer::makeNamedVariable(name))
+        throw expressions::error(
+            UserMsg("The variable '%1' has no difference. Subtract its results for the two cases.").arg(value));
+    if (variable && variable->isVector())
         warn(
             UserMsg("'%1' is a vector, and so is its difference: its length, which counts here, is never negative. For "
                     "the difference of the lengths, make a variable with the expression '%1' and take that one.")
-                .arg(variable));
+                .arg(value));
     return name;
+}
+
+void PostCalcDomainLimiter::forgetFormulas() {
+    for (ZAQObject* formula : ObjectDB::instance()->getAllObjectsByType("FORMULA"))
+        dynamic_cast<VariableZAQObject&>(*formula).forgetValues();
 }
 
 bool PostCalcDomainLimiter::isMadeOfDifferences(const std::string& variable) {
@@ -217,7 +235,7 @@ std::pair<std::string, std::string> PostCalcDomainLimiter::getInComparedCases(co
 }
 
 bool PostCalcDomainLimiter::areDifferencesAbsolute() {
-    return findComparison()->getBoolValue("Absolute Value of Difference");
+    return yol::areDifferencesAbsolute();
 }
 
 } // namespace yol

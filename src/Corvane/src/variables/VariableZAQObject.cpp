@@ -164,10 +164,10 @@ void VariableZAQObject::calculate(const std::string& event) {
                          "variable with the same name. You should probably delete one or the other to avoid confusion.")
                      .arg(getName()));
     forgetValues();
-    if (isA("user-variable"))
-        recalculate();
-    else if (isDifferenceVariable(getName()))
+    if (isDifferenceVariable(getName()))
         describeDifference();
+    else if (isA("user-variable"))
+        recalculate();
 }
 
 void VariableZAQObject::forgetRanges() {

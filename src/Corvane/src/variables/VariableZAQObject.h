@@ -49,6 +49,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
 
     void setQuantityTypeByBaseUnits();
     void takeUnitsOf(const ZAQObject& source); // as an average does; nothing becomes pending
+    void forgetValues();                       // that objects and domains hold: who asks next has them computed anew
 
     // --- Variables of results, replaced in their file by what their expressions give. Both throw data::error
     void writeToResults();
@@ -56,7 +57,6 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     void updateBackupStatus(const TROVDIImp& results); // whether the file holds a replaced one
 
   private:
-    void forgetValues();
     void forgetOnObjects() const;
     void recalculate();
     void copyFrozen();

@@ -15,8 +15,7 @@ namespace {
 
 const QString calculator = "/CALCULATOR";
 
-// `differences`: for the case "Difference", that of each variable, point by point. The others subtract their results.
-enum Takes { nothing = 0, variable = 1, axis = 2, optionalAxis = 4, fluid = 8, differences = 16 };
+enum Takes { nothing = 0, variable = 1, axis = 2, optionalAxis = 4, fluid = 8 };
 
 struct Function {
     QString keyword;
@@ -31,7 +30,7 @@ const Function functions[] = {
     {"areaInt", "Area Integral", "surface", variable | optionalAxis},
     {"ave", "Average", "point", variable},
     {"count", "Node Count", "point", nothing},
-    {"countTrue", "Count Where True", "point", variable | differences},
+    {"countTrue", "Count Where True", "point", variable},
     {"force", "Force", "surface", axis | fluid},
     {"forceNorm", "Normalized Force", "line", axis | fluid},
     {"length", "Length", "line", nothing},
@@ -41,8 +40,8 @@ const Function functions[] = {
     {"massFlowAve", "Mass Flow Average", "surface", variable | fluid},
     {"massFlowAveAbs", "Absolute Mass Flow Average", "surface", variable | fluid},
     {"massFlowInt", "Mass Flow Integral", "surface", variable | fluid},
-    {"maxVal", "Maximum Value", "point", variable | differences},
-    {"minVal", "Minimum Value", "point", variable | differences},
+    {"maxVal", "Maximum Value", "point", variable},
+    {"minVal", "Minimum Value", "point", variable},
     {"probe", "Value at Point", nullptr, variable},
     {"sum", "Sum", "point", variable},
     {"torque", "Torque", "surface", axis | fluid},
@@ -186,7 +185,7 @@ void Calculator::calculateCases() {
         const ParamMap result = engine().getObjectInternalParamsByPath(calculator);
         QString text = caseName == cases.front() ? header() : "";
         if (case_->hasSeveralCases())
-            text += "<b>" + (getCaseDisplayName(caseName, true, true) + remark(caseName)).toHtmlEscaped() + "</b><br>";
+            text += "<b>" + getCaseDisplayName(caseName, true, true).toHtmlEscaped() + "</b><br>";
         if (const QString same = equivalentExpression(caseName); showsExpression_->isChecked() && !same.isEmpty())
             text += "&nbsp;&nbsp;" + same.toHtmlEscaped() + "<br>";
         appendResult(text + "&nbsp;&nbsp;" + withUnits(result.value("Result"), result.value("Result Units")) + "<br>");
@@ -199,13 +198,6 @@ QString Calculator::header() const {
     const QString title = (phase.isEmpty() ? "" : phase + ".") + QUserMsg(chosen(function_).title).str() + of + " on " +
                           getNameFromPath(location_->getValue());
     return "<b>" + title.toHtmlEscaped() + "</b><br><br>";
-}
-
-// A formula keeps its numbers: "Temperature - 318 [K]".
-QString Calculator::remark(const QString& caseName) const {
-    const bool isOfFormula = caseName == differenceCaseLabel() && (chosen(function_).takes & differences) &&
-                             !engine().isObjectInCategory(argument(variable_), "variable");
-    return isOfFormula ? " of each variable in the formula" : "";
 }
 
 // The language knows no groups: only one domain, or all of a case with its immersed solids. Empty for others.

@@ -28,7 +28,6 @@ class Calculator : public CalculatorPage {
     QStringList casesToCalculate() const;
     ParamMap arguments(const QString& caseName) const;
     QString header() const;
-    QString remark(const QString& caseName) const;
     QString equivalentExpression(const QString& chosenCase) const;
 
     ComboParamWgt *function_, *fluid_;

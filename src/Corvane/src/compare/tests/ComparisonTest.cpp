@@ -508,6 +508,61 @@ TEST_F(Comparison, OfAVectorAtAPointIsTheLengthOfItsDifference) {
     }
 }
 
+// Both cases of each pair have the value of the formula, not that of the differences of its variables.
+TEST_F(Comparison, AFormulaAtAPointIsWorkedOutInEachCase) {
+    compareDucts();
+    run(cut);
+    run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Square = Pressure^2\n High = Pressure > 112 [Pa]\n END\n END\nEND\n"
+        "POINT:Probe\n Point = 1 [m], 0.5 [m], 0.5 [m]\nEND\nUSER SCALAR VARIABLE:Squared\n Expression = "
+        "Pressure^2\nEND\n");
+    const double points = evaluate("count()@CASE:1.Cut");
+    const std::pair<const char*, double> answers[] = {
+        {"maxVal(Pressure^2)@CASE:Difference.Cut", -1125}, // 110 and 115 Pa
+        {"minVal(Square)@CASE:Difference.Cut", -1125},
+        {"maxVal(Squared)@CASE:Difference.Cut", -1125},
+        {"probe(Pressure^2)@CASE:Difference.Probe", -1125},
+        {"maxVal(Pressure + 5 [Pa])@CASE:Difference.Cut", -5},
+        {"maxVal(Pressure * X)@CASE:Difference.Cut", -5},
+        {"maxVal(Pressure - maxVal(Pressure)@Inlet)@CASE:Difference.Cut", -15},
+        {"countTrue(Pressure^2 < -1100 [Pa^2])@CASE:Difference.Cut", points}, // a condition compares differences
+        {"countTrue(Pressure > 0 [Pa] || (Pressure^2) / 1 [Pa] < -1200 [Pa])@CASE:Difference.Cut", 0},
+        {"countTrue(Pressure < 0 [Pa] && X > 0.5 [m])@CASE:Difference.Cut", points},
+        {"countTrue(High)@CASE:Difference.Cut", 0}};
+    for (const auto& [expression, answer] : answers)
+        EXPECT_NEAR(evaluate(expression), answer, 0.01) << expression;
+    set("Absolute Value of Difference = On");
+    EXPECT_NEAR(evaluate("maxVal(Pressure^2)@CASE:Difference.Cut"), 1125, 0.01);
+
+    // What is made of such a number follows it.
+    run("PLANE:At Number\n Option = YZ Plane\n X = maxVal(2 * Squared)@CASE:Difference.Cut / 2250 [Pa^2 m^-1]\nEND\n");
+    EXPECT_NEAR(evaluate("ave(X)@CASE:1.At Number"), 1, 1e-3);
+    run("USER SCALAR VARIABLE:Squared\n Expression = 0.5 * Pressure^2\nEND\n");
+    EXPECT_NEAR(evaluate("ave(X)@CASE:1.At Number"), 0.5, 1e-3);
+}
+
+// On the same mesh and on another one.
+TEST_F(Comparison, ComponentsOfAnAbsoluteDifferenceHaveNoSign) {
+    for (const auto& [name, cells, speed] : {std::tuple("there", 4, 3.), {"same mesh", 4, 5.}, {"other mesh", 5, 5.}}) {
+        CellBlocks{{{"Flow", 0, 1, cells}},
+                   [speed = speed](double, double) {
+                       return CellBlocks::Values{300, speed, -speed};
+                   }}
+            .write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    run("PLANE:Cut\n Option = YZ Plane\n X = 0.45 [m]\nEND\n");
+    for (const char* other : {"Case same mesh", "Case other mesh"})
+        for (const bool isAbsolute : {false, true}) {
+            compare("Case there", other);
+            set(std::string("Absolute Value of Difference = ") + (isAbsolute ? "On" : "Off"));
+            for (const std::string place : {"Cut", "Flow", "Floor"})
+                for (const std::string extreme : {"minVal", "maxVal"})
+                    for (const std::string name : {"Velocity u.Difference", "Velocity.Difference X"})
+                        EXPECT_NEAR(evaluate(extreme + "(" + name + ")@CASE:1." + place), isAbsolute ? 2 : -2, 1e-3)
+                            << extreme << " of " << name << " at " << place << ", " << other;
+        }
+}
+
 // How much warmer it has become is no temperature.
 TEST_F(Comparison, AHistogramHasTheCategoriesOfTheCasesOrOfTheirDifference) {
     compareDucts();
@@ -638,7 +693,7 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
     set("Absolute Value of Difference = On");
     EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:1.Cut"), 5, 1e-3);
     compare("Case variant", "Case duct");
-    EXPECT_NEAR(evaluate("areaAve(Velocity.Difference X)@CASE:1.Cut"), -0.5, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve(Velocity.Difference X)@CASE:1.Cut"), 0.5, 1e-3);
 }
 
 // Beside the same air, in faces of the same kind or another.
@@ -1999,6 +2054,31 @@ TEST_F(Comparison, AFaultyPlotTellsItOnce) {
     ASSERT_EQ(errors.size(), 1u);
     EXPECT_EQ(errors.front().find("Difference"), std::string::npos) << errors.front();
     errors.clear();
+}
+
+TEST_F(Comparison, ItsEndIsTheReasonWhyThereAreNoDifferences) {
+    compareDucts();
+    run("ISOSURFACE:Iso\n Variable = Pressure.Difference\n Value = 5 [Pa]\nEND\n"
+        "CALCULATOR:\n Function = areaAve\n Location = Inlet\n Expression = Pressure\n Case Name = Difference\nEND\n");
+    {
+        const Scheduler::Catching catching;
+        set("Mode Is Active = Off");
+    }
+    Names reasons = std::exchange(errors, {});
+    ASSERT_EQ(reasons.size(), 1u);
+    EXPECT_EQ(reasons[0].find("Iso: "), 0u) << reasons[0];
+    for (const std::function<void()>& ask :
+         {std::function<void()>([] { run("> calculate\n"); }), // else it would be the value of the first case
+          {[] { evaluate("areaAve(Pressure)@CASE:Difference.Inlet"); }},
+          {[] { evaluate("areaAve(Pressure.Difference)@CASE:duct.Inlet"); }}})
+        try {
+            ask();
+            ADD_FAILURE() << "no error";
+        } catch (const Error& error) {
+            reasons.push_back(error.getMessage());
+        }
+    for (const std::string& reason : reasons)
+        EXPECT_NE(reason.find("only while two cases are compared"), std::string::npos) << reason;
 }
 
 TEST_F(Comparison, ADifferenceIsAVectorWhileItsVariableIsOne) {

@@ -70,12 +70,14 @@ TEST_F(CgnsLoad, RangesOfFormulasGoOverTheWholeRun) {
                          std::round(Quantity(value(object, "VarMax")).getVal()));
     };
     run(set("100 [Pa]") + formula("Rise", "Pressure - Least") + formula("Twice", "2 * Rise") +
-        formula("Later", "Pressure * Time / 1 [s]"));
+        formula("Later", "Pressure * Time / 1 [s]") +
+        formula("Of Cells", "Pressure * Cell Number")); // at vertices, and in elements
     std::set<std::pair<double, double>> ofTime;
     for (const char* step : {"10", "20", "30"}) {
         run("> load timestep=" + std::string(step) + "\n");
         EXPECT_EQ(range("Rise"), std::pair(0., 41.)) << step;
         EXPECT_EQ(range("Twice"), std::pair(0., 82.)) << step;
+        EXPECT_EQ(range("Of Cells"), std::pair(125., 1224.)) << step;
         ofTime.insert(range("Later"));
     }
     EXPECT_EQ(ofTime.size(), 3u);

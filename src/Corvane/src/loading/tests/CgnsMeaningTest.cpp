@@ -600,16 +600,22 @@ TEST_F(CgnsWriters, NameWhatIsNoVectorLikeOne) {
 
 // Where X is along the radius and Y around it, a quarter turn makes each the other.
 TEST_F(CgnsWriters, WarnOfTensorsInTurnedCopies) {
-    open({base("Base", 3,
-               {cube({hexahedron(), solution("Values", {array("StressXX", Reals(8, 2)), array("StressYY", Reals(8, 0)),
-                                                        array("StressZZ", Reals(8, 1))})})})});
+    open({base(
+        "Base", 3,
+        {cube({hexahedron(), solution("Values", {array("StressXX", Reals(8, 2)), array("StressYY", Reals(8, 0)),
+                                                 array("StressZZ", Reals(8, 1)), array("TAUXX", Reals(8, 2)),
+                                                 array("TAUXY", Reals(8, 2)), array("HEATFLUX", Reals(8, 3))})})})});
     run("DATA READER:\n  CASE: Case file1\n    DOMAIN: Cube\n      Number of Data Instances = 4\n"
         "      Rotation Axis Type = Principal Axis\n      Principal Axis = Z\n    END\n  END\nEND\n");
     warnings.clear();
     EXPECT_NEAR(calculate("volumeAve", "Cube", "StressZZ"), 1, 1e-6);
     EXPECT_EQ(allWarnings(), "") << "along the axis";
-    calculate("volumeAve", "Cube", "StressXX");
-    EXPECT_NE(allWarnings().find("'StressXX' is told along the axes"), std::string::npos) << allWarnings();
+    EXPECT_NEAR(calculate("volumeAve", "Cube", "HEATFLUX"), 3, 1e-6);
+    EXPECT_EQ(allWarnings(), "") << "a word";
+    for (const std::string tensor : {"StressXX", "TAUXX"}) {
+        calculate("volumeAve", "Cube", tensor.c_str());
+        EXPECT_NE(allWarnings().find('\'' + tensor + "' is told along the axes"), std::string::npos) << allWarnings();
+    }
 }
 
 // A film of vapour, one layer of cells thick: no vertex has half of its value.

@@ -57,9 +57,10 @@ TEST_F(TableTest, CellsMeanTheCaseOfTheirTable) {
     run("TABLE: T\n  Table Default Case Name = Case duct\nEND\n");
     EXPECT_TRUE(has(answerTableValues("/TABLE:T"), "duct.res"));
     setCells("A1 = " + cell("=areaAve(Pressure)@Outlet"));
-    for (const std::string name : {"Case gone", "Difference"}) {
+    for (const auto& [name, reason] : {std::pair<std::string, const char*>{"Case gone", "'Case gone' is not loaded."},
+                                       {"Difference", "'Difference' only while two cases are compared."}}) {
         run("TABLE: T\n  Table Default Case Name = " + name + "\nEND\n");
-        EXPECT_TRUE(has(answerTableValues("/TABLE:T"), "Case '" + name + "' is not loaded."));
+        EXPECT_TRUE(has(answerTableValues("/TABLE:T"), reason));
     }
     setCells("A1 = " + cell("=areaAve(Pressure)@CASE:lost.Outlet"));
     EXPECT_TRUE(has(answerTableValues("/TABLE:T"), "Case 'lost' is not loaded."));

@@ -155,8 +155,9 @@ TEST(Calculators, AddTheDifferenceOfComparedCases) {
     EXPECT_TRUE(results.contains("areaAve(Pressure)@CASE:Difference.Inlet")) << results.toStdString();
     EXPECT_EQ(results.count("[Pa]"), 3) << results.toStdString();
     EXPECT_TRUE(results.contains(QRegularExpression(R"(\s10 \[Pa\])"))) << results.toStdString(); // 100 less 90
-    const QString ofFormula = user.type("Variable", "Pressure - 5 [Pa]").press("Calculate").read("Results");
-    EXPECT_TRUE(ofFormula.contains(QRegularExpression(R"(\s10 \[Pa\])"))) << ofFormula.toStdString();
-    EXPECT_TRUE(
-        user.choose("Function", "maxVal").press("Calculate").sees("Difference of each variable in the formula"));
+    user.type("Variable", "Pressure - 5 [Pa]");
+    for (const char* function : {"areaAve", "maxVal"}) {
+        const QString ofFormula = user.choose("Function", function).press("Calculate").read("Results");
+        EXPECT_TRUE(ofFormula.contains(QRegularExpression(R"(\s10 \[Pa\])"))) << ofFormula.toStdString();
+    }
 }
