@@ -156,10 +156,12 @@ static std::vector<std::string> getVariablesOf(const std::string& argument) {
                : ExpressionEvaluator::compile({argument}, "", WeightDimensions().getNames()).variables();
 }
 
-// The others tell of a whole place, of which each case has its own.
-static bool asksForPoints(const LocatorCall& call) {
-    static const std::set<std::string> ofPoints = {"countTrue", "maxVal", "minVal", "probe"};
-    return ofPoints.contains(call.function);
+// The others tell of a whole place, of which each case has its own, as it has of the hottest point.
+bool FunctionCalculator::asksForPoints(const LocatorCall& call) const {
+    static const std::set<std::string> ofPoints = {"countTrue", "maxVal", "minVal"};
+    const auto isGiven = [](const GeometricZAQObject* place) { return place->getValue("Option") == "XYZ"; };
+    return ofPoints.contains(call.function) ||
+           (call.function == "probe" && std::ranges::all_of(findObjects(call), isGiven));
 }
 
 bool FunctionCalculator::takesDifferences(const std::string& argument) const {

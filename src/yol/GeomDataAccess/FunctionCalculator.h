@@ -73,6 +73,7 @@ class FunctionCalculator : public LocatorFunctionsIF {
     std::vector<GeometricZAQObject*> findObjects(const LocatorCall& call) const;
     std::vector<Geometry*> findGeometries(const LocatorCall& call) const;
     bool isKnownToBeEmpty(const LocatorCall& call) const;
+    bool asksForPoints(const LocatorCall& call) const;
     bool takesDifferences(const std::string& argument) const;
     Quantity subtractCases(const LocatorCall& call);
     Quantity subtract(const Quantity& first, const Quantity& second) const;

@@ -508,6 +508,20 @@ TEST_F(Comparison, OfAVectorAtAPointIsTheLengthOfItsDifference) {
     }
 }
 
+TEST_F(Comparison, OfTheHottestPointIsThatOfTheHottestOneInEachCase) {
+    for (const auto& [name, place, height] : {std::tuple("left", 0.3, 60.), {"right", 0.7, 40.}}) {
+        CellBlocks{{{"Board", 0, 1, 10}},
+                   [&, place = place, height = height](double x, double) {
+                       return CellBlocks::Values{300 + height * std::exp(-40 * std::pow(x - place, 2)), 0, 0};
+                   }}
+            .write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    run("POINT:Hot\n Option = Variable Maximum\n Variable = Temperature\nEND\n");
+    compare("Case left", "Case right");
+    EXPECT_NEAR(evaluate("probe(Temperature)@CASE:Difference.Hot"), 20, 1);
+}
+
 // Both cases of each pair have the value of the formula, not that of the differences of its variables.
 TEST_F(Comparison, AFormulaAtAPointIsWorkedOutInEachCase) {
     compareDucts();
