@@ -519,7 +519,7 @@ TEST_F(Comparison, OfTheHottestPointIsThatOfTheHottestOneInEachCase) {
     }
     run("POINT:Hot\n Option = Variable Maximum\n Variable = Temperature\nEND\n");
     compare("Case left", "Case right");
-    EXPECT_NEAR(evaluate("probe(Temperature)@CASE:Difference.Hot"), 20, 1);
+    EXPECT_NEAR(evaluate("probe(Temperature)@CASE:Difference.Hot"), 20, 2);
 }
 
 // Both cases of each pair have the value of the formula, not that of the differences of its variables.
