@@ -17,7 +17,8 @@ namespace {
 using Pairs = UnlikeFlows::Pairs;
 using Meshes = std::vector<const DomainGeometry*>;
 
-const std::string density = "Density", conductivity = "ThermalConductivity", velocity = "Velocity";
+const std::string density = "Density", conductivity = "ThermalConductivity", velocity = "Velocity",
+                  temperature = "Temperature";
 
 enum class Kind { velocity, pressure, temperature, other };
 
@@ -147,7 +148,7 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
     }
     const bool areConductivitiesKnown = results.getVariableInfoMap().contains(conductivity);
     for (const auto& [a, b] : findSolidsOfOneFamily(meshes, results, sides))
-        if (areConductivitiesKnown ? sides.jumps(conductivity, a, b) : sides.turns("Temperature", a, b))
+        if (areConductivitiesKnown ? sides.jumps(conductivity, a, b) : sides.turns(temperature, a, b))
             add(a, b, compared->solids);
     return compared;
 }
@@ -176,7 +177,8 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     const Kind kind = findKind(variable, results);
     const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(density));
     if ((!isCgns(results) && !includes(locations, VarLocation::Element)) || meshes.size() < 2 ||
-        kind == Kind::pressure || std::ranges::none_of(std::array{density, conductivity, velocity}, isKnown))
+        kind == Kind::pressure ||
+        std::ranges::none_of(std::array{density, conductivity, velocity, temperature}, isKnown))
         return {};
     auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, int>, std::shared_ptr<Compared>>>(meshes);
     const std::shared_ptr<Compared> compared =

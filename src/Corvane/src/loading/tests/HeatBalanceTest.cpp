@@ -761,6 +761,9 @@ TEST_F(HeatBalances, TellASolidFromAnAssemblyOfOneFamily) {
         double (*temperature)(double x);
         double before, behind; // the slopes at the joint
     } cases[] = {{"an assembly", [](double x) { return x < 4 ? 300 + 0.1 * x : 300.4 + 4 * (x - 4); }, 0.1, 4},
+                 {"an assembly through which less and less flows",
+                  [](double x) { return 300 + (x < 4 ? 1 : 2) * (x - 4) + (x < 4 ? 0.25 : -0.25) * (x - 4) * (x - 4); },
+                  1, 2},
                  {"one solid, hottest in the joint", [](double x) { return 310 - 0.5 * (x - 4) * (x - 4); }, 0, 0}};
     for (const auto& [name, temperature, before, behind] : cases) {
         SCOPED_TRACE(name);
