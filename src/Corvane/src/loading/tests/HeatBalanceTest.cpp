@@ -716,6 +716,108 @@ TEST_F(HeatBalances, TellWhatLeavesTwoBlocksWhoseJointEndsAtACooledWall) {
     }
 }
 
+// Solids above and beside each other, in cells of 1 m^3: 1 W/m^2 comes from below into those in the middle of the
+// lowest row, and a film cools all other sides along x and z.
+struct Stack {
+    static constexpr int columns = 3, deep = 2;
+    static constexpr double film = 0.1, outside = 300; // W/m^2/K, K
+    std::array<int, 2> cells;                          // of each block, along x and z
+    std::vector<double> conductivities;                // of the blocks; 0 where there is none
+    std::map<std::pair<int, int>, double> temperatures{};
+
+    Stack(std::array<int, 2> itsCells, std::vector<double> itsConductivities)
+        : cells(itsCells), conductivities(std::move(itsConductivities)) {
+        for (int x = 0; x < columns * cells[0]; ++x)
+            for (int z = 0; z < int(conductivities.size()) / columns * cells[1]; ++z)
+                if (blockAt(x, z) >= 0)
+                    temperatures[{x, z}] = outside;
+        for (double change = 1; change > 1e-10;) {
+            change = 0;
+            for (auto& [cell, temperature] : temperatures) {
+                double heat = 0, conductance = 0;
+                for (const auto& [x, z] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
+                    const auto [one, more] = findPassage(cell, {cell.first + x, cell.second + z});
+                    heat += more - one * temperature;
+                    conductance += one;
+                }
+                temperature += heat / conductance * 1.5;
+                change = std::max(change, std::abs(heat));
+            }
+        }
+    }
+
+    int blockAt(int x, int z) const {
+        const int block = x / cells[0] + columns * (z / cells[1]);
+        const bool isWithin = x >= 0 && x < columns * cells[0] && z >= 0 && block < int(conductivities.size());
+        return isWithin && conductivities[size_t(block)] > 0 ? block : -1;
+    }
+    // The conductance, and that times the temperature beyond.
+    std::pair<double, double> findPassage(std::pair<int, int> cell, std::pair<int, int> next) const {
+        const double own = 0.5 / conductivities[size_t(blockAt(cell.first, cell.second))];
+        if (const int beyond = blockAt(next.first, next.second); beyond >= 0) {
+            const double one = 1 / (own + 0.5 / conductivities[size_t(beyond)]);
+            return {one, one * temperatures.at(next)};
+        }
+        if (next.second < 0)
+            return {0, cell.first / cells[0] == 1 ? 1 : 0};
+        return {1 / (own + 1 / film), outside / (own + 1 / film)};
+    }
+    double findHeatUpInto(int block) const {
+        double heat = 0;
+        const int z = block / columns * cells[1];
+        for (int x = block % columns * cells[0]; x < (block % columns + 1) * cells[0]; ++x) {
+            const auto [one, more] = findPassage({x, z}, {x, z - 1});
+            heat += (more - one * temperatures.at({x, z})) * deep;
+        }
+        return heat;
+    }
+
+    Nodes makeZones(const std::string& family, bool hasConductivity = true) const {
+        BlockGrid grid{.blocks = {columns, 1, int(conductivities.size()) / columns},
+                       .cells = {cells[0], deep, cells[1]},
+                       .pressure = [&](double x, double, double z) {
+                           return temperatures.at({int(x), int(z)});
+                       }};
+        std::vector<double> ofZones;
+        for (size_t i = 0; i < conductivities.size(); ++i)
+            if (conductivities[i] > 0)
+                ofZones.push_back(conductivities[i]);
+            else
+                grid.missing.insert(int(i) + 1);
+        Nodes zones = grid.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i) {
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    const size_t count = std::get<Reals>(part.children[1].data).size();
+                    if (hasConductivity)
+                        part.children.push_back(array("ThermalConductivity", Reals(count, ofZones[i])));
+                }
+            if (!family.empty())
+                zones[i].children.push_back({"FamilyName", "FamilyName_t", family});
+        }
+        return zones;
+    }
+};
+
+TEST_F(HeatBalances, TellWhatPassesFromSolidToSolid) {
+    const struct {
+        const char* name;
+        Stack stack;
+        const char* family;
+        bool hasConductivity;
+    } cases[] = {{"a fin of the same metal", {{3, 4}, {5, 5, 5, 0, 5, 0}}, "Metal", true},
+                 {"a fin, and no conductivity in the file", {{3, 4}, {5, 5, 5, 0, 5, 0}}, "Metal", false},
+                 {"a layer of one cell", {{3, 1}, {5, 5, 5, 0.1, 1, 0.1, 0.1, 5, 0.1}}, "", true}};
+    for (const auto& [name, stack, family, hasConductivity] : cases) {
+        SCOPED_TRACE(name);
+        open({base("Base", 3, stack.makeZones(family, hasConductivity))});
+        const double heat = stack.findHeatUpInto(4);
+        EXPECT_NEAR(-findHeatInto("Block 2 to Block 5") * stack.conductivities[1] / heat, 1, 0.005);
+        EXPECT_NEAR(findHeatInto("Block 5 to Block 2") * stack.conductivities[4] / heat, 1, 0.005);
+    }
+}
+
 // As much heat leaves one solid as enters the other, unless the joint makes some, as by friction, or a solid conducts
 // otherwise than the file tells. Then both sides know what they conduct.
 TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
