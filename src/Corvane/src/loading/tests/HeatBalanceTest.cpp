@@ -7,6 +7,7 @@
 #include <map>
 #include <numbers>
 #include <numeric>
+#include <set>
 
 using namespace yol;
 
@@ -208,7 +209,7 @@ struct FinAtNodes {
     static int64_t nodeAt(int corner, int y) { return 1 + corner % row + row * (y + (deep + 1) * (corner / row)); }
 
     // Of these rows of squares.
-    Node makeZone(const std::string& name, int first, int last, const Node& joints) const {
+    Node makeZone(const std::string& name, int first, int last, const Node& joints, bool hasConductivity) const {
         Longs cells;
         std::map<std::string, Longs> walls;
         for (int y = 0; y < deep; ++y) {
@@ -229,9 +230,10 @@ struct FinAtNodes {
             for (int y = 0; y <= deep; ++y)
                 atNodes.insert(atNodes.end(), temperatures.begin() + z * row, temperatures.begin() + (z + 1) * row);
         int count = int(cells.size()) / 8;
-        Nodes parts = {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints,
-                       solution("Values", {location("Vertex"), array("Temperature", atNodes),
-                                           array("ThermalConductivity", Reals(atNodes.size(), 1))})};
+        Nodes values = {location("Vertex"), array("Temperature", atNodes)};
+        if (hasConductivity)
+            values.push_back(array("ThermalConductivity", Reals(atNodes.size(), 1)));
+        Nodes parts = {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints, solution("Values", values)};
         Nodes bounds;
         int64_t end = count;
         for (const auto& [wall, corners] : walls) {
@@ -264,13 +266,13 @@ struct FinAtNodes {
 TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
     const FinAtNodes fin;
     const Node none = {"Joints", "ZoneGridConnectivity_t"};
-    for (const bool isApart : {false, true}) {
+    for (const auto& [isApart, hasConductivity] : {std::pair(false, true), {true, true}, {true, false}}) {
         Nodes parts = {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"})};
         if (isApart) {
-            parts.push_back(fin.makeZone("Plate", 0, fin.plate, fin.joint("Blade")));
-            parts.push_back(fin.makeZone("Blade", fin.plate, fin.high, fin.joint("Plate")));
+            parts.push_back(fin.makeZone("Plate", 0, fin.plate, fin.joint("Blade"), hasConductivity));
+            parts.push_back(fin.makeZone("Blade", fin.plate, fin.high, fin.joint("Plate"), hasConductivity));
         } else
-            parts.push_back(fin.makeZone("Sink", 0, fin.high, none));
+            parts.push_back(fin.makeZone("Sink", 0, fin.high, none, hasConductivity));
         open({base("Base", 3, parts)});
         std::map<std::string, double> heats = fin.heats;
         if (isApart) {
@@ -278,9 +280,108 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
             heats["Blade to Plate"] = -heats["Fin"];
         }
         for (const auto& [place, heat] : heats)
-            EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02) << place << isApart;
+            EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02) << place << isApart << hasConductivity;
         EXPECT_EQ(evaluate("countTrue(Temperature > 0 [K])@Fin"), evaluate("count()@Fin")) << "all points are nodes";
     }
+}
+
+// A chip on a board, moulded in: squares of 1 m^2 in x and z, 2 m deep. Finite elements have balanced the temperatures
+// at their corners: the chip makes 1 W/m^3, and the board's lower side has 300 K.
+struct ChipAtNodes {
+    static constexpr int wide = 9, deep = 2, high = 6, row = wide + 1;
+    static constexpr std::array names = {"Board", "Chip", "Mould"};
+    static constexpr std::array conductivities = {0.1, 10., 0.3};
+    static size_t solidAt(int x, int z) { return z < 2 ? 0 : z < 4 && x / 3 == 1 ? 1 : 2; }
+
+    std::vector<double> temperatures = std::vector<double>(size_t(row * (high + 1)), 300);
+
+    ChipAtNodes() {
+        std::vector<std::map<int, double>> conductances(temperatures.size());
+        std::vector<double> made(temperatures.size());
+        for (int z = 0; z < high; ++z)
+            for (int x = 0; x < wide; ++x) {
+                const int first = x + row * z;
+                const std::array corners = {first, first + 1, first + row + 1, first + row};
+                const size_t solid = solidAt(x, z);
+                for (size_t i = 0; i < 4; ++i) {
+                    made[size_t(corners[i])] += solid == 1 ? 0.25 : 0;
+                    for (const size_t way : {1, 2, 3})
+                        conductances[size_t(corners[i])][corners[(i + way) % 4]] +=
+                            conductivities[solid] / (way == 2 ? 3 : 6);
+                }
+            }
+        for (double change = 1; change > 1e-9;) {
+            change = 0;
+            for (size_t i = row; i < temperatures.size(); ++i) {
+                double heat = made[i], conductance = 0;
+                for (const auto& [other, one] : conductances[i]) {
+                    heat += one * (temperatures[size_t(other)] - temperatures[i]);
+                    conductance += one;
+                }
+                temperatures[i] += 1.6 * heat / conductance;
+                change = std::max(change, std::abs(heat));
+            }
+        }
+    }
+
+    static Longs listCells(size_t solid) {
+        Longs cells;
+        for (int z = 0; z < high; ++z)
+            for (int y = 0; y < deep; ++y)
+                for (int x = 0; x < wide; ++x)
+                    for (const int up : {0, 1})
+                        for (const auto& [right, back] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}})
+                            if (solidAt(x, z) == solid)
+                                cells.push_back(1 + x + right + row * (y + back + (deep + 1) * (z + up)));
+        return cells;
+    }
+
+    Node makeZone(size_t solid) const {
+        const Longs cells = listCells(solid);
+        const std::set<int64_t> own(cells.begin(), cells.end());
+        Node joints = {"Joints", "ZoneGridConnectivity_t"};
+        for (size_t other = 0; other < names.size(); ++other) {
+            std::set<int> shared;
+            for (const int64_t node : listCells(other))
+                if (other != solid && own.contains(node))
+                    shared.insert(int(node));
+            const Ints nodes(shared.begin(), shared.end());
+            if (!nodes.empty())
+                joints.children.push_back({std::string("to ") + names[other],
+                                           "GridConnectivity_t",
+                                           names[other],
+                                           {{"PointList", "IndexArray_t", nodes},
+                                            {"PointListDonor", "IndexArray_t", nodes},
+                                            {"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"}}});
+        }
+        Reals atNodes;
+        for (int z = 0; z <= high; ++z)
+            for (int y = 0; y <= deep; ++y)
+                atNodes.insert(atNodes.end(), temperatures.begin() + z * row, temperatures.begin() + (z + 1) * row);
+        const int count = int(cells.size()) / 8;
+        const Reals conductivity(atNodes.size(), conductivities[solid]);
+        return with(zone(names[solid], {int64_t(atNodes.size()), count, 0}, lattice(row, deep + 1, high + 1)),
+                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints,
+                     solution("Values", {location("Vertex"), array("Temperature", atNodes),
+                                         array("ThermalConductivity", conductivity)})});
+    }
+};
+
+TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNodes) {
+    const ChipAtNodes solids;
+    open({base("Base", 3,
+               {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), solids.makeZone(0), solids.makeZone(1),
+                solids.makeZone(2)})});
+    const auto findHeatFrom = [](size_t one, size_t other) {
+        const std::string joint = std::string(ChipAtNodes::names[one]) + " to " + ChipAtNodes::names[other];
+        return -findHeatInto(joint.c_str()) * ChipAtNodes::conductivities[one];
+    };
+    const double made = 3 * 2 * ChipAtNodes::deep;
+    EXPECT_NEAR((findHeatFrom(1, 0) + findHeatFrom(1, 2)) / made, 1, 0.005);
+    for (const auto& [one, other] : {std::pair(0, 1), {0, 2}, {1, 2}})
+        EXPECT_NEAR((findHeatFrom(size_t(one), size_t(other)) + findHeatFrom(size_t(other), size_t(one))) / made, 0,
+                    0.005)
+            << one << other;
 }
 
 // A fin on a plate, heated from below: rectangles in x and z, 1 m wide and split into triangles, are prisms along y.
