@@ -13,7 +13,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <functional>
 #include <limits>
 #include <optional>
 
@@ -464,26 +463,35 @@ class SidesOfSolids {
         findFlowsBetween(meeting, beside, patience);
     }
 
-    // What comes in through a joint leaves the solid beyond. The best conductors tell it first: beside the edges of
-    // thin layers poor ones have far too large elements.
+    // What comes in through a joint leaves the solid beyond. First come solids with a single side of which it isn't
+    // known, as they have nothing to share out, then the best conductors: beside the edges of thin layers poor ones
+    // have far too large elements.
     void findFlowsBetween(std::span<const Node> meeting, const std::vector<Flow>& beside, Patience patience) {
-        const auto conductivityAt = [&](const Node* node) { return std::fmax(findConductivity(node->place), 0.); };
-        order_.clear();
-        for (const Node& node : meeting)
-            order_.push_back(&node);
-        std::ranges::stable_sort(order_, std::greater(), conductivityAt);
-        for (const Node* node : order_) {
-            double left = node->heat;
-            std::vector<uint32_t>& sides = chosen_;
+        std::vector<uint32_t>& sides = chosen_;
+        const auto findUnknown = [&](const Node& node) {
             sides.clear();
-            for (uint32_t side = node->firstSide; side < node->lastSide; ++side)
-                if (isKnown(side))
-                    left -= sides_[side].flow * sides_[side].area;
-                else
+            for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                if (!isKnown(side))
                     sides.push_back(side);
+        };
+        const auto orderOf = [&](const Node* node) {
+            findUnknown(*node);
+            return std::pair(sides.size() > 1, -std::fmax(findConductivity(node->place), 0.));
+        };
+        left_.clear();
+        for (const Node& node : meeting)
+            left_.push_back(&node);
+        while (!left_.empty()) {
+            const auto next = std::ranges::min_element(left_, {}, orderOf);
+            const Node& node = **next;
+            left_.erase(next);
+            double heat = node.heat;
+            for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                heat -= isKnown(side) ? sides_[side].flow * sides_[side].area : 0;
+            findUnknown(node);
             if (sides.empty())
-                takeRest(left, *node);
-            else if (!divide(left, sides, beside, patience))
+                takeRest(heat, node);
+            else if (!divide(heat, sides, beside, patience))
                 return;
             for (const uint32_t side : sides)
                 tellBeyond(side, meeting);
@@ -549,7 +557,7 @@ class SidesOfSolids {
     std::vector<std::vector<char>> areAtEdges_; // the nodes of each solid
     std::vector<double> relative_;              // conductivities of the solids, where the file has none
     std::vector<uint32_t> chosen_;
-    std::vector<const Node*> order_;
+    std::vector<const Node*> left_;
 };
 
 } // namespace
