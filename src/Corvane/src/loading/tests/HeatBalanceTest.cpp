@@ -336,7 +336,7 @@ struct ChipAtNodes {
         return cells;
     }
 
-    Node makeZone(size_t solid) const {
+    Node makeZone(size_t solid, bool hasConductivity) const {
         const Longs cells = listCells(solid);
         const std::set<int64_t> own(cells.begin(), cells.end());
         Node joints = {"Joints", "ZoneGridConnectivity_t"};
@@ -359,29 +359,30 @@ struct ChipAtNodes {
             for (int y = 0; y <= deep; ++y)
                 atNodes.insert(atNodes.end(), temperatures.begin() + z * row, temperatures.begin() + (z + 1) * row);
         const int count = int(cells.size()) / 8;
-        const Reals conductivity(atNodes.size(), conductivities[solid]);
+        Nodes values = {location("Vertex"), array("Temperature", atNodes)};
+        if (hasConductivity)
+            values.push_back(array("ThermalConductivity", Reals(atNodes.size(), conductivities[solid])));
         return with(zone(names[solid], {int64_t(atNodes.size()), count, 0}, lattice(row, deep + 1, high + 1)),
-                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints,
-                     solution("Values", {location("Vertex"), array("Temperature", atNodes),
-                                         array("ThermalConductivity", conductivity)})});
+                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints, solution("Values", values)});
     }
 };
 
 TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNodes) {
     const ChipAtNodes solids;
-    open({base("Base", 3,
-               {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), solids.makeZone(0), solids.makeZone(1),
-                solids.makeZone(2)})});
+    const double made = 3 * 2 * ChipAtNodes::deep;
     const auto findHeatFrom = [](size_t one, size_t other) {
         const std::string joint = std::string(ChipAtNodes::names[one]) + " to " + ChipAtNodes::names[other];
         return -findHeatInto(joint.c_str()) * ChipAtNodes::conductivities[one];
     };
-    const double made = 3 * 2 * ChipAtNodes::deep;
-    EXPECT_NEAR((findHeatFrom(1, 0) + findHeatFrom(1, 2)) / made, 1, 0.005);
-    for (const auto& [one, other] : {std::pair(0, 1), {0, 2}, {1, 2}})
-        EXPECT_NEAR((findHeatFrom(size_t(one), size_t(other)) + findHeatFrom(size_t(other), size_t(one))) / made, 0,
-                    0.005)
-            << one << other;
+    for (const bool isKnown : {true, false}) {
+        open({base("Base", 3,
+                   {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), solids.makeZone(0, isKnown),
+                    solids.makeZone(1, isKnown), solids.makeZone(2, isKnown)})});
+        EXPECT_NEAR((findHeatFrom(1, 0) + findHeatFrom(1, 2)) / made, 1, 0.005) << isKnown;
+        for (const auto& [one, other] : {std::pair<size_t, size_t>(0, 1), {0, 2}, {1, 2}})
+            EXPECT_NEAR((findHeatFrom(one, other) + findHeatFrom(other, one)) / made, 0, 0.005)
+                << isKnown << one << other;
+    }
 }
 
 // A fin on a plate, heated from below: rectangles in x and z, 1 m wide and split into triangles, are prisms along y.
