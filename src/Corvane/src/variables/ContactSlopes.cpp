@@ -16,9 +16,11 @@ ContactSlopes::ContactSlopes(const std::vector<SideCells::Domain>& domains, cons
     for (size_t m = 0; m < domains.size(); ++m)
         if (isSolid(m))
             elements_[m] = NumberedElements(*domains[m].mesh);
-    for (uint32_t m = 0; m < domains.size(); ++m)
-        if (isSolid(m))
-            ofDomains_[m] = findContacts(m, domains, ofOneMaterial, solids);
+    parallelFor(domains.size(), 1, [&](size_t begin, size_t end) {
+        for (size_t m = begin; m < end; ++m)
+            if (isSolid(m))
+                ofDomains_[m] = findContacts(uint32_t(m), domains, ofOneMaterial, solids);
+    });
 }
 
 std::vector<ContactSlopes::Contact> ContactSlopes::findContacts(uint32_t domain,

@@ -24,25 +24,30 @@ void RelativeConductivities::compare(uint32_t one, uint32_t other, double heat, 
 
 std::vector<double> RelativeConductivities::find() const {
     std::vector<double> found(count_);
-    for (size_t first = 0; first < count_; ++first) {
-        if (found[first] > 0)
+    const auto isAtEnd = [&](const auto& joint) { // of what is known
+        return (found[joint.first.first] > 0) != (found[joint.first.second] > 0);
+    };
+    const auto findNext = [&] { // the one through which most heat flows: errors count least there
+        auto next = joints_.end();
+        for (auto joint = joints_.begin(); joint != joints_.end(); ++joint)
+            if (isAtEnd(*joint) && joint->second.isTold() &&
+                (next == joints_.end() || joint->second.products < next->second.products))
+                next = joint;
+        return next;
+    };
+    for (double& first : found) {
+        if (first > 0)
             continue;
-        found[first] = 1;
-        for (bool isAnyNew = true; isAnyNew;) {
-            isAnyNew = false;
-            for (const auto& [solids, joint] : joints_) {
-                double &one = found[solids.first], &other = found[solids.second];
-                if ((one > 0) == (other > 0) || !joint.isTold())
-                    continue;
-                const double ratio = std::sqrt(joint.squares / joint.otherSquares);
-                (one > 0 ? other : one) = one > 0 ? one * ratio : other / ratio;
-                isAnyNew = true;
-            }
+        first = 1;
+        for (auto next = findNext(); next != joints_.end(); next = findNext()) {
+            const auto& [solids, joint] = *next;
+            const double ratio = std::sqrt(joint.squares / joint.otherSquares);
+            if (found[solids.first] > 0)
+                found[solids.second] = found[solids.first] * ratio;
+            else
+                found[solids.first] = found[solids.second] / ratio;
         }
-        const auto isLeft = [&](const auto& joint) {
-            return (found[joint.first.first] > 0) != (found[joint.first.second] > 0);
-        };
-        if (std::ranges::any_of(joints_, isLeft))
+        if (std::ranges::any_of(joints_, isAtEnd))
             return {};
     }
     return found;
