@@ -321,7 +321,7 @@ bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t o
 }
 
 bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
-    constexpr double considerable = 0.15, ofBends = 2;
+    constexpr double considerable = 0.15;
     struct Side {
         std::optional<ElementValues> values;
         ElementsAround around;
@@ -352,7 +352,7 @@ bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t o
         slopes += own->slope * own->slope + other->slope * other->slope;
         bends += own->bend * own->bend + other->bend * other->bend;
     }
-    return turn > std::max(considerable * considerable * slopes, ofBends * ofBends * bends);
+    return turn > std::max(considerable * considerable * slopes, bends);
 }
 
 bool SidesOfJoints::isMixed(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {

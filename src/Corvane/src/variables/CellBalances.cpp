@@ -526,12 +526,20 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     correctNodes(fields, told.slopes);
 
     std::vector<Slopes> all(sides_.domains.size());
+    const auto start = [&](size_t m) {
+        if (all[m].onFaces.empty())
+            all[m].onFaces = OuterFaces::findMeans(*sides_.domains[m].mesh, *fields[m].slopes);
+    };
+    for (size_t m = 0; m < all.size(); ++m)
+        if (atContacts_.has(m)) {
+            start(m);
+            atContacts_.writeTo(all[m].onFaces, m, fields);
+        }
     for (size_t i = 0; i < sides_.opens.size(); ++i) {
         if (std::isnan(told.slopes[i]))
             continue;
         const uint32_t m = sides_.cells[sides_.opens[i].cell].mesh;
-        if (all[m].onFaces.empty())
-            all[m].onFaces = OuterFaces::findMeans(*sides_.domains[m].mesh, *fields[m].slopes);
+        start(m);
         Triplet& slope = all[m].onFaces[sides_.opens[i].face];
         const Triplet normal = sides_.opens[i].area / sides_.opens[i].area.length();
         if (!slope.isUndefined())

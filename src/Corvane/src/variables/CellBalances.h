@@ -1,8 +1,7 @@
 #pragma once
 
 #include "Corvane/src/variables/CellFlows.h"
-
-#include <functional>
+#include "Corvane/src/variables/ContactSlopes.h"
 
 namespace yol {
 
@@ -14,17 +13,13 @@ namespace yol {
 class CellBalances {
   public:
     using Domain = SideCells::Domain;
-    struct Field { // in one domain
-        std::function<float(const Shape&)> valueIn;
-        std::function<float(const Shape&)> conductivityIn; // empty when it isn't known
-        TripletYOLVector* slopes = nullptr;                // at the nodes
-    };
+    using Field = TemperatureInCells;
 
     // Cells of one material go on beyond the contacts and periodic sides. What passes those of all solids is told by
     // the temperatures and conductivities on both sides.
     CellBalances(const std::vector<Domain>& domains, const JointFaces& contacts, const JointFaces& solids,
                  std::shared_ptr<const PeriodicNodes> periodic)
-        : sides_(domains, contacts, solids, std::move(periodic)) {}
+        : sides_(domains, contacts, solids, std::move(periodic)), atContacts_(domains, contacts, solids) {}
 
     struct Slopes {               // in one domain
         TripletYOLVector onFaces; // outer ones; empty where nothing is corrected
@@ -103,6 +98,7 @@ class CellBalances {
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 
     SideCells sides_;
+    ContactSlopes atContacts_;
 };
 
 } // namespace yol

@@ -94,21 +94,24 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
         solids[i] = {task.meshes[i], &source->scalar->getFloatValues(),
                      isKnown ? &conductivity->getFloatValues() : nullptr, &gradients.atVertices[i]};
     }
-    if (!areAllKnown) // those that share their slopes are of one material
+    if (!areAllKnown)
         for (TemperatureAtNodes& solid : solids)
             solid.conductivities = nullptr;
     if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
         return;
     const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
-    const auto shared = SharedNodes::find(all, task.results, task.variable,
-                                          areAllKnown ? SharedNodes::Common::values : SharedNodes::Common::slopes);
-    std::vector<TripletYOLVector> onSides =
-        findSlopesOnSides(solids, *shared, *JointFaces::find(all, shared, task.results));
+    const auto find = [&](SharedNodes::Common common, Conduction conduction) {
+        const auto shared = SharedNodes::find(all, task.results, task.variable, common);
+        return findSlopesOnSides(solids, *shared, *JointFaces::find(all, shared, task.results), conduction);
+    };
+    auto onSides = find(SharedNodes::Common::values, areAllKnown ? Conduction::known : Conduction::unknown);
+    if (!onSides) // those that share their slopes are of one material
+        onSides = find(SharedNodes::Common::slopes, Conduction::alike);
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i)
-        if (!onSides[i].empty())
-            gradients.corrected[i].onFaces = std::move(onSides[i]);
+        if (!(*onSides)[i].empty())
+            gradients.corrected[i].onFaces = std::move((*onSides)[i]);
 }
 
 void joinFlows(const GradientTask& task, Gradients& gradients) {

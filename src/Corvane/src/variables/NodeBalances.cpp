@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/OuterFaces.h"
+#include "Corvane/src/variables/RelativeConductivities.h"
 #include "Corvane/src/variables/SideCells.h"
 #include "yol/Geometry/ShapeTables.h"
 #include "yol/Geometry/VertexSums.h"
@@ -176,9 +177,10 @@ struct Face {
     uint32_t solid, number; // among the outer faces
     uint32_t firstCorner;
     int faceSet;
-    bool isJoint; // with another solid that takes part
+    int touched; // another solid that takes part; -1 for none
     Triplet area, middle;
     bool isBesideEdge = false; // where heat flows unevenly
+    bool isJoint() const { return touched >= 0; }
 };
 
 struct Corner { // of a face
@@ -201,24 +203,60 @@ struct Node {
 class SidesOfSolids {
   public:
     SidesOfSolids(const std::vector<TemperatureAtNodes>& solids, const SharedNodes& shared, const JointFaces& contacts)
-        : solids_(solids) {
+        : solids_(solids), areAtEdges_(solids.size()), relative_(solids.size(), 1) {
         for (uint32_t s = 0; s < solids.size(); ++s)
             if (solids[s].mesh)
                 addSolid(s, shared, contacts);
         std::ranges::stable_sort(nodes_, {}, &Node::meeting);
+        markBesideEdges();
+    }
+
+    void findHeatsAtNodes() {
+        std::vector<std::vector<char>> areOnSides(solids_.size());
+        for (const Node& node : nodes_) {
+            std::vector<char>& ofSolid = areOnSides[node.place.mesh];
+            ofSolid.resize(solids_[node.place.mesh].mesh->getVertices().size());
+            ofSolid[node.place.vertex] = 1;
+        }
+        std::vector<std::vector<double>> heats(solids_.size());
+        for (size_t s = 0; s < solids_.size(); ++s)
+            if (!areOnSides[s].empty())
+                heats[s] = findHeats(solids_[s], areOnSides[s]);
+        for (Node& node : nodes_)
+            node.heat = heats[node.place.mesh][node.place.vertex];
+    }
+
+    // By these heats, which are as if all conducted alike. False when they don't tell it.
+    bool findConductivities() {
+        RelativeConductivities relative(solids_.size());
+        forMeetings([&](std::span<const Node> meeting) {
+            const Node &one = meeting.front(), &other = meeting.back();
+            const auto isWithinJoint = [&](const Node& node) {
+                for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                    if (!isJoint(side))
+                        return false;
+                return true;
+            };
+            if (meeting.size() == 2 && isWithinJoint(one) && isWithinJoint(other))
+                relative.compare(one.place.mesh, other.place.mesh, one.heat, other.heat);
+            else
+                for (const Node& node : meeting)
+                    if (node.place.mesh != one.place.mesh)
+                        relative.compare(one.place.mesh, node.place.mesh);
+        });
+        relative_ = relative.find();
+        for (Node& node : nodes_)
+            if (!relative_.empty())
+                node.heat *= relative_[node.place.mesh];
+        return !relative_.empty();
     }
 
     // Nodes within a side tell what flows there, those beside them how it goes on to edges, and these to corners.
     void findFlows() {
-        findHeatsAtNodes();
         for (const Patience patience : {Patience::full, Patience::full, Patience::full, Patience::some, Patience::some,
                                         Patience::some, Patience::none}) {
             const std::vector<Flow> beside = findFlowsBeside();
-            for (size_t first = 0, last = 0; first < nodes_.size(); first = last) {
-                while (last < nodes_.size() && nodes_[last].meeting == nodes_[first].meeting)
-                    ++last;
-                findFlowsAt(std::span(nodes_).subspan(first, last - first), beside, patience);
-            }
+            forMeetings([&](std::span<const Node> meeting) { findFlowsAt(meeting, beside, patience); });
         }
     }
 
@@ -234,7 +272,7 @@ class SidesOfSolids {
             double flow = 0, conductivity = 0;
             for (const Corner& corner : cornersOf(face)) {
                 flow += sides_[corner.side].flow;
-                conductivity += findConductivity(solids_[face.solid], int(corner.node));
+                conductivity += findConductivity({face.solid, corner.node});
             }
             Triplet& slope = slopes[face.solid][face.number];
             const Triplet normal = face.area / face.area.length();
@@ -257,23 +295,21 @@ class SidesOfSolids {
                 corners_.data() + (next < faces_.size() ? faces_[next].firstCorner : corners_.size())};
     }
 
-    void findHeatsAtNodes() {
-        std::vector<std::vector<char>> areOnSides(solids_.size());
-        for (const Node& node : nodes_) {
-            std::vector<char>& ofSolid = areOnSides[node.place.mesh];
-            ofSolid.resize(solids_[node.place.mesh].mesh->getVertices().size());
-            ofSolid[node.place.vertex] = 1;
+    double findConductivity(const SharedNodes::Place& node) const {
+        return yol::findConductivity(solids_[node.mesh], int(node.vertex)) * relative_[node.mesh];
+    }
+
+    // Calls visit(nodes) for those that lie in one place.
+    void forMeetings(auto visit) const {
+        for (size_t first = 0, last = 0; first < nodes_.size(); first = last) {
+            while (last < nodes_.size() && nodes_[last].meeting == nodes_[first].meeting)
+                ++last;
+            visit(std::span(nodes_).subspan(first, last - first));
         }
-        std::vector<std::vector<double>> heats(solids_.size());
-        for (size_t s = 0; s < solids_.size(); ++s)
-            if (!areOnSides[s].empty())
-                heats[s] = findHeats(solids_[s], areOnSides[s]);
-        for (Node& node : nodes_)
-            node.heat = heats[node.place.mesh][node.place.vertex];
     }
 
     void addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts) {
-        const size_t firstCorner = corners_.size(), firstFace = faces_.size();
+        const size_t firstCorner = corners_.size();
         addFaces(solid, contacts);
         std::vector<Corner*> byNode;
         for (size_t i = firstCorner; i < corners_.size(); ++i)
@@ -281,7 +317,8 @@ class SidesOfSolids {
         tbb::parallel_sort(byNode, [](const Corner* a, const Corner* b) {
             return std::pair(a->node, a->face) < std::pair(b->node, b->face);
         });
-        std::vector<char> areAtEdges(solids_[solid].mesh->getVertices().size());
+        std::vector<char>& areAtEdges = areAtEdges_[solid];
+        areAtEdges.resize(solids_[solid].mesh->getVertices().size());
         for (size_t i = 0; i < byNode.size(); ++i) {
             const uint32_t node = byNode[i]->node;
             if (i == 0 || byNode[i - 1]->node != node)
@@ -291,7 +328,6 @@ class SidesOfSolids {
                 if (isUneven(faces_[byNode[i]->face], faces_[byNode[k - 1]->face]))
                     areAtEdges[node] = 1;
         }
-        markBesideEdges(std::span(faces_).subspan(firstFace), std::move(areAtEdges));
     }
 
     void addFaces(uint32_t solid, const JointFaces& contacts) {
@@ -299,7 +335,12 @@ class SidesOfSolids {
         const OuterFaces& outer = OuterFaces::of(mesh);
         const std::vector<int> faceSets = outer.findFaceSets(mesh);
         const NumberedElements elements(mesh);
-        const auto isOfSolid = [&](const JointFaces::Contact& contact) { return solids_[contact.otherMesh].mesh; };
+        const auto findTouched = [&](const OuterFaces::Face& face) {
+            for (const JointFaces::Contact& contact : contacts.getContacts(solid, face.element, face.side))
+                if (solids_[contact.otherMesh].mesh)
+                    return int(contact.otherMesh);
+            return -1;
+        };
         for (uint32_t i = 0; i < outer.size(); ++i) {
             const auto& [number, side] = outer[i];
             const Shape element = elements[number];
@@ -307,7 +348,7 @@ class SidesOfSolids {
                       i,
                       uint32_t(corners_.size()),
                       faceSets[i],
-                      std::ranges::any_of(contacts.getContacts(solid, number, side), isOfSolid),
+                      findTouched(outer[i]),
                       element.getAreaVectorForFace(side, mesh.getVertices()),
                       {}};
             const std::span<const LocalNode> corners = element.getFace(side);
@@ -321,20 +362,36 @@ class SidesOfSolids {
     }
 
     static bool areOfOneBoundary(const Face& one, const Face& other) {
-        return one.faceSet == other.faceSet && one.isJoint == other.isJoint;
+        return one.faceSet == other.faceSet && one.isJoint() == other.isJoint();
     }
 
     // Whether heat flows through two faces beside each other that don't go on in one another: around an inner edge, at
     // the end of a heater or of what touches the solid.
     static bool isUneven(const Face& one, const Face& other) {
         constexpr float inwards = 0.1f;
-        if (SideCells::cosine(one.area, other.area) > SideCells::sameSide || one.isJoint != other.isJoint)
+        if (SideCells::cosine(one.area, other.area) > SideCells::sameSide || one.isJoint() != other.isJoint())
             return !areOfOneBoundary(one, other);
         return SideCells::cosine(other.middle - one.middle, one.area) > inwards;
     }
 
+    // What flows unevenly around the edge of one solid comes out of those that it touches there, or goes into them.
+    void markBesideEdges() {
+        forMeetings([&](std::span<const Node> meeting) {
+            const auto isAtEdge = [&](const Node& node) -> char& {
+                return areAtEdges_[node.place.mesh][node.place.vertex];
+            };
+            if (std::ranges::any_of(meeting, isAtEdge))
+                for (const Node& node : meeting)
+                    isAtEdge(node) = 1;
+        });
+        for (uint32_t s = 0; s < solids_.size(); ++s) {
+            const auto ofSolid = std::ranges::equal_range(faces_, s, {}, &Face::solid);
+            markRowsBeside({ofSolid.begin(), ofSolid.end()}, areAtEdges_[s]);
+        }
+    }
+
     // A few rows: the slopes at the nodes there are made of what lies around the edge, too.
-    void markBesideEdges(std::span<Face> faces, std::vector<char> areBeside) const {
+    void markRowsBeside(std::span<Face> faces, std::vector<char>& areBeside) const {
         constexpr int rows = 4;
         for (int row = 0; row < rows; ++row) {
             for (Face& face : faces)
@@ -369,7 +426,7 @@ class SidesOfSolids {
     }
 
     bool isKnown(uint32_t side) const { return !std::isnan(sides_[side].flow); }
-    bool isJoint(uint32_t side) const { return faces_[sides_[side].firstFace].isJoint; }
+    bool isJoint(uint32_t side) const { return faces_[sides_[side].firstFace].isJoint(); }
 
     // On sides of which it isn't known, as far as it is at the other corners of their faces.
     std::vector<Flow> findFlowsBeside() const {
@@ -403,16 +460,63 @@ class SidesOfSolids {
         }
         if (!divide(heat, sides, beside, patience) || !isAnyBeyond)
             return;
-        for (const Node& node : meeting) {
-            double left = node.heat;
+        findFlowsBetween(meeting, beside, patience);
+    }
+
+    // What comes in through a joint leaves the solid beyond. First come solids with a single side of which it isn't
+    // known, as they have nothing to share out, then the best conductors: beside the edges of thin layers poor ones
+    // have far too large elements.
+    void findFlowsBetween(std::span<const Node> meeting, const std::vector<Flow>& beside, Patience patience) {
+        std::vector<uint32_t>& sides = chosen_;
+        const auto findUnknown = [&](const Node& node) {
             sides.clear();
             for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
-                if (isJoint(side))
+                if (!isKnown(side))
                     sides.push_back(side);
-                else
-                    left -= sides_[side].flow * sides_[side].area;
-            divide(left, sides, beside, patience);
+        };
+        const auto orderOf = [&](const Node* node) {
+            findUnknown(*node);
+            return std::pair(sides.size() > 1, -std::fmax(findConductivity(node->place), 0.));
+        };
+        left_.clear();
+        for (const Node& node : meeting)
+            left_.push_back(&node);
+        while (!left_.empty()) {
+            const auto next = std::ranges::min_element(left_, {}, orderOf);
+            const Node& node = **next;
+            left_.erase(next);
+            double heat = node.heat;
+            for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                heat -= isKnown(side) ? sides_[side].flow * sides_[side].area : 0;
+            findUnknown(node);
+            if (sides.empty())
+                takeRest(heat, node);
+            else if (!divide(heat, sides, beside, patience))
+                return;
+            for (const uint32_t side : sides)
+                tellBeyond(side, meeting);
         }
+    }
+
+    // Other solids have told what flows on each side. The joint may make heat, too, as by friction.
+    void takeRest(double heat, const Node& node) {
+        Side* largest = nullptr;
+        const auto sizeOf = [](const Side& side) { return std::abs(side.flow) * side.area; };
+        for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+            if (isJoint(side) && (!largest || sizeOf(sides_[side]) > sizeOf(*largest)))
+                largest = &sides_[side];
+        if (largest)
+            largest->flow += heat / largest->area;
+    }
+
+    void tellBeyond(uint32_t side, std::span<const Node> meeting) {
+        const Face& face = faces_[sides_[side].firstFace];
+        for (const Node& node : meeting)
+            for (uint32_t other = node.firstSide; other < node.lastSide; ++other)
+                if (const Face& beyond = faces_[sides_[other].firstFace];
+                    !isKnown(other) && beyond.solid == uint32_t(face.touched) && beyond.touched == int(face.solid) &&
+                    SideCells::cosine(beyond.area, face.area) < -SideCells::sameSide)
+                    sides_[other].flow = -sides_[side].flow * sides_[side].area / sides_[other].area;
     }
 
     // Shares out what comes in through some sides. On each it is as beside the node, and what that is off by belongs
@@ -447,19 +551,27 @@ class SidesOfSolids {
 
     const std::vector<TemperatureAtNodes>& solids_;
     std::vector<Face> faces_;
-    std::vector<Corner> corners_; // by face
-    std::vector<Side> sides_;     // by node
-    std::vector<Node> nodes_;     // by meeting
+    std::vector<Corner> corners_;               // by face
+    std::vector<Side> sides_;                   // by node
+    std::vector<Node> nodes_;                   // by meeting
+    std::vector<std::vector<char>> areAtEdges_; // the nodes of each solid
+    std::vector<double> relative_;              // conductivities of the solids, where the file has none
     std::vector<uint32_t> chosen_;
+    std::vector<const Node*> left_;
 };
 
 } // namespace
 
-std::vector<TripletYOLVector> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
-                                                const SharedNodes& shared, const JointFaces& contacts) {
+std::optional<std::vector<TripletYOLVector>> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
+                                                               const SharedNodes& shared, const JointFaces& contacts,
+                                                               Conduction conduction) {
     SidesOfSolids sides(solids, shared, contacts);
-    if (sides.hasEdges())
+    if (sides.hasEdges()) {
+        sides.findHeatsAtNodes();
+        if (conduction == Conduction::unknown && !sides.findConductivities())
+            return std::nullopt;
         sides.findFlows();
+    }
     return sides.findSlopes();
 }
 

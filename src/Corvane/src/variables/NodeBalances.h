@@ -3,23 +3,28 @@
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/SharedNodes.h"
 
+#include <optional>
+
 namespace yol {
 
 // A solid that has its temperature at the nodes.
 struct TemperatureAtNodes {
     const DomainGeometry* mesh = nullptr; // null when the domain takes no part
     const FloatYOLVector* values = nullptr;
-    const FloatYOLVector* conductivities = nullptr; // null when they aren't known: then it's the same everywhere
+    const FloatYOLVector* conductivities = nullptr; // null when they aren't known
     const TripletYOLVector* slopes = nullptr;       // at the nodes
 };
+
+enum class Conduction { known, alike, unknown };
 
 // The slopes on the outer faces of solids that have edges around which heat flows unevenly, as at the foot of a fin or
 // the end of a heater; none for others. The temperature bends without end there, and no values tell how its slope goes
 // on to the side. But what the elements around a node take from it has come through the sides on which it lies: that is
 // exact for what finite elements have balanced.
-// `shared`: nodes at which the solids touch, and `contacts` the faces there. Heat passes these: the conductivities of
-// all must be known, or all are of one material.
-std::vector<TripletYOLVector> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
-                                                const SharedNodes& shared, const JointFaces& contacts);
+// `shared`: nodes at which the solids touch, and `contacts` the faces there. Heat passes these. Where nobody knows how
+// the solids conduct beside each other, it tells that, too: nothing if it doesn't.
+std::optional<std::vector<TripletYOLVector>> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
+                                                               const SharedNodes& shared, const JointFaces& contacts,
+                                                               Conduction conduction);
 
 } // namespace yol

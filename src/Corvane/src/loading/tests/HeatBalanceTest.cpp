@@ -7,6 +7,7 @@
 #include <map>
 #include <numbers>
 #include <numeric>
+#include <set>
 
 using namespace yol;
 
@@ -208,7 +209,7 @@ struct FinAtNodes {
     static int64_t nodeAt(int corner, int y) { return 1 + corner % row + row * (y + (deep + 1) * (corner / row)); }
 
     // Of these rows of squares.
-    Node makeZone(const std::string& name, int first, int last, const Node& joints) const {
+    Node makeZone(const std::string& name, int first, int last, const Node& joints, bool hasConductivity) const {
         Longs cells;
         std::map<std::string, Longs> walls;
         for (int y = 0; y < deep; ++y) {
@@ -229,9 +230,10 @@ struct FinAtNodes {
             for (int y = 0; y <= deep; ++y)
                 atNodes.insert(atNodes.end(), temperatures.begin() + z * row, temperatures.begin() + (z + 1) * row);
         int count = int(cells.size()) / 8;
-        Nodes parts = {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints,
-                       solution("Values", {location("Vertex"), array("Temperature", atNodes),
-                                           array("ThermalConductivity", Reals(atNodes.size(), 1))})};
+        Nodes values = {location("Vertex"), array("Temperature", atNodes)};
+        if (hasConductivity)
+            values.push_back(array("ThermalConductivity", Reals(atNodes.size(), 1)));
+        Nodes parts = {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints, solution("Values", values)};
         Nodes bounds;
         int64_t end = count;
         for (const auto& [wall, corners] : walls) {
@@ -264,13 +266,13 @@ struct FinAtNodes {
 TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
     const FinAtNodes fin;
     const Node none = {"Joints", "ZoneGridConnectivity_t"};
-    for (const bool isApart : {false, true}) {
+    for (const auto& [isApart, hasConductivity] : {std::pair(false, true), {true, true}, {true, false}}) {
         Nodes parts = {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"})};
         if (isApart) {
-            parts.push_back(fin.makeZone("Plate", 0, fin.plate, fin.joint("Blade")));
-            parts.push_back(fin.makeZone("Blade", fin.plate, fin.high, fin.joint("Plate")));
+            parts.push_back(fin.makeZone("Plate", 0, fin.plate, fin.joint("Blade"), hasConductivity));
+            parts.push_back(fin.makeZone("Blade", fin.plate, fin.high, fin.joint("Plate"), hasConductivity));
         } else
-            parts.push_back(fin.makeZone("Sink", 0, fin.high, none));
+            parts.push_back(fin.makeZone("Sink", 0, fin.high, none, hasConductivity));
         open({base("Base", 3, parts)});
         std::map<std::string, double> heats = fin.heats;
         if (isApart) {
@@ -278,8 +280,108 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
             heats["Blade to Plate"] = -heats["Fin"];
         }
         for (const auto& [place, heat] : heats)
-            EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02) << place << isApart;
+            EXPECT_NEAR(-findHeatInto(place.c_str()) / heat, 1, 0.02) << place << isApart << hasConductivity;
         EXPECT_EQ(evaluate("countTrue(Temperature > 0 [K])@Fin"), evaluate("count()@Fin")) << "all points are nodes";
+    }
+}
+
+// A chip on a board, moulded in: squares of 1 m^2 in x and z, 2 m deep. Finite elements have balanced the temperatures
+// at their corners: the chip makes 1 W/m^3, and the board's lower side has 300 K.
+struct ChipAtNodes {
+    static constexpr int wide = 9, deep = 2, high = 6, row = wide + 1;
+    static constexpr std::array names = {"Board", "Chip", "Mould"};
+    static constexpr std::array conductivities = {0.1, 10., 0.3};
+    static size_t solidAt(int x, int z) { return z < 2 ? 0 : z < 4 && x / 3 == 1 ? 1 : 2; }
+
+    std::vector<double> temperatures = std::vector<double>(size_t(row * (high + 1)), 300);
+
+    ChipAtNodes() {
+        std::vector<std::map<int, double>> conductances(temperatures.size());
+        std::vector<double> made(temperatures.size());
+        for (int z = 0; z < high; ++z)
+            for (int x = 0; x < wide; ++x) {
+                const int first = x + row * z;
+                const std::array corners = {first, first + 1, first + row + 1, first + row};
+                const size_t solid = solidAt(x, z);
+                for (size_t i = 0; i < 4; ++i) {
+                    made[size_t(corners[i])] += solid == 1 ? 0.25 : 0;
+                    for (const size_t way : {1, 2, 3})
+                        conductances[size_t(corners[i])][corners[(i + way) % 4]] +=
+                            conductivities[solid] / (way == 2 ? 3 : 6);
+                }
+            }
+        for (double change = 1; change > 1e-9;) {
+            change = 0;
+            for (size_t i = row; i < temperatures.size(); ++i) {
+                double heat = made[i], conductance = 0;
+                for (const auto& [other, one] : conductances[i]) {
+                    heat += one * (temperatures[size_t(other)] - temperatures[i]);
+                    conductance += one;
+                }
+                temperatures[i] += 1.6 * heat / conductance;
+                change = std::max(change, std::abs(heat));
+            }
+        }
+    }
+
+    static Longs listCells(size_t solid) {
+        Longs cells;
+        for (int z = 0; z < high; ++z)
+            for (int y = 0; y < deep; ++y)
+                for (int x = 0; x < wide; ++x)
+                    for (const int up : {0, 1})
+                        for (const auto& [right, back] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}})
+                            if (solidAt(x, z) == solid)
+                                cells.push_back(1 + x + right + row * (y + back + (deep + 1) * (z + up)));
+        return cells;
+    }
+
+    Node makeZone(size_t solid, bool hasConductivity) const {
+        const Longs cells = listCells(solid);
+        const std::set<int64_t> own(cells.begin(), cells.end());
+        Node joints = {"Joints", "ZoneGridConnectivity_t"};
+        for (size_t other = 0; other < names.size(); ++other) {
+            std::set<int> shared;
+            for (const int64_t node : listCells(other))
+                if (other != solid && own.contains(node))
+                    shared.insert(int(node));
+            const Ints nodes(shared.begin(), shared.end());
+            if (!nodes.empty())
+                joints.children.push_back({std::string("to ") + names[other],
+                                           "GridConnectivity_t",
+                                           names[other],
+                                           {{"PointList", "IndexArray_t", nodes},
+                                            {"PointListDonor", "IndexArray_t", nodes},
+                                            {"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"}}});
+        }
+        Reals atNodes;
+        for (int z = 0; z <= high; ++z)
+            for (int y = 0; y <= deep; ++y)
+                atNodes.insert(atNodes.end(), temperatures.begin() + z * row, temperatures.begin() + (z + 1) * row);
+        const int count = int(cells.size()) / 8;
+        Nodes values = {location("Vertex"), array("Temperature", atNodes)};
+        if (hasConductivity)
+            values.push_back(array("ThermalConductivity", Reals(atNodes.size(), conductivities[solid])));
+        return with(zone(names[solid], {int64_t(atNodes.size()), count, 0}, lattice(row, deep + 1, high + 1)),
+                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints, solution("Values", values)});
+    }
+};
+
+TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNodes) {
+    const ChipAtNodes solids;
+    const double made = 3 * 2 * ChipAtNodes::deep;
+    const auto findHeatFrom = [](size_t one, size_t other) {
+        const std::string joint = std::string(ChipAtNodes::names[one]) + " to " + ChipAtNodes::names[other];
+        return -findHeatInto(joint.c_str()) * ChipAtNodes::conductivities[one];
+    };
+    for (const bool isKnown : {true, false}) {
+        open({base("Base", 3,
+                   {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), solids.makeZone(0, isKnown),
+                    solids.makeZone(1, isKnown), solids.makeZone(2, isKnown)})});
+        EXPECT_NEAR((findHeatFrom(1, 0) + findHeatFrom(1, 2)) / made, 1, 0.005) << isKnown;
+        for (const auto& [one, other] : {std::pair<size_t, size_t>(0, 1), {0, 2}, {1, 2}})
+            EXPECT_NEAR((findHeatFrom(one, other) + findHeatFrom(other, one)) / made, 0, 0.005)
+                << isKnown << one << other;
     }
 }
 
@@ -716,6 +818,108 @@ TEST_F(HeatBalances, TellWhatLeavesTwoBlocksWhoseJointEndsAtACooledWall) {
     }
 }
 
+// Solids above and beside each other, in cells of 1 m^3: 1 W/m^2 comes from below into those in the middle of the
+// lowest row, and a film cools all other sides along x and z.
+struct Stack {
+    static constexpr int columns = 3, deep = 2;
+    static constexpr double film = 0.1, outside = 300; // W/m^2/K, K
+    std::array<int, 2> cells;                          // of each block, along x and z
+    std::vector<double> conductivities;                // of the blocks; 0 where there is none
+    std::map<std::pair<int, int>, double> temperatures{};
+
+    Stack(std::array<int, 2> itsCells, std::vector<double> itsConductivities)
+        : cells(itsCells), conductivities(std::move(itsConductivities)) {
+        for (int x = 0; x < columns * cells[0]; ++x)
+            for (int z = 0; z < int(conductivities.size()) / columns * cells[1]; ++z)
+                if (blockAt(x, z) >= 0)
+                    temperatures[{x, z}] = outside;
+        for (double change = 1; change > 1e-10;) {
+            change = 0;
+            for (auto& [cell, temperature] : temperatures) {
+                double heat = 0, conductance = 0;
+                for (const auto& [x, z] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
+                    const auto [one, more] = findPassage(cell, {cell.first + x, cell.second + z});
+                    heat += more - one * temperature;
+                    conductance += one;
+                }
+                temperature += heat / conductance * 1.5;
+                change = std::max(change, std::abs(heat));
+            }
+        }
+    }
+
+    int blockAt(int x, int z) const {
+        const int block = x / cells[0] + columns * (z / cells[1]);
+        const bool isWithin = x >= 0 && x < columns * cells[0] && z >= 0 && block < int(conductivities.size());
+        return isWithin && conductivities[size_t(block)] > 0 ? block : -1;
+    }
+    // The conductance, and that times the temperature beyond.
+    std::pair<double, double> findPassage(std::pair<int, int> cell, std::pair<int, int> next) const {
+        const double own = 0.5 / conductivities[size_t(blockAt(cell.first, cell.second))];
+        if (const int beyond = blockAt(next.first, next.second); beyond >= 0) {
+            const double one = 1 / (own + 0.5 / conductivities[size_t(beyond)]);
+            return {one, one * temperatures.at(next)};
+        }
+        if (next.second < 0)
+            return {0, cell.first / cells[0] == 1 ? 1 : 0};
+        return {1 / (own + 1 / film), outside / (own + 1 / film)};
+    }
+    double findHeatUpInto(int block) const {
+        double heat = 0;
+        const int z = block / columns * cells[1];
+        for (int x = block % columns * cells[0]; x < (block % columns + 1) * cells[0]; ++x) {
+            const auto [one, more] = findPassage({x, z}, {x, z - 1});
+            heat += (more - one * temperatures.at({x, z})) * deep;
+        }
+        return heat;
+    }
+
+    Nodes makeZones(const std::string& family, bool hasConductivity = true) const {
+        BlockGrid grid{.blocks = {columns, 1, int(conductivities.size()) / columns},
+                       .cells = {cells[0], deep, cells[1]},
+                       .pressure = [&](double x, double, double z) {
+                           return temperatures.at({int(x), int(z)});
+                       }};
+        std::vector<double> ofZones;
+        for (size_t i = 0; i < conductivities.size(); ++i)
+            if (conductivities[i] > 0)
+                ofZones.push_back(conductivities[i]);
+            else
+                grid.missing.insert(int(i) + 1);
+        Nodes zones = grid.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i) {
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    const size_t count = std::get<Reals>(part.children[1].data).size();
+                    if (hasConductivity)
+                        part.children.push_back(array("ThermalConductivity", Reals(count, ofZones[i])));
+                }
+            if (!family.empty())
+                zones[i].children.push_back({"FamilyName", "FamilyName_t", family});
+        }
+        return zones;
+    }
+};
+
+TEST_F(HeatBalances, TellWhatPassesFromSolidToSolid) {
+    const struct {
+        const char* name;
+        Stack stack;
+        const char* family;
+        bool hasConductivity;
+    } cases[] = {{"a fin of the same metal", {{3, 4}, {5, 5, 5, 0, 5, 0}}, "Metal", true},
+                 {"a fin, and no conductivity in the file", {{3, 4}, {5, 5, 5, 0, 5, 0}}, "Metal", false},
+                 {"a layer of one cell", {{3, 1}, {5, 5, 5, 0.1, 1, 0.1, 0.1, 5, 0.1}}, "", true}};
+    for (const auto& [name, stack, family, hasConductivity] : cases) {
+        SCOPED_TRACE(name);
+        open({base("Base", 3, stack.makeZones(family, hasConductivity))});
+        const double heat = stack.findHeatUpInto(4);
+        EXPECT_NEAR(-findHeatInto("Block 2 to Block 5") * stack.conductivities[1] / heat, 1, 0.005);
+        EXPECT_NEAR(findHeatInto("Block 5 to Block 2") * stack.conductivities[4] / heat, 1, 0.005);
+    }
+}
+
 // As much heat leaves one solid as enters the other, unless the joint makes some, as by friction, or a solid conducts
 // otherwise than the file tells. Then both sides know what they conduct.
 TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
@@ -761,6 +965,9 @@ TEST_F(HeatBalances, TellASolidFromAnAssemblyOfOneFamily) {
         double (*temperature)(double x);
         double before, behind; // the slopes at the joint
     } cases[] = {{"an assembly", [](double x) { return x < 4 ? 300 + 0.1 * x : 300.4 + 4 * (x - 4); }, 0.1, 4},
+                 {"an assembly through which less and less flows",
+                  [](double x) { return 300 + (x < 4 ? 1 : 2) * (x - 4) + (x < 4 ? 0.25 : -0.25) * (x - 4) * (x - 4); },
+                  1, 2},
                  {"one solid, hottest in the joint", [](double x) { return 310 - 0.5 * (x - 4) * (x - 4); }, 0, 0}};
     for (const auto& [name, temperature, before, behind] : cases) {
         SCOPED_TRACE(name);

@@ -1,0 +1,86 @@
+#include "Corvane/src/variables/ContactSlopes.h"
+
+#include "yol/DataHandling/WeightedSum.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <cmath>
+#include <limits>
+
+namespace yol {
+
+ContactSlopes::ContactSlopes(const std::vector<SideCells::Domain>& domains, const JointFaces& ofOneMaterial,
+                             const JointFaces& solids)
+    : elements_(domains.size()), ofDomains_(domains.size()) {
+    const auto isSolid = [&](size_t m) { return domains[m].mesh && domains[m].isSolid; };
+    for (size_t m = 0; m < domains.size(); ++m)
+        if (isSolid(m))
+            elements_[m] = NumberedElements(*domains[m].mesh);
+    parallelFor(domains.size(), 1, [&](size_t begin, size_t end) {
+        for (size_t m = begin; m < end; ++m)
+            if (isSolid(m))
+                ofDomains_[m] = findContacts(uint32_t(m), domains, ofOneMaterial, solids);
+    });
+}
+
+std::vector<ContactSlopes::Contact> ContactSlopes::findContacts(uint32_t domain,
+                                                                const std::vector<SideCells::Domain>& domains,
+                                                                const JointFaces& ofOneMaterial,
+                                                                const JointFaces& solids) const {
+    const DomainGeometry& mesh = *domains[domain].mesh;
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    std::vector<Contact> found;
+    for (const JointFaces::Contact& contact : solids.getContacts(domain)) {
+        const SideCells::Domain& beyond = domains[contact.otherMesh];
+        const bool areConductivitiesKnown = domains[domain].hasConductivity && beyond.hasConductivity;
+        if (contact.moved != 0 || !beyond.mesh || !beyond.isSolid ||
+            (!areConductivitiesKnown && ofOneMaterial.getContacts(domain, contact.element, contact.side).empty()))
+            continue;
+        const Shape element = elements_[domain][contact.element],
+                    other = elements_[contact.otherMesh][contact.otherElement];
+        const TripletD place(contact.place), toOwn = wayToCentre(element, mesh.getVertices(), place),
+                                             toOther = wayToCentre(other, beyond.mesh->getVertices(), place);
+        const FacePolygon face(element.getFace(contact.side), element.getVertices(), mesh.getVertices().data());
+        TripletD normal = face.normal().value_or(TripletD());
+        normal *= normal.dot(toOwn) > 0 ? -1 : 1;
+        const double way = -toOwn.dot(normal), otherWay = toOther.dot(normal);
+        if (way > 0 && otherWay > 0)
+            found.push_back({uint32_t(outer.find({contact.element, contact.side})), contact.element, contact.otherMesh,
+                             contact.otherElement, contact.part, Triplet(normal), float(way), float(otherWay),
+                             Triplet(toOther - toOwn - normal * (way + otherWay))});
+    }
+    return found;
+}
+
+float ContactSlopes::findSlope(const Contact& contact, size_t domain,
+                               const std::vector<TemperatureInCells>& fields) const {
+    const Shape cell = elements_[domain][contact.element], other = elements_[contact.otherDomain][contact.otherElement];
+    const auto readIn = [](const std::function<float(const Shape&)>& read, const Shape& one) {
+        const float value = read ? read(one) : 1;
+        return isDefined(value) ? value : std::numeric_limits<float>::quiet_NaN();
+    };
+    WeightedSumD slope;
+    for (const auto& [m, one] : {std::pair(domain, cell), {contact.otherDomain, other}})
+        for (const int node : nodesOf(one))
+            if (const Triplet& atNode = (*fields[m].slopes)[size_t(node)]; !atNode.isUndefined())
+                slope += {TripletD(atNode), 1};
+    const float ratio = readIn(fields[domain].conductivityIn, cell) /
+                        readIn(fields[contact.otherDomain].conductivityIn, other),
+                difference = readIn(fields[contact.otherDomain].valueIn, other) - readIn(fields[domain].valueIn, cell);
+    return (difference - Triplet(slope.mean()).dot(contact.beside)) / (contact.way + contact.otherWay * ratio);
+}
+
+void ContactSlopes::writeTo(TripletYOLVector& onFaces, size_t domain,
+                            const std::vector<TemperatureInCells>& fields) const {
+    const std::vector<Contact>& contacts = ofDomains_[domain];
+    for (size_t first = 0, last = 0; first < contacts.size(); first = last) {
+        Triplet& slope = onFaces[contacts[first].face];
+        const float before = slope.dot(contacts[first].normal);
+        for (; last < contacts.size() && contacts[last].face == contacts[first].face; ++last)
+            if (const float outwards = findSlope(contacts[last], domain, fields);
+                std::isfinite(outwards) && !slope.isUndefined())
+                slope += contacts[last].normal * (contacts[last].part * (outwards - before));
+    }
+}
+
+} // namespace yol
