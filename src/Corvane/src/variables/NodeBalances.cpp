@@ -190,6 +190,7 @@ struct Side { // around a node: the faces of one boundary that look nearly the s
     uint32_t firstFace;
     double area = 0;       // the node's part of them
     double flow = unknown; // what comes in, by area
+    double made = 0;       // in a joint, by area: friction or a current heats both solids
 };
 
 struct Node {
@@ -211,14 +212,11 @@ class SidesOfSolids {
     // Nodes within a side tell what flows there, those beside them how it goes on to edges, and these to corners.
     void findFlows() {
         findHeatsAtNodes();
+        findMadeInJoints();
         for (const Patience patience : {Patience::full, Patience::full, Patience::full, Patience::some, Patience::some,
                                         Patience::some, Patience::none}) {
-            const std::vector<Flow> beside = findFlowsBeside();
-            for (size_t first = 0, last = 0; first < nodes_.size(); first = last) {
-                while (last < nodes_.size() && nodes_[last].meeting == nodes_[first].meeting)
-                    ++last;
-                findFlowsAt(std::span(nodes_).subspan(first, last - first), beside, patience);
-            }
+            const std::vector<Flow> beside = findBeside(&Side::flow);
+            forMeetings([&](std::span<const Node> meeting) { findFlowsAt(meeting, beside, patience); });
         }
     }
 
@@ -257,6 +255,14 @@ class SidesOfSolids {
                 corners_.data() + (next < faces_.size() ? faces_[next].firstCorner : corners_.size())};
     }
 
+    void forMeetings(auto visit) const { // of nodes in one place
+        for (size_t first = 0, last = 0; first < nodes_.size(); first = last) {
+            while (last < nodes_.size() && nodes_[last].meeting == nodes_[first].meeting)
+                ++last;
+            visit(std::span(nodes_).subspan(first, last - first));
+        }
+    }
+
     void findHeatsAtNodes() {
         std::vector<std::vector<char>> areOnSides(solids_.size());
         for (const Node& node : nodes_) {
@@ -270,6 +276,33 @@ class SidesOfSolids {
                 heats[s] = findHeats(solids_[s], areOnSides[s]);
         for (Node& node : nodes_)
             node.heat = heats[node.place.mesh][node.place.vertex];
+    }
+
+    // What solids take in where they have no outer sides is made between them. At its ends a joint makes as much as at
+    // the next nodes.
+    void findMadeInJoints() {
+        for (Side& side : sides_)
+            side.made = unknown;
+        forMeetings([&](std::span<const Node> meeting) {
+            double heat = 0, area = 0;
+            for (const Node& node : meeting) {
+                heat += node.heat;
+                for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                    area += isJoint(side) ? sides_[side].area / 2 : unknown;
+            }
+            for (const Node& node : meeting)
+                for (uint32_t side = node.firstSide; side < node.lastSide && meeting.size() > 1; ++side)
+                    sides_[side].made = heat / area;
+        });
+        constexpr int steps = 2; // to corners
+        for (int step = 0; step < steps; ++step) {
+            const std::vector<Flow> beside = findBeside(&Side::made);
+            for (size_t i = 0; i < sides_.size(); ++i)
+                if (std::isnan(sides_[i].made) && isJoint(uint32_t(i)))
+                    sides_[i].made = beside[i].mean();
+        }
+        for (Side& side : sides_)
+            side.made = std::isnan(side.made) ? 0 : side.made;
     }
 
     void addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts) {
@@ -372,16 +405,16 @@ class SidesOfSolids {
     bool isJoint(uint32_t side) const { return faces_[sides_[side].firstFace].isJoint; }
 
     // On sides of which it isn't known, as far as it is at the other corners of their faces.
-    std::vector<Flow> findFlowsBeside() const {
+    std::vector<Flow> findBeside(double Side::*value) const {
         std::vector<Flow> beside(sides_.size());
         for (const Face& face : faces_) {
             const TripletYOLVector& vertices = solids_[face.solid].mesh->getVertices();
             for (const Corner& own : cornersOf(face))
                 for (const Corner& other : cornersOf(face))
-                    if (!isKnown(own.side) && isKnown(other.side)) {
+                    if (std::isnan(sides_[own.side].*value) && !std::isnan(sides_[other.side].*value)) {
                         const Triplet way = vertices[other.node] - vertices[own.node];
                         const double weight = 1 / double(way.dot(way));
-                        beside[own.side].sum += sides_[other.side].flow * weight;
+                        beside[own.side].sum += sides_[other.side].*value * weight;
                         beside[own.side].weight += weight;
                     }
         }
@@ -400,6 +433,8 @@ class SidesOfSolids {
             for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
                 if (!isAnyBeyond || !isJoint(side))
                     sides.push_back(side);
+                else
+                    heat -= sides_[side].made * sides_[side].area / 2; // the other solid has this side, too
         }
         if (!divide(heat, sides, beside, patience) || !isAnyBeyond)
             return;

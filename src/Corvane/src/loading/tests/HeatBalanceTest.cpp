@@ -754,6 +754,26 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
     }
 }
 
+// The same of temperatures at the nodes.
+TEST_F(HeatBalances, TellThatNoHeatLeavesTheInsulatedSidesOfAJointThatMakesIt) {
+    const auto temperature = [](double x, double, double) { return x < 3 ? 300 + 2 * x : 309 - x; };
+    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = temperature, .finished = {1, 2}};
+    Nodes zones = grid.makeZones();
+    for (size_t i = 0; i < zones.size(); ++i)
+        for (Node& part : zones[i].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(64, i == 0 ? 1 : 10)));
+            }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const char* extreme : {"minVal", "maxVal"}) {
+        EXPECT_NEAR(calculate(extreme, "Block 1 to Block 2", "Slope X"), 2, 0.01);
+        EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), -1, 0.01);
+        EXPECT_NEAR(calculate(extreme, "High Z", "Slope Z"), 0, 0.01);
+    }
+}
+
 // Blocks of one family are of one material if nothing in the file contradicts that, as a sharp turn of the temperature.
 TEST_F(HeatBalances, TellASolidFromAnAssemblyOfOneFamily) {
     const struct {
