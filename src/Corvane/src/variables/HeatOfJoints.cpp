@@ -1,0 +1,64 @@
+#include "Corvane/src/variables/HeatOfJoints.h"
+
+#include <cmath>
+#include <limits>
+
+namespace yol {
+
+namespace {
+
+constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+
+// Calls visit(open face) for those beside one on the same side.
+void forBesides(const SideCells& sides, const SideCells::Open& open, auto visit) {
+    const std::span<const uint32_t> besides = sides.besidesOf(open);
+    for (const uint32_t beside : besides)
+        visit(beside);
+    if (!besides.empty())
+        return;
+    for (const SideCells::Link& link : sides.linksOf(open.cell)) {
+        const Triplet area = sides.turnInto(link, open.area);
+        for (const SideCells::Open& other : sides.opensOf(link.cell))
+            if (other.faceSet == open.faceSet && SideCells::cosine(other.area, area) > SideCells::alike)
+                visit(size_t(&other - sides.opens.data()));
+    }
+}
+
+} // namespace
+
+std::vector<float> findHeatOfJoints(const SideCells& sides, const std::vector<float>& out) {
+    constexpr int steps = 3; // to corners
+    std::vector<float> made(sides.opens.size(), 0);
+    std::vector<uint32_t> atEnds;
+    for (uint32_t i = 0; i < made.size(); ++i) {
+        const SideCells::Open& open = sides.opens[i];
+        if (open.facing == SideCells::none)
+            continue;
+        if (sides.isToldOnBothSides(open))
+            made[i] = -(out[open.cell] + out[sides.opens[open.facing].cell]) / open.area.length();
+        else {
+            made[i] = unknown;
+            atEnds.push_back(i);
+        }
+    }
+    for (int step = 0; step < steps; ++step) {
+        std::vector<float> found;
+        for (const uint32_t i : atEnds) {
+            float sum = 0, count = 0;
+            forBesides(sides, sides.opens[i], [&](size_t beside) {
+                if (sides.opens[beside].facing == SideCells::none || std::isnan(made[beside]))
+                    return;
+                sum += made[beside];
+                ++count;
+            });
+            found.push_back(std::isnan(made[i]) && count > 0 ? sum / count : made[i]);
+        }
+        for (size_t k = 0; k < atEnds.size(); ++k)
+            made[atEnds[k]] = found[k];
+    }
+    for (float& one : made)
+        one = std::isnan(one) ? 0 : one;
+    return made;
+}
+
+} // namespace yol
