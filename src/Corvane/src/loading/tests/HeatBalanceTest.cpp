@@ -755,15 +755,19 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
     }
 }
 
-// A pad rubs on a disc that is longer, and made of two blocks. Nothing of that heat leaves through the pad's
-// end.
+// A pad rubs on a disc that is longer, and made of two blocks. Whatever else the solver writes, nothing of that heat
+// leaves through the pad's end.
 TEST_F(HeatBalances, TellWhatLeavesTheEndOfAPadThatRubs) {
     const struct {
         const char* name;
         double along; // the slope through the end
+        std::vector<const char*> zeros = {};
         bool areSplit = false;
-    } cases[] = {{"temperatures alone", 0.1}, {"prisms", 0, true}};
-    for (const auto& [name, along, areSplit] : cases) {
+    } cases[] = {{"temperatures alone", 0.1},
+                 {"no flow", 0, {"VelocityX", "VelocityY", "VelocityZ", "Pressure"}},
+                 {"no pressure", 0, {"Pressure"}},
+                 {"prisms", 0, {}, true}};
+    for (const auto& [name, along, zeros, areSplit] : cases) {
         SCOPED_TRACE(name);
         const auto temperature = [&](double x, double, double z) {
             return (x < 4 ? 300 + 2 * x : 312 - x) + along * z;
@@ -780,6 +784,8 @@ TEST_F(HeatBalances, TellWhatLeavesTheEndOfAPadThatRubs) {
                 if (part.label == "FlowSolution_t") {
                     part.children[1].name = "Temperature";
                     part.children.push_back(array("ThermalConductivity", Reals(36, isPad ? 10 : 1)));
+                    for (const char* field : zeros)
+                        part.children.push_back(array(field, Reals(36, 0)));
                 }
             if (areSplit)
                 cutIntoPrisms(zones[i]);
