@@ -24,6 +24,23 @@ void forBesides(const SideCells& sides, const SideCells::Open& open, auto visit)
     }
 }
 
+// By joint, whether it makes heat, or takes it, nearly all along: what one cell gains by an error of the balances the
+// next one lacks.
+std::vector<char> findHeated(const SideCells& sides, const std::vector<float>& made) {
+    constexpr double most = 0.6;
+    std::vector<double> sums(sides.areMatched.size()), sizes(sides.areMatched.size());
+    for (size_t i = 0; i < made.size(); ++i)
+        if (const SideCells::Open& open = sides.opens[i]; open.joint != SideCells::none && !std::isnan(made[i])) {
+            const double heat = double(made[i] * open.area.length());
+            sums[open.joint] += heat;
+            sizes[open.joint] += std::abs(heat);
+        }
+    std::vector<char> areHeated;
+    for (size_t joint = 0; joint < sums.size(); ++joint)
+        areHeated.push_back(std::abs(sums[joint]) > most * sizes[joint]);
+    return areHeated;
+}
+
 } // namespace
 
 std::vector<float> findHeatOfJoints(const SideCells& sides, const std::vector<float>& out) {
@@ -41,6 +58,11 @@ std::vector<float> findHeatOfJoints(const SideCells& sides, const std::vector<fl
             atEnds.push_back(i);
         }
     }
+    const std::vector<char> areHeated = findHeated(sides, made);
+    std::erase_if(atEnds, [&](uint32_t i) {
+        const uint32_t joint = sides.opens[i].joint;
+        return joint == SideCells::none || !areHeated[joint];
+    });
     for (int step = 0; step < steps; ++step) {
         std::vector<float> found;
         for (const uint32_t i : atEnds) {

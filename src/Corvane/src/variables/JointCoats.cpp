@@ -83,7 +83,7 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
 
 std::vector<char> JointCoats::findMisled(const std::vector<char>& areUneven, const std::vector<float>& flows,
                                          const std::vector<float>& atNodes) const {
-    constexpr double far = 0.5;
+    constexpr double far = 1.5; // the slopes at the nodes may be half off themselves
     const auto sideOf = [&](const SideCells::Open& open) {
         return std::pair(open.joint, sides_.cells[open.cell].mesh);
     };

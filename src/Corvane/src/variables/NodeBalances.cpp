@@ -13,6 +13,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <optional>
 
 namespace yol {
@@ -190,7 +191,7 @@ struct Side { // around a node: the faces of one boundary that look nearly the s
     uint32_t firstFace;
     double area = 0;       // the node's part of them
     double flow = unknown; // what comes in, by area
-    double made = 0;       // in a joint, by area: friction or a current heats both solids
+    double made = unknown; // in a joint, by area: friction or a current heats both solids
 };
 
 struct Node {
@@ -278,23 +279,20 @@ class SidesOfSolids {
             node.heat = heats[node.place.mesh][node.place.vertex];
     }
 
-    // What solids take in where they have no outer sides is made between them. At its ends a joint makes as much as at
-    // the next nodes.
+    struct HeatOfJoint {
+        double made = 0, passing = 0;
+    };
+    HeatOfJoint& jointOf(const Side& side) {
+        const Face& face = faces_[side.firstFace];
+        return joints_[{face.solid, face.faceSet}];
+    }
+
+    // At its ends a joint makes as much as at the next nodes. Little beside what passes is left out: solvers that
+    // balance volumes around the nodes seem to make some.
     void findMadeInJoints() {
-        for (Side& side : sides_)
-            side.made = unknown;
-        forMeetings([&](std::span<const Node> meeting) {
-            double heat = 0, area = 0;
-            for (const Node& node : meeting) {
-                heat += node.heat;
-                for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
-                    area += isJoint(side) ? sides_[side].area / 2 : unknown;
-            }
-            for (const Node& node : meeting)
-                for (uint32_t side = node.firstSide; side < node.lastSide && meeting.size() > 1; ++side)
-                    sides_[side].made = heat / area;
-        });
+        constexpr double little = 0.1;
         constexpr int steps = 2; // to corners
+        forMeetings([&](std::span<const Node> meeting) { findMadeBetween(meeting); });
         for (int step = 0; step < steps; ++step) {
             const std::vector<Flow> beside = findBeside(&Side::made);
             for (size_t i = 0; i < sides_.size(); ++i)
@@ -302,7 +300,27 @@ class SidesOfSolids {
                     sides_[i].made = beside[i].mean();
         }
         for (Side& side : sides_)
-            side.made = std::isnan(side.made) ? 0 : side.made;
+            if (const HeatOfJoint& joint = jointOf(side);
+                std::isnan(side.made) || std::abs(joint.made) < little * joint.passing)
+                side.made = 0;
+    }
+
+    // What solids take in where they have no outer sides is made between them.
+    void findMadeBetween(std::span<const Node> meeting) {
+        double heat = 0, area = 0;
+        for (const Node& node : meeting) {
+            heat += node.heat;
+            for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                area += isJoint(side) ? sides_[side].area / 2 : unknown;
+        }
+        if (meeting.size() == 1 || std::isnan(heat / area))
+            return;
+        for (const Node& node : meeting)
+            for (Side& side : std::span(sides_).subspan(node.firstSide, node.lastSide - node.firstSide)) {
+                side.made = heat / area;
+                jointOf(side).made += heat;
+                jointOf(side).passing += std::abs(node.heat);
+            }
     }
 
     void addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts) {
@@ -482,9 +500,10 @@ class SidesOfSolids {
 
     const std::vector<TemperatureAtNodes>& solids_;
     std::vector<Face> faces_;
-    std::vector<Corner> corners_; // by face
-    std::vector<Side> sides_;     // by node
-    std::vector<Node> nodes_;     // by meeting
+    std::vector<Corner> corners_;                            // by face
+    std::vector<Side> sides_;                                // by node
+    std::vector<Node> nodes_;                                // by meeting
+    std::map<std::pair<uint32_t, int>, HeatOfJoint> joints_; // by solid and face set
     std::vector<uint32_t> chosen_;
 };
 
