@@ -41,10 +41,28 @@ std::vector<char> findHeated(const SideCells& sides, const std::vector<float>& m
     return areHeated;
 }
 
+// Gives open faces of which nothing is known the mean of those beside them.
+void goOnTo(const std::vector<uint32_t>& ends, const SideCells& sides, std::vector<float>& made) {
+    constexpr int steps = 3; // to corners
+    for (int step = 0; step < steps && !ends.empty(); ++step) {
+        const std::vector<float> before = made;
+        for (const uint32_t i : ends) {
+            float sum = 0, count = 0;
+            forBesides(sides, sides.opens[i], [&](size_t beside) {
+                if (sides.opens[beside].facing != SideCells::none && !std::isnan(before[beside])) {
+                    sum += before[beside];
+                    ++count;
+                }
+            });
+            if (std::isnan(before[i]) && count > 0)
+                made[i] = sum / count;
+        }
+    }
+}
+
 } // namespace
 
 std::vector<float> findHeatOfJoints(const SideCells& sides, const std::vector<float>& out) {
-    constexpr int steps = 3; // to corners
     std::vector<float> made(sides.opens.size(), 0);
     std::vector<uint32_t> atEnds;
     for (uint32_t i = 0; i < made.size(); ++i) {
@@ -63,21 +81,7 @@ std::vector<float> findHeatOfJoints(const SideCells& sides, const std::vector<fl
         const uint32_t joint = sides.opens[i].joint;
         return joint == SideCells::none || !areHeated[joint];
     });
-    for (int step = 0; step < steps; ++step) {
-        std::vector<float> found;
-        for (const uint32_t i : atEnds) {
-            float sum = 0, count = 0;
-            forBesides(sides, sides.opens[i], [&](size_t beside) {
-                if (sides.opens[beside].facing == SideCells::none || std::isnan(made[beside]))
-                    return;
-                sum += made[beside];
-                ++count;
-            });
-            found.push_back(std::isnan(made[i]) && count > 0 ? sum / count : made[i]);
-        }
-        for (size_t k = 0; k < atEnds.size(); ++k)
-            made[atEnds[k]] = found[k];
-    }
+    goOnTo(atEnds, sides, made);
     for (float& one : made)
         one = std::isnan(one) ? 0 : one;
     return made;
