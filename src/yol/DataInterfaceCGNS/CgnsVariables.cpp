@@ -578,8 +578,10 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
     if (!(hasTemperature || tellsPressure || lacksPressure) || !fit(pressures_, file, zone, step, isOnePressure))
         return Flow::Some;
     const Flow atRest = hasPressure ? Flow::Rest : Flow::None;
-    if (velocities.empty()) // which others have
-        return tellsPressure && !velocities_.empty() && !hasAny(velocities_, zone) ? atRest : Flow::Some;
+    if (velocities.empty()) { // which others have, or a pressure
+        const bool mayRest = !velocities_.empty() || !hasPressure;
+        return tellsPressure && mayRest && !hasAny(velocities_, zone) ? atRest : Flow::Some;
+    }
     const float rounding = zone.rotation && !pressures_.empty() ? findRounding(file, zone, step) : 0;
     bool hasNumbers = false;
     const auto haveNone = [&](const std::string&, const FieldValues& values) {

@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/CellBalances.h"
 
 #include "Corvane/src/variables/CoupledSettling.h"
+#include "Corvane/src/variables/HeatOfJoints.h"
 #include "Corvane/src/variables/JointCoats.h"
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
@@ -100,9 +101,14 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
         const float flow = flowOnSideOf(all, open, beside);
         return std::abs(flow - flowOnSideOf(all, open, next)) < most * std::abs(flow);
     };
+    std::vector<float> made = findHeatOfJoints(sides_, out);
+    for (size_t i = 0; i < made.size(); ++i)
+        if (!std::isnan(intoSolids[i]))
+            made[i] = 0;
     const auto findTold = [&](const Open& open) {
-        const float known = intoSolids[size_t(&open - sides_.opens.data())];
-        return std::isnan(known) && isComparable(open, fields) ? -flows[open.facing] : known;
+        const size_t i = size_t(&open - sides_.opens.data());
+        const float known = intoSolids[i];
+        return std::isnan(known) && isComparable(open, fields) ? -flows[open.facing] - made[i] : known;
     };
     const auto isTold = [&](const Open& open) { return !std::isnan(findTold(open)); };
     const auto findBeside = [&](const Open& open) {
@@ -157,8 +163,10 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                 for (size_t k = 0; k < own.size(); ++k)
                     own[k] = isMissing(own[k]) ? expected[first + k] : own[k];
                 const auto findWeight = [&](size_t k) {
-                    if (isTold(opens[k]) || !isLeft[k])
+                    if (!isLeft[k])
                         return 0.;
+                    if (isTold(opens[k])) // but for what the joint makes
+                        return double(std::abs(made[first + k]) * opens[k].area.length());
                     return double(held ? held->weights[first + k] : std::abs(own[k]) * opens[k].area.length());
                 };
                 share(double(out[i]), opens, own, findWeight);

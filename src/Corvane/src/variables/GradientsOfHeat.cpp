@@ -121,6 +121,11 @@ void joinFlows(const GradientTask& task, Gradients& gradients) {
     const UnlikeFlows unlike = UnlikeFlows::find(all, task.results, task.variable);
     UnlikeFlows::Pairs pairs;
     std::ranges::set_difference(unlike.touching, unlike.passed, std::back_inserter(pairs));
+    // Where nothing flows in the whole file, solids with fields of a flow look like fluids that touch. Each has been
+    // balanced for itself, and a joint may make heat.
+    std::erase_if(pairs, [solids = task.results.getJoints().solids, &all](const auto& pair) {
+        return solids.contains(all[pair.first]->getName()) && solids.contains(all[pair.second]->getName());
+    });
     std::vector<TemperatureInFlow> flows(task.meshes.size());
     gradients.corrected.resize(task.meshes.size());
     gradients.inCells.resize(task.meshes.size());

@@ -54,7 +54,7 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
 // balance is wrong, as when only the last cell makes heat, they lead to two.
 std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
                                          const std::vector<float>& conductivities) const {
-    constexpr double considerable = 0.15, close = 0.3;
+    constexpr double considerable = 0.01, close = 0.3;
     struct Sums { // of squares
         double gain = 0, flow = 0;
         double apart = 0, off = 0; // the temperatures in the joint by both balances, and from that by the direct flow
@@ -62,9 +62,7 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
     std::vector<Sums> joints(sides_.areMatched.size());
     for (size_t i = 0; i < direct.size(); ++i) {
         const SideCells::Open& open = sides_.opens[i];
-        if (std::isnan(direct[i]) || open.facing == SideCells::none ||
-            std::isnan(balanced[i] + balanced[open.facing]) || sides_.opensOf(open.cell).size() > 1 ||
-            sides_.opensOf(sides_.opens[open.facing].cell).size() > 1)
+        if (std::isnan(direct[i]) || !sides_.isToldOnBothSides(open) || std::isnan(balanced[i] + balanced[open.facing]))
             continue;
         const SideCells::Link& link = sides_.linksIntoSolids(i)[0];
         const double own = double(balanced[i]), other = double(balanced[open.facing]), inOwn = double(link.inOwn),
@@ -85,7 +83,7 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
 
 std::vector<char> JointCoats::findMisled(const std::vector<char>& areUneven, const std::vector<float>& flows,
                                          const std::vector<float>& atNodes) const {
-    constexpr double far = 0.5;
+    constexpr double far = 1.5; // the slopes at the nodes may be half off themselves
     const auto sideOf = [&](const SideCells::Open& open) {
         return std::pair(open.joint, sides_.cells[open.cell].mesh);
     };

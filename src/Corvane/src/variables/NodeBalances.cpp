@@ -14,6 +14,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <optional>
 
 namespace yol {
@@ -192,6 +193,7 @@ struct Side { // around a node: the faces of one boundary that look nearly the s
     uint32_t firstFace;
     double area = 0;       // the node's part of them
     double flow = unknown; // what comes in, by area
+    double made = unknown; // in a joint, by area: friction or a current heats both solids
 };
 
 struct Node {
@@ -253,9 +255,10 @@ class SidesOfSolids {
 
     // Nodes within a side tell what flows there, those beside them how it goes on to edges, and these to corners.
     void findFlows() {
+        findMadeInJoints();
         for (const Patience patience : {Patience::full, Patience::full, Patience::full, Patience::some, Patience::some,
                                         Patience::some, Patience::none}) {
-            const std::vector<Flow> beside = findFlowsBeside();
+            const std::vector<Flow> beside = findBeside(&Side::flow);
             forMeetings([&](std::span<const Node> meeting) { findFlowsAt(meeting, beside, patience); });
         }
     }
@@ -306,6 +309,50 @@ class SidesOfSolids {
                 ++last;
             visit(std::span(nodes_).subspan(first, last - first));
         }
+    }
+
+    struct HeatOfJoint {
+        double made = 0, passing = 0;
+    };
+    HeatOfJoint& jointOf(const Side& side) {
+        const Face& face = faces_[side.firstFace];
+        return joints_[{face.solid, face.faceSet}];
+    }
+
+    // At its ends a joint makes as much as at the next nodes. Little beside what passes is left out: solvers that
+    // balance volumes around the nodes seem to make some.
+    void findMadeInJoints() {
+        constexpr double little = 0.1;
+        constexpr int steps = 2; // to corners
+        forMeetings([&](std::span<const Node> meeting) { findMadeBetween(meeting); });
+        for (int step = 0; step < steps; ++step) {
+            const std::vector<Flow> beside = findBeside(&Side::made);
+            for (size_t i = 0; i < sides_.size(); ++i)
+                if (std::isnan(sides_[i].made) && isJoint(uint32_t(i)))
+                    sides_[i].made = beside[i].mean();
+        }
+        for (Side& side : sides_)
+            if (const HeatOfJoint& joint = jointOf(side);
+                std::isnan(side.made) || std::abs(joint.made) < little * joint.passing)
+                side.made = 0;
+    }
+
+    // What solids take in where they have no outer sides is made between them.
+    void findMadeBetween(std::span<const Node> meeting) {
+        double heat = 0, area = 0;
+        for (const Node& node : meeting) {
+            heat += node.heat;
+            for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                area += isJoint(side) ? sides_[side].area / 2 : unknown;
+        }
+        if (meeting.size() == 1 || std::isnan(heat / area))
+            return;
+        for (const Node& node : meeting)
+            for (Side& side : std::span(sides_).subspan(node.firstSide, node.lastSide - node.firstSide)) {
+                side.made = heat / area;
+                jointOf(side).made += heat;
+                jointOf(side).passing += std::abs(node.heat);
+            }
     }
 
     void addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts) {
@@ -429,16 +476,16 @@ class SidesOfSolids {
     bool isJoint(uint32_t side) const { return faces_[sides_[side].firstFace].isJoint(); }
 
     // On sides of which it isn't known, as far as it is at the other corners of their faces.
-    std::vector<Flow> findFlowsBeside() const {
+    std::vector<Flow> findBeside(double Side::*value) const {
         std::vector<Flow> beside(sides_.size());
         for (const Face& face : faces_) {
             const TripletYOLVector& vertices = solids_[face.solid].mesh->getVertices();
             for (const Corner& own : cornersOf(face))
                 for (const Corner& other : cornersOf(face))
-                    if (!isKnown(own.side) && isKnown(other.side)) {
+                    if (std::isnan(sides_[own.side].*value) && !std::isnan(sides_[other.side].*value)) {
                         const Triplet way = vertices[other.node] - vertices[own.node];
                         const double weight = 1 / double(way.dot(way));
-                        beside[own.side].sum += sides_[other.side].flow * weight;
+                        beside[own.side].sum += sides_[other.side].*value * weight;
                         beside[own.side].weight += weight;
                     }
         }
@@ -457,6 +504,8 @@ class SidesOfSolids {
             for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
                 if (!isAnyBeyond || !isJoint(side))
                     sides.push_back(side);
+                else
+                    heat -= sides_[side].made * sides_[side].area / 2; // the other solid has this side, too
         }
         if (!divide(heat, sides, beside, patience) || !isAnyBeyond)
             return;
@@ -516,7 +565,8 @@ class SidesOfSolids {
                 if (const Face& beyond = faces_[sides_[other].firstFace];
                     !isKnown(other) && beyond.solid == uint32_t(face.touched) && beyond.touched == int(face.solid) &&
                     SideCells::cosine(beyond.area, face.area) < -SideCells::sameSide)
-                    sides_[other].flow = -sides_[side].flow * sides_[side].area / sides_[other].area;
+                    sides_[other].flow =
+                        (sides_[side].made - sides_[side].flow) * sides_[side].area / sides_[other].area;
     }
 
     // Shares out what comes in through some sides. On each it is as beside the node, and what that is off by belongs
@@ -551,11 +601,12 @@ class SidesOfSolids {
 
     const std::vector<TemperatureAtNodes>& solids_;
     std::vector<Face> faces_;
-    std::vector<Corner> corners_;               // by face
-    std::vector<Side> sides_;                   // by node
-    std::vector<Node> nodes_;                   // by meeting
-    std::vector<std::vector<char>> areAtEdges_; // the nodes of each solid
-    std::vector<double> relative_;              // conductivities of the solids, where the file has none
+    std::vector<Corner> corners_;                            // by face
+    std::vector<Side> sides_;                                // by node
+    std::vector<Node> nodes_;                                // by meeting
+    std::vector<std::vector<char>> areAtEdges_;              // the nodes of each solid
+    std::vector<double> relative_;                           // conductivities of the solids, where the file has none
+    std::map<std::pair<uint32_t, int>, HeatOfJoint> joints_; // by solid and face set
     std::vector<uint32_t> chosen_;
     std::vector<const Node*> left_;
 };

@@ -71,6 +71,11 @@ class SideCells {
             return {};
         return {opens.data() + firstOpens[cell], opens.data() + firstOpens[cell + 1]};
     }
+    // Whether an open face lies on another, and the cells behind both have no further ones: then each balance tells
+    // what flows there.
+    bool isToldOnBothSides(const Open& open) const {
+        return open.facing != none && opensOf(open.cell).size() == 1 && opensOf(opens[open.facing].cell).size() == 1;
+    }
     // Through an open face into the solids that it touches; none unless all conductivities are known.
     std::span<const Link> linksIntoSolids(size_t open) const {
         const size_t end = open + 1 < opens.size() ? opens[open + 1].intoSolids : intoSolids.size();

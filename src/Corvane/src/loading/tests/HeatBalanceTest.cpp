@@ -930,6 +930,7 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
         double before, behind; // the slopes at the joint
     } cases[] = {{"friction", {1, 10}, {301, 303, 305, 307, 307.5, 306.5, 305.5, 304.5}, 2, -1},
                  {"friction between like plates", {1, 1}, {301, 303, 305, 307, 307, 305, 303, 301}, 2, -2},
+                 {"weak friction", {1, 10}, {301, 303, 305, 307, 308.105, 308.315, 308.525, 308.735}, 2, 0.21},
                  {"conductivities along the plates", {20, 1}, {301, 303, 305, 307, 308.5, 309.5, 310.5, 311.5}, 2, 1},
                  {"none", {1, 10}, {300.5, 301.5, 302.5, 303.5, 304.05, 304.15, 304.25, 304.35}, 1, 0.1},
                  {"made in the last cells before it",
@@ -952,9 +953,75 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
         open({base("Base", 3, zones)});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         for (const char* extreme : {"minVal", "maxVal"}) {
-            EXPECT_NEAR(calculate(extreme, "Block 1 to Block 2", "Slope X"), before, 0.01);
-            EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), behind, 0.01);
+            EXPECT_NEAR(calculate(extreme, "Block 1 to Block 2", "Slope X"), before, 0.003);
+            EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), behind, 0.003);
         }
+    }
+}
+
+// A pad rubs on a disc that is longer, and made of two blocks. Whatever else the solver writes, nothing of that heat
+// leaves through the pad's end.
+TEST_F(HeatBalances, TellWhatLeavesTheEndOfAPadThatRubs) {
+    const struct {
+        const char* name;
+        double along; // the slope through the end
+        std::vector<const char*> zeros = {};
+        bool areSplit = false;
+    } cases[] = {{"temperatures alone", 0.1},
+                 {"no flow", 0, {"VelocityX", "VelocityY", "VelocityZ", "Pressure"}},
+                 {"no pressure", 0, {"Pressure"}},
+                 {"prisms", 0, {}, true}};
+    for (const auto& [name, along, zeros, areSplit] : cases) {
+        SCOPED_TRACE(name);
+        const auto temperature = [&](double x, double, double z) {
+            return (x < 4 ? 300 + 2 * x : 312 - x) + along * z;
+        };
+        const BlockGrid grid{.blocks = {2, 1, 2},
+                             .cells = {4, 3, 3},
+                             .pressure = temperature,
+                             .isUnstructured = areSplit,
+                             .missing = {4}};
+        Nodes zones = grid.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i) {
+            const bool isPad = i == 1;
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(36, isPad ? 10 : 1)));
+                    for (const char* field : zeros)
+                        part.children.push_back(array(field, Reals(36, 0)));
+                }
+            if (areSplit)
+                cutIntoPrisms(zones[i]);
+            zones[i].children.push_back({"FamilyName", "FamilyName_t", isPad ? "Pad" : "Disc"});
+        }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const char* extreme : {"minVal", "maxVal"}) {
+            EXPECT_NEAR(calculate(extreme, "Block 1 to Block 2", "Slope X"), 2, 0.01);
+            EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), -1, 0.01);
+            EXPECT_NEAR(calculate(extreme, "Block 2 to Block 4", "Slope Z"), along, 0.01);
+        }
+    }
+}
+
+// The same of temperatures at the nodes.
+TEST_F(HeatBalances, TellThatNoHeatLeavesTheInsulatedSidesOfAJointThatMakesIt) {
+    const auto temperature = [](double x, double, double) { return x < 3 ? 300 + 2 * x : 309 - x; };
+    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = temperature, .finished = {1, 2}};
+    Nodes zones = grid.makeZones();
+    for (size_t i = 0; i < zones.size(); ++i)
+        for (Node& part : zones[i].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(64, i == 0 ? 1 : 10)));
+            }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const char* extreme : {"minVal", "maxVal"}) {
+        EXPECT_NEAR(calculate(extreme, "Block 1 to Block 2", "Slope X"), 2, 0.01);
+        EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), -1, 0.01);
+        EXPECT_NEAR(calculate(extreme, "High Z", "Slope Z"), 0, 0.01);
     }
 }
 
