@@ -235,8 +235,11 @@ struct Component {
                }) > 1;
     }
 
-    // How far values spread along each axis, as in VelocityRMSX, has no direction.
-    bool isSpread() const { return hasWord(stem, "rms") || hasWord(stem, "variance"); }
+    // How far values spread along each axis, as in VelocityRMSX, has no direction, nor has how well a solid conducts.
+    bool hasDirection() const {
+        return !hasWord(stem, "rms") && !hasWord(stem, "variance") &&
+               NameParseUtilities::toPlainLetters(stem) != "thermalconductivity";
+    }
 
     std::string stem;
     std::vector<std::string> all; // the three names; none for a name that is no component
@@ -283,7 +286,7 @@ std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsC
         component.tryNumbers(field.name, exists);
         const auto known = std::ranges::count_if(component.all, exists);
         const bool isVector = makeVectors && known >= (contents.isTwoDimensional() ? 2 : 3) &&
-                              !component.isOfTensor(exists) && !component.isSpread();
+                              !component.isOfTensor(exists) && component.hasDirection();
         if (isVector && field.name != *std::ranges::find_if(component.all, exists))
             continue;
         if (isVector && known < 3)

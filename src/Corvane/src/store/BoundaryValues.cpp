@@ -139,12 +139,11 @@ static std::unordered_map<int, WeightedSumD> findBends(const DomainGeometry& mes
         faces.push_back({elements.numberOf(element), side});
     const ConductionToWall conduction(mesh, faces);
     const ElementValues temperatures(temperature, mesh);
-    const Variable* known = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
-    const auto conductivities = known ? std::optional(ElementValues(*known, mesh)) : std::nullopt;
+    const ConductivityOfDomain conductivities(mesh);
     std::unordered_map<int, WeightedSumD> atNodes;
     for (size_t i = 0; i < faces.size(); ++i) {
-        const double bend = conduction.findBend(i, temperatures, conductivities ? &*conductivities : nullptr,
-                                                slopes[beside.findPosition(faces[i].element)]);
+        const double bend =
+            conduction.findBend(i, temperatures, conductivities, slopes[beside.findPosition(faces[i].element)]);
         for (const LocalNode node : onWall[i].element.getFace(faces[i].side))
             atNodes[onWall[i].element.getVertex(node)] += {TripletD(bend, 0, 0), 1};
     }

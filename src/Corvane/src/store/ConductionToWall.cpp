@@ -123,8 +123,8 @@ void ConductionToWall::addWeights(const DomainGeometry& mesh, const ElementsArou
     weights.push(all, findWeightsOfParabola(middle - centre, outwards * (height / 2), places, corners));
 }
 
-double ConductionToWall::findBend(size_t face, const ElementValues& temperatures, const ElementValues* conductivities,
-                                  const Triplet& slope) const {
+double ConductionToWall::findBend(size_t face, const ElementValues& temperatures,
+                                  const ConductivityOfDomain& conductivities, const Triplet& slope) const {
     return rows_[face].isWhole() ? findBendInRow(rows_[face], temperatures, conductivities, slope)
                                  : findBendAround(face, temperatures, conductivities, slope);
 }
@@ -135,16 +135,16 @@ bool ConductionToWall::tellsBend(size_t face) const {
 
 // As much heat as the cell before makes, by its volume, is made in the last one, unless that is a coat.
 double ConductionToWall::findBendInRow(const Row& row, const ElementValues& temperatures,
-                                       const ElementValues* conductivities, const Triplet& slope) const {
+                                       const ConductivityOfDomain& conductivities, const Triplet& slope) const {
     const Triplet across = row.outwards * slope.dot(row.outwards), along = slope - across;
     std::array<double, 3> straightBehind{}, conductivity{1, 1, 1}; // the middle of the face
     for (size_t i = 0; i < row.cells.size(); ++i) {
         const Shape element = elements_[row.cells[i].element];
-        if (!temperatures.has(element) || (conductivities && !conductivities->has(element)))
+        if (!temperatures.has(element) || (conductivities.isKnown() && !conductivities.has(element)))
             return 0;
         straightBehind[i] = temperatures[element].x() - along.dot(row.cells[i].way);
-        if (conductivities)
-            conductivity[i] = (*conductivities)[element].x();
+        if (conductivities.isKnown())
+            conductivity[i] = double(conductivities.findAcross(element, row.outwards));
         if (!(conductivity[i] > 0))
             return 0;
     }
@@ -161,16 +161,19 @@ double ConductionToWall::findBendInRow(const Row& row, const ElementValues& temp
 }
 
 double ConductionToWall::findBendAround(size_t face, const ElementValues& temperatures,
-                                        const ElementValues* conductivities, const Triplet& slope) const {
+                                        const ConductivityOfDomain& conductivities, const Triplet& slope) const {
     const Shape own = elements_[rows_[face].element];
     const size_t begin = around_.firsts[face], end = around_.firsts[face + 1];
     if (begin == end || !temperatures.has(own))
         return 0;
+    const auto findAcross = [&](const Shape& element) {
+        return double(conductivities.findAcross(element, rows_[face].outwards));
+    };
     double change = 0;
     for (size_t i = begin; i < end; ++i) {
         const Shape other = elements_[uint32_t(around_.elements[i])];
         if (!temperatures.has(other) ||
-            (conductivities && !areOfOneMaterial((*conductivities)[other].x(), (*conductivities)[own].x())))
+            (conductivities.isKnown() && !areOfOneMaterial(findAcross(other), findAcross(own))))
             return 0;
         change += (temperatures[other].x() - temperatures[own].x()) * double(around_.weights[i]);
     }

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Corvane/src/store/ConductivityOfDomain.h"
 #include "Corvane/src/store/ElementRows.h"
-#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/ElementWeights.h"
 
 namespace yol {
@@ -20,7 +20,7 @@ class ConductionToWall {
     // How much more the temperature in the middle of a face is than by its slope in the cell, which leads to the one
     // before. `face`: its number among those above. 0 where fewer than three layers of cells lie behind it, and where
     // cells in no rows conduct differently.
-    double findBend(size_t face, const ElementValues& temperatures, const ElementValues* conductivities,
+    double findBend(size_t face, const ElementValues& temperatures, const ConductivityOfDomain& conductivities,
                     const Triplet& slope) const;
     bool tellsBend(size_t face) const; // by enough layers
 
@@ -43,9 +43,9 @@ class ConductionToWall {
     static Row findRow(const DomainGeometry& mesh, const ElementsAround& around, const Face& face);
     static void addWeights(const DomainGeometry& mesh, const ElementsAround& around, const Face& face,
                            ElementWeights& weights);
-    double findBendInRow(const Row& row, const ElementValues& temperatures, const ElementValues* conductivities,
+    double findBendInRow(const Row& row, const ElementValues& temperatures, const ConductivityOfDomain& conductivities,
                          const Triplet& slope) const;
-    double findBendAround(size_t face, const ElementValues& temperatures, const ElementValues* conductivities,
+    double findBendAround(size_t face, const ElementValues& temperatures, const ConductivityOfDomain& conductivities,
                           const Triplet& slope) const;
 
     NumberedElements elements_;

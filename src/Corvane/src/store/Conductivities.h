@@ -24,7 +24,7 @@ class Conductivities {
 
     // What the means at these places are to be weighted with: all alike where the results don't tell one of them.
     bool areKnown(std::span<const SharedVertices::Place> places) const;
-    double operator[](const SharedVertices::Place& place) const { return atNodes_[place.mesh][place.vertex][0]; }
+    double operator[](const SharedVertices::Place& place) const { return atNodes_[place.mesh][place.vertex]; }
     // Of the other to the one; 1 also where a flow carries the heat from one to the other.
     double findRatio(const SharedVertices::Place& one, const SharedVertices::Place& other) const {
         const std::array places{one, other};
@@ -33,10 +33,22 @@ class Conductivities {
     }
 
   private:
+    class AtNodes { // of a mesh
+      public:
+        AtNodes(const DomainGeometry& mesh, uint32_t number, const SharedNodes& joints);
+        double operator[](uint32_t node) const { // 0 where it isn't known
+            return !acrossJoints_.empty() ? double(acrossJoints_[node]) : alike_.has(node) ? alike_[node].x() : 0;
+        }
+
+      private:
+        SetValues alike_; // in all directions
+        std::vector<float> acrossJoints_;
+    };
+
     bool areKnown(const SharedNodes& nodes) const;
 
     std::shared_ptr<const SharedNodes> nodes_;
-    std::vector<SetValues> atNodes_; // of the meshes
+    std::vector<AtNodes> atNodes_; // of the meshes
     UnlikeFlows::Pairs passed_;
 };
 

@@ -653,6 +653,7 @@ void ScatterToNode::compareSidesOfWalls() const {
                 highest = std::max(highest, float(value.mean[0]));
             }
     const double difference = worst->second.mean()[0];
+    const double digit = std::pow(10, std::min(std::floor(std::log10(difference)), 0.)); // the first one below 1 K
     if (difference > considerable * (highest - lowest) &&
         WarningsOnce::isNew("sides of walls: " + fluid.mesh->getName()))
         warn((isOnFilm
@@ -665,7 +666,7 @@ void ScatterToNode::compareSidesOfWalls() const {
                             "points and surface groups there."))
                  .arg(StringUtilities::pathBaseName(fluid.mesh->getName()))
                  .arg(StringUtilities::pathBaseName(solid.mesh->getName()))
-                 .arg(std::lround(difference)));
+                 .arg(std::round(difference / digit) * digit));
 }
 
 void ScatterToNode::writeValues(Domain& domain) {

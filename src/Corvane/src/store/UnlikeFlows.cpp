@@ -1,5 +1,6 @@
 #include "Corvane/src/store/UnlikeFlows.h"
 
+#include "Corvane/src/store/ConductivityOfDomain.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/LastUsed.h"
@@ -17,8 +18,7 @@ namespace {
 using Pairs = UnlikeFlows::Pairs;
 using Meshes = std::vector<const DomainGeometry*>;
 
-const std::string density = "Density", conductivity = "ThermalConductivity", velocity = "Velocity",
-                  temperature = "Temperature";
+const std::string density = "Density", velocity = "Velocity", temperature = "Temperature";
 
 enum class Kind { velocity, pressure, temperature, other };
 
@@ -99,9 +99,10 @@ Pairs findTouching(const Meshes& meshes, TROVDIImp& results, const Pairs& farApa
 }
 
 // Nothing jumps within one flow but in a shock, in a flame, and between streams that mix or have just met.
-bool isWithinFlow(SidesOfJoints& sides, uint32_t a, uint32_t b, bool isHeavier, bool conducts) {
+// `unlike`: the conductivity, if it jumps.
+bool isWithinFlow(SidesOfJoints& sides, uint32_t a, uint32_t b, bool isHeavier, const std::string& unlike) {
     return (isHeavier && sides.isOneFlow(a, b)) ||
-           ((!isHeavier || sides.isMixed(density, a, b)) && (!conducts || sides.isMixed(conductivity, a, b)));
+           ((!isHeavier || sides.isMixed(density, a, b)) && (unlike.empty() || sides.isMixed(unlike, a, b)));
 }
 
 struct Compared {
@@ -128,14 +129,17 @@ Pairs findSolidsOfOneFamily(const Meshes& meshes, TROVDIImp& results, const Side
 
 std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
     SidesOfJoints sides(meshes, results);
+    const std::vector<std::string> conductivities = ConductivityOfDomain::findNames(results);
+    const std::string ofFluids = conductivities.empty() ? "" : conductivities[0]; // alike in all directions
     auto compared = std::make_shared<Compared>();
     const Pairs farApart = findFarDensities(meshes, results);
     for (const auto& [a, b] : farApart)
         if (a > b && !sides.isOneFlow(a, b) && !sides.isOneMixture(a, b))
             add(a, b, compared->fluids);
     for (const auto& [a, b] : findTouching(meshes, results, farApart, sides)) {
-        const bool isHeavier = sides.jumps(density, a, b), conducts = sides.jumps(conductivity, a, b);
-        if ((isHeavier || conducts) && (isWithinFlow(sides, a, b, isHeavier, conducts) || sides.isOneMixture(a, b)))
+        const bool isHeavier = sides.jumps(density, a, b), conducts = !ofFluids.empty() && sides.jumps(ofFluids, a, b);
+        if ((isHeavier || conducts) &&
+            (isWithinFlow(sides, a, b, isHeavier, conducts ? ofFluids : "") || sides.isOneMixture(a, b)))
             continue;
         if (isHeavier && sides.isPassed(a, b) == false)
             add(a, b, compared->fluids);
@@ -147,12 +151,16 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
             add(a, b, compared->others);
     }
     const auto isConductivityKnown = [&](uint32_t mesh) {
-        return results.hasVariable(conductivity, meshes[mesh]->getName());
+        return std::ranges::any_of(conductivities, [&](const std::string& each) {
+            return results.hasVariable(each, meshes[mesh]->getName());
+        });
     };
-    for (const auto& [a, b] : findSolidsOfOneFamily(meshes, results, sides))
-        if (isConductivityKnown(a) && isConductivityKnown(b) ? sides.jumps(conductivity, a, b)
+    for (const auto& [a, b] : findSolidsOfOneFamily(meshes, results, sides)) {
+        const auto jumps = [&](const std::string& each) { return sides.jumps(each, a, b); };
+        if (isConductivityKnown(a) && isConductivityKnown(b) ? std::ranges::any_of(conductivities, jumps)
                                                              : sides.turns(temperature, a, b))
             add(a, b, compared->solids);
+    }
     return compared;
 }
 
@@ -181,7 +189,8 @@ UnlikeFlows UnlikeFlows::find(const Meshes& meshes, TROVDIImp& results, const st
     const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(density));
     if ((!isCgns(results) && !includes(locations, VarLocation::Element)) || meshes.size() < 2 ||
         kind == Kind::pressure ||
-        std::ranges::none_of(std::array{density, conductivity, velocity, temperature}, isKnown))
+        (ConductivityOfDomain::findNames(results).empty() &&
+         std::ranges::none_of(std::array{density, velocity, temperature}, isKnown)))
         return {};
     auto& known = getKept<LastUsed<std::pair<std::vector<uint64_t>, int>, std::shared_ptr<Compared>>>(meshes);
     const std::shared_ptr<Compared> compared =

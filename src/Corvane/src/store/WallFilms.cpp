@@ -84,8 +84,7 @@ struct Side {
         : isMetal(isMetal), contacts(touching.contacts), behind(contacts.size()) {
         const NumberedElements elements(mesh);
         const ElementValues temperatures(temperature, mesh);
-        const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
-        const auto conductivities = conductivity ? std::optional(ElementValues(*conductivity, mesh)) : std::nullopt;
+        const ConductivityOfDomain conductivities(mesh);
         const std::vector<Triplet> slopes = touching.beside.find(temperature);
         parallelFor(contacts.size(), 1 << 12, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
@@ -103,14 +102,13 @@ struct Side {
                 if (touching.haveSlopes[i])
                     known.slope = slope.dot(normal);
                 if (known.slope && touching.conduction) {
-                    const double bend = touching.conduction->findBend(
-                        i, temperatures, conductivities ? &*conductivities : nullptr, Triplet(slope));
+                    const double bend = touching.conduction->findBend(i, temperatures, conductivities, Triplet(slope));
                     known.atFace += bend;
                     *known.slope -= bend / way.dot(normal);
                     known.isHeatWhole = touching.conduction->tellsBend(i);
                 }
-                if (conductivities && conductivities->has(element))
-                    known.conductivity = (*conductivities)[element].x();
+                if (conductivities.isKnown() && conductivities.has(element))
+                    known.conductivity = double(conductivities.findAcross(element, Triplet(normal)));
                 known.area = face.areaVector().length() * double(contact.part);
                 known.middle = Triplet(middle);
                 known.slopeAlong = Triplet(slope - normal * slope.dot(normal));
@@ -354,7 +352,8 @@ WallFilms WallFilms::find(const Meshes& meshes, const std::string& variable, TRO
             temperatures[i] = values;
         const auto add = [&](const Variable* values) { revisions.push_back(values ? values->getRevision() : 0); };
         add(temperatures[i]);
-        add(temperatures[i] ? DataStorage::instance()->getVariable("ThermalConductivity", domain) : nullptr);
+        for (const Variable* conductivity : ConductivityOfDomain::findVariables(domain))
+            add(temperatures[i] ? conductivity : nullptr);
         add(temperatures[i] && !results.isSolid(domain) ? findHeatFlux(domain, results) : nullptr);
     }
     using Key = std::pair<std::shared_ptr<const SharedNodes>, std::vector<uint64_t>>;

@@ -31,16 +31,20 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
             elements[m] = NumberedElements(*sides_.domains[m].mesh);
     Inside inside{{sides_, std::vector<float>(count), std::vector<float>(count), std::vector<Triplet>(count),
                    std::vector<char>(count)}};
+    std::vector<Triplet> ratios(count);
     parallelFor(count, 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const SideCells::Cell& cell = sides_.cells[i];
             const Field& field = fields[cell.mesh];
             const Shape element = elements[cell.mesh][cell.element];
-            const float value = field.valueIn(element),
-                        conductivity = field.conductivityIn ? field.conductivityIn(element) : 1;
+            const float value = field.valueIn(element);
+            const Triplet alongAxes = field.conductivityIn ? field.conductivityIn(element) : Triplet(1, 1, 1);
+            const float conductivity = std::max({alongAxes[0], alongAxes[1], alongAxes[2]});
             inside.values[i] = isDefined(value) ? value : unknown;
             inside.isConducting[i] = sides_.domains[cell.mesh].isSolid && field.conductivityIn;
-            inside.conductivities[i] = isDefined(conductivity) && conductivity > 0 ? conductivity : unknown;
+            const bool isKnown = isDefined(conductivity) && std::min({alongAxes[0], alongAxes[1], alongAxes[2]}) > 0;
+            inside.conductivities[i] = isKnown ? conductivity : unknown;
+            ratios[i] = isKnown ? alongAxes / conductivity : Triplet(1, 1, 1);
             WeightedSumD slope;
             for (const int node : nodesOf(element))
                 if (const Triplet& atNode = (*field.slopes)[size_t(node)]; !atNode.isUndefined())
@@ -49,14 +53,34 @@ CellBalances::Inside CellBalances::readInside(const std::vector<Field>& fields) 
                 inside.slopes[i] = Triplet(slope.mean());
         }
     });
+    if (std::ranges::any_of(ratios, [](const Triplet& ratio) { return std::min({ratio[0], ratio[1], ratio[2]}) < 1; }))
+        inside.ratios = std::move(ratios);
+    findAcrossOpens(inside);
     return inside;
+}
+
+void CellBalances::findAcrossOpens(Inside& inside) const {
+    inside.acrossOpens.clear();
+    for (const Open& open : sides_.opens)
+        inside.acrossOpens.push_back(float(inside.findAcross(open).conductivity));
+}
+
+DirectedSolids CellBalances::learnDirections(const std::vector<Field>& fields, Inside& inside) const {
+    DirectedSolids directed = DirectedSolids::find(inside);
+    if (directed.isNone())
+        return directed;
+    directed.turnAlong(inside);
+    findAcrossOpens(inside);
+    directed.fitToOthers(findSlopes(fields, inside, findExpected(fields, inside)).balanced, inside);
+    findAcrossOpens(inside);
+    return directed;
 }
 
 std::vector<float> CellBalances::findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
                                                      const Sharing* held) const {
     std::vector<float> flows = inside.findDirectFlows();
     const std::vector<float> parts =
-        held ? held->intoSolids : JointCoats(sides_).judge(flows, balanced, inside.conductivities);
+        held ? held->intoSolids : JointCoats(sides_).judge(flows, balanced, inside.acrossOpens);
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     return flows;
@@ -178,8 +202,7 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
 }
 
 // What the slopes at the nodes tell.
-std::vector<float> CellBalances::findExpected(const std::vector<Field>& fields,
-                                              const std::vector<float>& conductivities) const {
+std::vector<float> CellBalances::findExpected(const std::vector<Field>& fields, const Inside& inside) const {
     std::vector<WeightedSumD> slopes(sides_.opens.size());
     for (const SideCells::Corner& corner : sides_.corners)
         if (const Triplet& slope = (*fields[corner.mesh].slopes)[corner.node];
@@ -187,9 +210,10 @@ std::vector<float> CellBalances::findExpected(const std::vector<Field>& fields,
             slopes[corner.open] += {TripletD(slope), 1};
     std::vector<float> flows(sides_.opens.size());
     for (size_t i = 0; i < flows.size(); ++i)
-        if (slopes[i].weight > 0)
-            flows[i] = -conductivities[sides_.opens[i].cell] * slopes[i].mean().dot(sides_.opens[i].area) /
-                       sides_.opens[i].area.length();
+        if (slopes[i].weight > 0) {
+            const HeatThroughFace across = inside.findAcross(sides_.opens[i]);
+            flows[i] = -float(across.conductivity * TripletD(slopes[i].mean()).dot(across.way));
+        }
     return flows;
 }
 
@@ -263,10 +287,9 @@ std::vector<char> CellBalances::findBalancedAtNodes(const std::vector<float>& fl
 
 // The heat through faces that cells don't look at squarely depends on the slopes in these, and they on it. Solvers
 // differ in how: the right scheme is that with which the balances inside come out even.
-CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields) const {
-    Inside inside = readInside(fields);
+CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, Inside inside) const {
     constexpr double considerable = 0.01, byFar = 3; // unevenness
-    const std::vector<float> expected = findExpected(fields, inside.conductivities);
+    const std::vector<float> expected = findExpected(fields, inside);
     Told best = findSlopes(fields, inside, expected);
     if (!sides_.isAslant)
         return best;
@@ -380,7 +403,7 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
     constexpr double least = 0.01; // beside the mean heat
     const Told told = findSlopes(fields, inside, expected, &sharing);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
-        sharing.flows[i] = -told.slopes[i] * inside.conductivities[sides_.opens[i].cell];
+        sharing.flows[i] = -told.slopes[i] * inside.acrossOpens[i];
     std::vector<WeightedSumD> heats(sides_.domains.size());
     for (size_t i = 0; i < sides_.opens.size(); ++i) {
         const Open& open = sides_.opens[i];
@@ -397,7 +420,7 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
     if (!sides_.areMatched.empty())
-        sharing.intoSolids = JointCoats(sides_).judge(inside.findDirectFlows(), told.balanced, inside.conductivities);
+        sharing.intoSolids = JointCoats(sides_).judge(inside.findDirectFlows(), told.balanced, inside.acrossOpens);
     return findUnevenness(inside);
 }
 
@@ -467,8 +490,8 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
         const float even = inside.made[cell.mesh], own = std::isnan(even) ? made[i] : even;
         double heat = double(gains[i].net) + double(own) * double(cell.volume);
         for (const Open& open : sides_.opensOf(i)) {
-            const double in = double(slopes[size_t(&open - sides_.opens.data())] * inside.conductivities[i]) *
-                              double(open.area.length());
+            const size_t number = size_t(&open - sides_.opens.data());
+            const double in = double(slopes[number] * inside.acrossOpens[number]) * double(open.area.length());
             heat += in;
             passing[cell.mesh] += std::abs(in) / 2;
         }
@@ -518,20 +541,22 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     if (!held && !sides_.areMatched.empty()) {
         const JointCoats coats(sides_);
         const std::vector<char> areUneven =
-                                    coats.findUneven(inside.findDirectFlows(), told.balanced, inside.conductivities),
+                                    coats.findUneven(inside.findDirectFlows(), told.balanced, inside.acrossOpens),
                                 areMisled = coats.findMisled(areUneven, told.slopes, expected);
         for (size_t i = 0; i < areMisled.size(); ++i)
             if (areMisled[i])
                 told.slopes[i] = expected[i];
     }
     for (size_t i = 0; i < sides_.opens.size(); ++i)
-        told.slopes[i] /= -inside.conductivities[sides_.opens[i].cell];
+        told.slopes[i] /= -inside.acrossOpens[i];
     return told;
 }
 
 std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>& fields) const {
-    const Told told = findSlopes(fields);
-    correctNodes(fields, told.slopes);
+    Inside inside = readInside(fields);
+    const DirectedSolids directed = learnDirections(fields, inside);
+    const Told told = findSlopes(fields, inside);
+    correctNodes(fields, inside.findStraight(told.slopes));
 
     std::vector<Slopes> all(sides_.domains.size());
     const auto start = [&](size_t m) {
@@ -550,10 +575,13 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         start(m);
         Triplet& slope = all[m].onFaces[sides_.opens[i].face];
         const Triplet normal = sides_.opens[i].area / sides_.opens[i].area.length();
+        const Triplet way(inside.findAcross(sides_.opens[i]).way);
         if (!slope.isUndefined())
-            slope += normal * (told.slopes[i] - slope.dot(normal));
+            slope += normal * (told.slopes[i] - slope.dot(way));
     }
     constexpr double large = 0.2, considerable = 0.15; // the latter: of the heat that passes
+    for (size_t m = 0; m < sides_.domains.size(); ++m)
+        all[m].learned = directed.getRatios(m);
     for (size_t m = 0; m < sides_.domains.size(); ++m)
         all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn ||
                           (told.unevenness[m] < large && told.leftOver[m] < considerable);

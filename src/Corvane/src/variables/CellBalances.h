@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Corvane/src/variables/CellFlows.h"
 #include "Corvane/src/variables/ContactSlopes.h"
+#include "Corvane/src/variables/DirectedSolids.h"
 
 namespace yol {
 
@@ -24,6 +24,7 @@ class CellBalances {
     struct Slopes {               // in one domain
         TripletYOLVector onFaces; // outer ones; empty where nothing is corrected
         bool areKnown = true;     // else no balance of the cells comes out even, nor do the slopes at the nodes
+        Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };
 
     // Corrects the slopes at the nodes on sides, and gives those on faces. In a solid whose conductivity isn't known
@@ -39,6 +40,7 @@ class CellBalances {
         // By volume, for each domain in whose cells it's the same; unknown in others. None: the balances tell which
         // are.
         std::vector<float> made{};
+        std::vector<float> acrossOpens{}; // conductivities, by open face
     };
     // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
     // but changes by leaps: it is held while the slopes settle.
@@ -59,13 +61,16 @@ class CellBalances {
     // What is made in cells differs by less, beside all that flows.
     static constexpr double even = 0.005, exact = 3e-4;
 
-    Told findSlopes(const std::vector<Field>& fields) const;
+    Told findSlopes(const std::vector<Field>& fields, Inside inside) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
                     const Sharing* held = nullptr) const;
     Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside inside,
                       const std::vector<float>& expected, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
+    // In solids that conduct better in some directions than the one conductivity in the file tells.
+    DirectedSolids learnDirections(const std::vector<Field>& fields, Inside& inside) const;
+    void findAcrossOpens(Inside& inside) const;
     std::vector<double> settle(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected,
                                Sharing& sharing, const std::vector<double>& best, double exactness = 1e-6) const;
     bool canWin(const std::vector<Field>& fields, Inside& inside, const std::vector<float>& expected, Sharing& sharing,
@@ -90,7 +95,7 @@ class CellBalances {
     // Whether it touches another solid, and the conductivities of both are known: then one tells what heat flows into
     // the other.
     bool isComparable(const Open& open, const std::vector<Field>& fields) const;
-    std::vector<float> findExpected(const std::vector<Field>& fields, const std::vector<float>& conductivities) const;
+    std::vector<float> findExpected(const std::vector<Field>& fields, const Inside& inside) const;
     std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
                               const std::vector<float>& expected, const std::vector<Field>& fields,
                               const Sharing* held) const;

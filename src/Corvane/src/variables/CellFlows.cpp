@@ -13,19 +13,45 @@ namespace {
 
 constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
 
-// How the value changes from the middle of a cell to that of an open face. `outwards`: the slope there.
-double findChangeTo(const SideCells::Open& open, const TripletD& slope, double outwards) {
-    const TripletD normal = TripletD(open.area) / double(open.area.length()), toMiddle(open.toMiddle);
-    const double across = toMiddle.dot(normal);
-    return outwards * across + slope.dot(toMiddle - normal * across);
+TripletD findNormal(const SideCells::Open& open) {
+    return TripletD(open.area) * (1 / double(open.area.length())); // none where the face ends in an axis
 }
 
 } // namespace
 
-double CellFlows::findConductance(size_t cell, const Link& link) const {
-    const double size = double(link.area.length()), across = double(link.way.dot(link.area)) / size,
-                 own = across * double(link.inOwn);
-    return size / (own / double(conductivities[cell]) + (across - own) / double(conductivities[link.cell]));
+HeatThroughFace CellFlows::findAcross(size_t cell, const TripletD& normal) const {
+    const auto conductivity = double(conductivities[cell]);
+    if (ratios.empty())
+        return {conductivity, normal};
+    HeatThroughFace across(ratios[cell], normal);
+    across.conductivity *= conductivity;
+    return across;
+}
+
+HeatThroughFace CellFlows::findAcrossBeyond(const Link& link, const TripletD& normal) const {
+    if (ratios.empty() || link.turn == Turns::none)
+        return findAcross(link.cell, normal);
+    const HeatThroughFace across = findAcross(link.cell, TripletD(sides.turnInto(link, Triplet(normal))));
+    return {across.conductivity, sides.turnFrom(link, across.way)};
+}
+
+HeatThroughFace CellFlows::findAcross(const Open& open) const {
+    return findAcross(open.cell, findNormal(open));
+}
+
+std::vector<float> CellFlows::findStraight(std::vector<float> outwards) const {
+    for (size_t i = 0; i < outwards.size() && !ratios.empty(); ++i) {
+        const Open& open = sides.opens[i];
+        outwards[i] -= float(TripletD(slopes[open.cell]).dot(findAcross(open).way - findNormal(open)));
+    }
+    return outwards;
+}
+
+// How the value changes from the middle of a cell to that of an open face. `outwards`: the slope there.
+double CellFlows::findChangeTo(const Open& open, const TripletD& slope, double outwards) const {
+    const TripletD normal = findNormal(open), toMiddle(open.toMiddle);
+    const double across = toMiddle.dot(normal);
+    return outwards * across + slope.dot(toMiddle - findAcross(open).way * across);
 }
 
 // In a fluid, and where the conductivity isn't known, the slopes tell most if the way runs far beside the one through
@@ -34,8 +60,9 @@ CellFlows::Flow CellFlows::findFlow(size_t cell, const Link& link, const Ends& e
     const auto& [difference, slope, slopeBeyond] = ends;
     const double size = double(link.area.length()), inOwn = double(link.inOwn);
     const TripletD normal = TripletD(link.area) / size, way(link.way);
-    const double across = way.dot(normal), own = across * inOwn, conductance = findConductance(cell, link),
-                 resistance = own / double(conductivities[cell]) / size;
+    const HeatThroughFace here = findAcross(cell, normal), beyond = findAcrossBeyond(link, normal);
+    const double across = way.dot(normal), own = across * inOwn, resistance = own / here.conductivity / size,
+                 conductance = 1 / (resistance + (across - own) / beyond.conductivity / size);
     if (!isConducting[cell] && link.isGrazing()) {
         const double part = across / way.dot(way);
         const TripletD mean = slope * inOwn + slopeBeyond * (1 - inOwn);
@@ -45,14 +72,14 @@ CellFlows::Flow CellFlows::findFlow(size_t cell, const Link& link, const Ends& e
         return {conductance * difference, difference * conductance * resistance};
     if (scheme != Scheme::ThroughMiddles) {
         const TripletD onFace = slope * (1 - inOwn) + slopeBeyond * inOwn;
-        const double beside = onFace.dot(way - normal * across);
+        const double beside = onFace.dot(way - here.way * own - beyond.way * (across - own));
         const TripletD toFace = scheme == Scheme::GreenGauss ? TripletD(link.toMiddle) : way * inOwn;
         return {conductance * (difference - beside),
                 difference * conductance * resistance + onFace.dot(toFace - way * inOwn)};
     }
     const TripletD toFace(link.toMiddle);
-    const double change = slope.dot(toFace - normal * own),
-                 changeBeyond = slopeBeyond.dot(toFace - way + normal * (across - own));
+    const double change = slope.dot(toFace - here.way * own),
+                 changeBeyond = slopeBeyond.dot(toFace - way + beyond.way * (across - own));
     const double heat = conductance * (difference + changeBeyond - change);
     return {heat, change + heat * resistance};
 }
@@ -191,7 +218,7 @@ CellFlows::Matrix CellFlows::findRemedy(size_t cell, const std::vector<float>& w
         const auto outwardsAt = [&](const Open& open) {
             const size_t i = size_t(&open - opens.data());
             const double heat = intoSolids[first + i] > 0 ? flowIntoSolids(i) : left * double(weights[first + i]) / all;
-            return -heat / double(open.area.length() * conductivities[cell]);
+            return -heat / (double(open.area.length()) * findAcross(open).conductivity);
         };
         asked[c] = slope - findSlope(
                                cell, slope, [&](const Link& link) { return flowThrough(link).change; }, outwardsAt);

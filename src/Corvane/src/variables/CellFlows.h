@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/variables/HeatThroughFace.h"
 #include "Corvane/src/variables/SideCells.h"
 
 namespace yol {
@@ -39,7 +40,13 @@ struct CellFlows {
     std::vector<Triplet> slopes;
     std::vector<char> isConducting; // nothing but heat flows there, and the conductivity is known
     Scheme scheme = Scheme::FittedSlopes;
+    std::vector<Triplet> ratios{};   // of the conductivity along each axis to the above; none where all are 1
     std::vector<Passage> passages{}; // by link, once they are prepared
+
+    HeatThroughFace findAcross(size_t cell, const TripletD& normal) const;
+    HeatThroughFace findAcross(const Open& open) const;
+    // From the slopes at the open faces that tell what flows there: those straight through the faces.
+    std::vector<float> findStraight(std::vector<float> outwards) const;
 
     // Once all but the slopes is as it stays: what flows is then found far faster.
     void prepare();
@@ -73,7 +80,8 @@ struct CellFlows {
     }
     Passage findPassage(size_t cell, const Link& link) const;
     Flow findFlow(size_t cell, const Link& link, const Ends& ends) const;
-    double findConductance(size_t cell, const Link& link) const;
+    HeatThroughFace findAcrossBeyond(const Link& link, const TripletD& normal) const;
+    double findChangeTo(const Open& open, const TripletD& slope, double outwards) const;
     Triplet findWayToFace(const Link& link) const {
         return scheme == Scheme::ThroughMiddles ? link.toMiddle : link.way * link.inOwn;
     }

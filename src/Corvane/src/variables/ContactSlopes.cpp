@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/ContactSlopes.h"
 
+#include "Corvane/src/store/ConductivityOfDomain.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
@@ -55,18 +56,22 @@ std::vector<ContactSlopes::Contact> ContactSlopes::findContacts(uint32_t domain,
 float ContactSlopes::findSlope(const Contact& contact, size_t domain,
                                const std::vector<TemperatureInCells>& fields) const {
     const Shape cell = elements_[domain][contact.element], other = elements_[contact.otherDomain][contact.otherElement];
-    const auto readIn = [](const std::function<float(const Shape&)>& read, const Shape& one) {
-        const float value = read ? read(one) : 1;
-        return isDefined(value) ? value : std::numeric_limits<float>::quiet_NaN();
+    constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
+    const auto readIn = [&](size_t m, const Shape& one) {
+        const float value = fields[m].valueIn(one);
+        return isDefined(value) ? value : unknown;
+    };
+    const auto findConductivity = [&](size_t m, const Shape& one) {
+        const Triplet alongAxes = fields[m].conductivityIn ? fields[m].conductivityIn(one) : Triplet(1, 1, 1);
+        return alongAxes.isUndefined() ? unknown : ConductivityOfDomain::findAcross(alongAxes, contact.normal);
     };
     WeightedSumD slope;
     for (const auto& [m, one] : {std::pair(domain, cell), {contact.otherDomain, other}})
         for (const int node : nodesOf(one))
             if (const Triplet& atNode = (*fields[m].slopes)[size_t(node)]; !atNode.isUndefined())
                 slope += {TripletD(atNode), 1};
-    const float ratio = readIn(fields[domain].conductivityIn, cell) /
-                        readIn(fields[contact.otherDomain].conductivityIn, other),
-                difference = readIn(fields[contact.otherDomain].valueIn, other) - readIn(fields[domain].valueIn, cell);
+    const float ratio = findConductivity(domain, cell) / findConductivity(contact.otherDomain, other),
+                difference = readIn(contact.otherDomain, other) - readIn(domain, cell);
     return (difference - Triplet(slope.mean()).dot(contact.beside)) / (contact.way + contact.otherWay * ratio);
 }
 

@@ -11,8 +11,8 @@ namespace yol {
 // A temperature in the cells of a domain.
 struct TemperatureInCells {
     std::function<float(const Shape&)> valueIn;
-    std::function<float(const Shape&)> conductivityIn; // empty when it isn't known
-    TripletYOLVector* slopes = nullptr;                // at the nodes
+    std::function<Triplet(const Shape&)> conductivityIn; // along each axis; empty when it isn't known
+    TripletYOLVector* slopes = nullptr;                  // at the nodes
 };
 
 // The slopes across the faces at which solids touch, by what flows from the cells on one side to those on the other:

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/GradientsOfHeat.h"
 
+#include "Corvane/src/store/ConductivityOfDomain.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
@@ -23,12 +24,14 @@ static std::map<std::string, std::vector<int>> findSymmetry(TROVDIImp& results) 
     return found;
 }
 
-// Empty where the results don't tell it in the elements.
-static std::function<float(const Shape&)> readConductivity(const DomainGeometry& mesh) {
-    const Variable* conductivity = DataStorage::instance()->getVariable("ThermalConductivity", mesh.getName());
-    if (!conductivity || conductivity->getElementSetNames().empty())
+// Along each axis; empty where the results don't tell it in the elements.
+static std::function<Triplet(const Shape&)> readConductivity(const DomainGeometry& mesh) {
+    const ConductivityOfDomain conductivity(mesh);
+    if (!conductivity.isKnown())
         return {};
-    return ValueInElement(*conductivity, mesh);
+    return [conductivity](const Shape& element) {
+        return conductivity.has(element) ? conductivity.getAlongAxes(element) : Triplet::undefined();
+    };
 }
 
 void balanceHeat(const GradientTask& task, Gradients& gradients) {
@@ -66,7 +69,8 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
     for (size_t i = 0; i < task.meshes.size(); ++i)
         if (domains[i].isSolid)
             gradients.inCells[i] = findSlopesInCells({*task.meshes[i], fields[i].valueIn, fields[i].conductivityIn,
-                                                      gradients.atVertices[i], gradients.corrected[i].onFaces});
+                                                      gradients.corrected[i].learned, gradients.atVertices[i],
+                                                      gradients.corrected[i].onFaces});
     std::vector<std::string> unknown;
     for (size_t i = 0; i < task.meshes.size(); ++i)
         if (!gradients.corrected[i].areKnown)
@@ -131,8 +135,9 @@ void joinFlows(const GradientTask& task, Gradients& gradients) {
     gradients.inCells.resize(task.meshes.size());
     for (const auto& [i, other] : pairs)
         if (task.sources[i] && task.sources[i]->hasValues && task.sources[i]->inElements && !flows[i].mesh)
-            if (const auto conductivityIn = readConductivity(*task.meshes[i]))
-                flows[i] = {task.meshes[i], task.sources[i]->readElements(), conductivityIn, &gradients.atVertices[i],
+            if (const auto alongAxes = readConductivity(*task.meshes[i])) // the same in a fluid
+                flows[i] = {task.meshes[i], task.sources[i]->readElements(),
+                            [alongAxes](const Shape& cell) { return alongAxes(cell)[0]; }, &gradients.atVertices[i],
                             &gradients.corrected[i].onFaces};
     if (!pairs.empty())
         joinSlopes(flows, pairs,

@@ -66,8 +66,8 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
             continue;
         const SideCells::Link& link = sides_.linksIntoSolids(i)[0];
         const double own = double(balanced[i]), other = double(balanced[open.facing]), inOwn = double(link.inOwn),
-                     off = (own - double(direct[i])) * inOwn / double(conductivities[open.cell]),
-                     otherOff = (other + double(direct[i])) * (1 - inOwn) / double(conductivities[link.cell]);
+                     off = (own - double(direct[i])) * inOwn / double(conductivities[i]),
+                     otherOff = (other + double(direct[i])) * (1 - inOwn) / double(conductivities[open.facing]);
         Sums& sums = joints[open.joint];
         sums.gain += (own + other) * (own + other);
         sums.flow += own * own + other * other;

@@ -13,7 +13,7 @@ class JointCoats {
 
     std::vector<float> assumeNone() const;
     // By the flows outwards: `direct`, as the temperatures tell them, and `balanced`, as the balances do.
-    // `conductivities`: of the cells.
+    // `conductivities`: of the cells, across these faces.
     std::vector<float> judge(const std::vector<float>& direct, const std::vector<float>& balanced,
                              const std::vector<float>& conductivities) const;
     // By joint, whether not as much heat leaves one solid as enters the other.

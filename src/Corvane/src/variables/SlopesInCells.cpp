@@ -4,6 +4,7 @@
 #include "Corvane/src/store/LinearFit.h"
 #include "Corvane/src/store/OuterFaces.h"
 #include "Corvane/src/variables/FacesOfCells.h"
+#include "Corvane/src/variables/HeatThroughFace.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -46,10 +47,13 @@ class CellsOfSolid {
         : given_(given), outer_(OuterFaces::of(given.mesh)), faces_(given.mesh), cells_(faces_.size()),
           slopes_(makeScratchList(cells_.size(), Triplet())) {
         forCells(given.mesh, [&](uint32_t i, const Shape& cell) {
-            const float value = given.valueIn(cell),
-                        conductivity = given.conductivityIn ? given.conductivityIn(cell) : 1;
-            cells_[i] = {isDefined(value) ? double(value) : unknown,
-                         isDefined(conductivity) && conductivity > 0 ? double(conductivity) : unknown};
+            const float value = given.valueIn(cell);
+            Triplet conductivities = given.conductivityIn ? given.conductivityIn(cell) : Triplet(1, 1, 1);
+            for (size_t axis = 0; axis < 3; ++axis)
+                conductivities[axis] = isDefined(conductivities[axis]) && conductivities[axis] > 0
+                                           ? conductivities[axis] * given.learned[axis]
+                                           : float(unknown);
+            cells_[i] = {isDefined(value) ? double(value) : unknown, conductivities};
         });
     }
 
@@ -64,7 +68,7 @@ class CellsOfSolid {
         forCells(given_.mesh, [&](uint32_t i, const Shape& cell) {
             if (cell.getType() == ShapeType::Tetrahedron)
                 for (const auto& [area, toMiddle, next] : faces_.of(i))
-                    if (next != none && cells_[i].conductivity > leap * cells_[next].conductivity)
+                    if (next != none && cells_[i].conductivities.length() > leap * cells_[next].conductivities.length())
                         isAny = true;
         });
         return isAny;
@@ -114,14 +118,18 @@ class CellsOfSolid {
 
   private:
     struct Cell {
-        double value, conductivity;
+        double value;
+        Triplet conductivities; // along each axis
+
+        HeatThroughFace findAcross(const TripletD& normal) const { return {conductivities, normal}; }
     };
     struct Side {
         int number;
         uint32_t next;
         double size;
         TripletD toMiddle, normal;
-        double across;         // the way from the middle of the cell to that of the side: straight to it
+        HeatThroughFace heat;
+        double across;         // the way from the middle of the cell to that of the side: as the heat flows there
         TripletD beside;       // and what is left
         double outwards = 0;   // the slope there, on an outer one
         double part = 1;       // of what the temperature changes by to the next cell, up to the side
@@ -140,29 +148,31 @@ class CellsOfSolid {
             if (size == 0) // on an axis
                 continue;
             const TripletD normal = area / size;
+            const HeatThroughFace heat = own.findAcross(normal);
             const double across = toMiddle.dot(normal);
-            Side side{int(i), faces[i].next, size, toMiddle, normal, across, toMiddle - normal * across};
+            Side side{int(i), faces[i].next, size, toMiddle, normal, heat, across, toMiddle - heat.way * across};
             if (side.next == none)
-                side.outwards = findOutwards({number, side.number}, cell, normal);
+                side.outwards = findOutwards({number, side.number}, cell, heat.way);
             else {
                 const Cell& next = cells_[side.next];
                 const TripletD wayFromNext = faces_.getMiddleOf(number) - faces_.getMiddleOf(side.next) + toMiddle;
+                const HeatThroughFace heatNext = next.findAcross(normal);
                 const double acrossNext = -wayFromNext.dot(normal);
-                side.part = across / (across + acrossNext * own.conductivity / next.conductivity);
-                side.besideNext = wayFromNext + normal * acrossNext;
+                side.part = across / (across + acrossNext * heat.conductivity / heatNext.conductivity);
+                side.besideNext = wayFromNext + heatNext.way * acrossNext;
             }
             visit(side);
         }
     }
 
-    double findOutwards(const OuterFaces::Face& face, const Shape& cell, const TripletD& normal) const {
+    double findOutwards(const OuterFaces::Face& face, const Shape& cell, const TripletD& way) const {
         Triplet slope = Triplet::undefined();
         if (given_.onFaces.empty())
             slope = findMeanAt(cell.getFace(face.side) |
                                std::views::transform([&](LocalNode corner) { return cell.getVertex(corner); }));
         else if (const size_t number = outer_.find(face); number < given_.onFaces.size())
             slope = given_.onFaces[number];
-        return slope.isUndefined() ? unknown : TripletD(slope).dot(normal);
+        return slope.isUndefined() ? unknown : TripletD(slope).dot(way);
     }
 
     Triplet findMeanAt(const auto& nodes) const {
@@ -186,7 +196,7 @@ class CellsOfSolid {
         forCells(given_.mesh, [&](uint32_t i, const Shape& cell) {
             LinearFit fit;
             forSides(i, cell, [&](const Side& side) {
-                TripletD way = side.normal * side.across;
+                TripletD way = side.heat.way * side.across;
                 double change = side.outwards * side.across;
                 if (side.next != none) {
                     way += side.beside * side.part;
@@ -223,7 +233,7 @@ class CellsOfSolid {
     Balance findBalance(uint32_t number, const Shape& cell) const {
         Balance balance{};
         forSides(number, cell, [&](const Side& side) {
-            const double conductance = side.size * cells_[number].conductivity;
+            const double conductance = side.size * side.heat.conductivity;
             balance.gain += findSlopeAcross(number, side) * conductance;
             balance.volume += side.across * side.size / 3;
             if (side.next != none)
@@ -242,10 +252,11 @@ class CellsOfSolid {
             const auto node = size_t(cell.getVertex(corner));
             if (given_.atNodes[node].isUndefined())
                 return {};
-            sum += (TripletD(vertices[node]) - middle) * TripletD(given_.atNodes[node]).dot(side.normal);
+            sum += (TripletD(vertices[node]) - middle) * TripletD(given_.atNodes[node]).dot(side.heat.way);
         }
-        const double own = cells_[number].conductivity, next = side.next == none ? own : cells_[side.next].conductivity;
-        return sum * (side.size / 12 * 2 * next / (own + next)); // a twelfth for triangles and rectangles alike
+        const double own = side.heat.conductivity,
+                     next = side.next == none ? own : cells_[side.next].findAcross(side.normal).conductivity;
+        return sum * (side.size / 12 * 2 * own * next / (own + next)); // a twelfth for triangles and rectangles alike
     }
 
     // The sum over the sides of the ways to them, each times what flows there, is the mean of the flow.
@@ -254,12 +265,14 @@ class CellsOfSolid {
         TripletD sum;
         double volume = 0;
         forSides(number, cell, [&](const Side& side) {
-            sum += side.toMiddle * (findSlopeAcross(number, side) * side.size);
+            sum += side.toMiddle * (findSlopeAcross(number, side) * side.size * side.heat.conductivity);
             if (!hasOppositeSides)
                 sum += findUnevenness(number, cell, side);
             volume += side.across * side.size / 3;
         });
-        return sum * (1 / volume);
+        for (size_t axis = 0; axis < 3; ++axis)
+            sum[axis] /= volume * double(cells_[number].conductivities[axis]);
+        return sum;
     }
 
     const TemperatureInSolid& given_;

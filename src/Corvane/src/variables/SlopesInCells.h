@@ -10,8 +10,10 @@ namespace yol {
 struct TemperatureInSolid {
     const DomainGeometry& mesh;
     const std::function<float(const Shape&)>& valueIn;
-    const std::function<float(const Shape&)>& conductivityIn; // empty when it isn't known: then it's the same in all
-    const TripletYOLVector &atNodes, &onFaces;                // the slopes; on outer faces, or none
+    // Along each axis; empty when it isn't known: then it's the same in all.
+    const std::function<Triplet(const Shape&)>& conductivityIn;
+    Triplet learned;                           // what it is to be multiplied with
+    const TripletYOLVector &atNodes, &onFaces; // the slopes; on outer faces, or none
 };
 
 // The mean slope in each cell, by the heat that flows through its faces. So a plane through a layer of cells has what

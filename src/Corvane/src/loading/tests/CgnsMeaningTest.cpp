@@ -569,7 +569,8 @@ TEST_F(CgnsWriters, SayThatQuadraticElementsKeepTheirCorners) {
     }
 }
 
-// Names that end like the components of a vector may be those of a tensor, or tell how far values spread.
+// Names that end like the components of a vector may be those of a tensor, or tell how far values spread along each
+// axis, or how well a solid conducts.
 TEST_F(CgnsWriters, NameWhatIsNoVectorLikeOne) {
     const struct {
         const char* names[6];
@@ -579,6 +580,7 @@ TEST_F(CgnsWriters, NameWhatIsNoVectorLikeOne) {
                   ""},
                  {{"tau_xx", "tau_xy", "tau_xz", "tau_yy", "tau_yz", "tau_zz"}, ""},
                  {{"VelocityRMSX", "VelocityRMSY", "VelocityRMSZ", "VarianceX", "VarianceY", "VarianceZ"}, ""},
+                 {{"ThermalConductivityX", "ThermalConductivityY", "ThermalConductivityZ"}, ""},
                  {{"HeatFluxX", "HeatFluxY", "HeatFluxZ"}, "HeatFlux"},
                  {{"source_terms_x", "source_terms_y", "source_terms_z"}, "source_terms"}};
     for (const auto& [names, vector] : cases) {

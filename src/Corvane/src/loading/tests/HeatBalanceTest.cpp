@@ -920,6 +920,97 @@ TEST_F(HeatBalances, TellWhatPassesFromSolidToSolid) {
     }
 }
 
+// A winding makes heat and conducts it far better along its wires, which run along Z. Oil cools their upper ends, and
+// the metal beside it, which leads the rest away.
+struct WindingInMetal {
+    static constexpr int wide = 8, deep = 3, high = 8; // cells of 1 m^3 in each
+    static constexpr double across = 1, along = 30, ofMetal = 10;
+    static constexpr double film = 0.5, outside = 300; // W/m^2/K, K
+    std::array<std::array<double, high>, size_t(2 * wide)> temperatures{};
+
+    WindingInMetal() {
+        for (double change = 1; change > 1e-9;) {
+            change = 0;
+            for (int x = 0; x < 2 * wide; ++x)
+                for (int z = 0; z < high; ++z) {
+                    double heat = x < wide ? 1 : 0, conductance = 0;
+                    const auto add = [&](double one, double temperature) {
+                        heat += one * (temperature - at(x, z));
+                        conductance += one;
+                    };
+                    if (x > 0)
+                        add(findConductance(x, x - 1), at(x - 1, z));
+                    if (x + 1 < 2 * wide)
+                        add(findConductance(x, x + 1), at(x + 1, z));
+                    else
+                        add(toOutside(ofMetal), outside);
+                    if (z > 0)
+                        add(x < wide ? along : ofMetal, at(x, z - 1));
+                    if (z + 1 < high)
+                        add(x < wide ? along : ofMetal, at(x, z + 1));
+                    else if (x < wide)
+                        add(toOutside(along), outside);
+                    at(x, z) += heat / conductance;
+                    change = std::max(change, std::abs(heat));
+                }
+        }
+    }
+    double& at(int x, int z) { return temperatures[size_t(x)][size_t(z)]; }
+    double at(int x, int z) const { return temperatures[size_t(x)][size_t(z)]; }
+    static double findConductance(int x, int next) {
+        const auto resistance = [](int cell) { return 0.5 / (cell < wide ? across : ofMetal); };
+        return 1 / (resistance(x) + resistance(next));
+    }
+    static double toOutside(double conductivity) { return 1 / (0.5 / conductivity + 1 / film); }
+
+    double findHeatThroughEnds() const {
+        double heat = 0;
+        for (int x = 0; x < wide; ++x)
+            heat += toOutside(along) * (at(x, high - 1) - outside) * deep;
+        return heat;
+    }
+};
+
+TEST_F(HeatBalances, TellWhatLeavesASolidThatConductsBetterInOneDirection) {
+    const WindingInMetal solids;
+    const double throughEnds = solids.findHeatThroughEnds(),
+                 made = WindingInMetal::wide * WindingInMetal::deep * WindingInMetal::high;
+    for (const double inFile : {0., WindingInMetal::along, WindingInMetal::across}) { // the first: one for each axis
+        SCOPED_TRACE(inFile);
+        Nodes zones = BlockGrid{
+            .blocks = {2, 1, 1},
+            .cells = {WindingInMetal::wide, WindingInMetal::deep, WindingInMetal::high},
+            .pressure = [&](double x, double, double z) {
+                return solids.at(int(x), int(z));
+            }}.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i)
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    const auto add = [&](const char* name, double ofWinding) {
+                        part.children.push_back(
+                            array(name, Reals(size_t(made), i == 0 ? ofWinding : WindingInMetal::ofMetal)));
+                    };
+                    if (inFile > 0) {
+                        add("ThermalConductivity", inFile);
+                        continue;
+                    }
+                    add("ThermalConductivityX", WindingInMetal::across);
+                    add("ThermalConductivityY", WindingInMetal::across);
+                    add("ThermalConductivityZ", WindingInMetal::along);
+                } else if (part.label == "ZoneBC_t")
+                    std::ranges::find(part.children, "High Z", &Node::name)->name = i == 0 ? "Ends" : "Top of Metal";
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        EXPECT_NEAR(-calculate("areaInt_z", "Ends", "Slope Z") * WindingInMetal::along, throughEnds, 0.01 * made);
+        EXPECT_NEAR(-calculate("areaInt_z", "Top of Metal", "Slope Z") * WindingInMetal::ofMetal, 0, 0.01 * made);
+        EXPECT_NEAR(-calculate("areaInt_x", "Block 1 to Block 2", "Slope X") * WindingInMetal::across,
+                    made - throughEnds, 0.01 * made);
+        EXPECT_NEAR(-calculate("areaInt_x", "Block 2 to Block 1", "Slope X") * WindingInMetal::ofMetal,
+                    throughEnds - made, 0.01 * made);
+    }
+}
+
 // As much heat leaves one solid as enters the other, unless the joint makes some, as by friction, or a solid conducts
 // otherwise than the file tells. Then both sides know what they conduct.
 TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {

@@ -11,14 +11,16 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
         std::array<bool, 2> arePrisms;
         double conductivity; // of the second block; that of the first is 1
         std::array<double, 2> lean{};
-        bool isFluid = true; // the first block
+        bool isFluid = true;     // the first block
+        double alongJoint = 0.0; // another conductivity there, of the second block, if the file tells it by direction
     };
     for (const Way& way : {Way{"hexahedra", {false, false}, 10},
                            {"prisms beside hexahedra", {true, false}, 10},
                            {"hexahedra beside prisms", {false, true}, 1},
                            {"leaning cells", {false, false}, 2, {0.5, 0}},
                            {"leaning cells of both kinds", {false, true}, 2, {0.5, -0.3}},
-                           {"two solids", {true, false}, 3, {0, 0.5}, false}}) {
+                           {"two solids", {true, false}, 3, {0, 0.5}, false},
+                           {"a board", {false, false}, 0.2, {}, false, 18}}) {
         SCOPED_TRACE(way.name);
         const auto lift = [&](double x, double) { return (x - 3) * way.lean[x > 3]; };
         Nodes zones =
@@ -35,7 +37,14 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
             for (Node& part : zones[side].children)
                 if (part.label == "FlowSolution_t") {
                     part.children[1].name = "Temperature";
-                    part.children.push_back(array("ThermalConductivity", Reals(48, side == 0 ? 1 : way.conductivity)));
+                    const auto addConductivity = [&](const char* name, double ofSecond) {
+                        part.children.push_back(array(name, Reals(48, side == 0 ? 1 : ofSecond)));
+                    };
+                    addConductivity(way.alongJoint > 0 ? "ThermalConductivityX" : "ThermalConductivity",
+                                    way.conductivity);
+                    for (const char* name : {"ThermalConductivityY", "ThermalConductivityZ"})
+                        if (way.alongJoint > 0)
+                            addConductivity(name, way.alongJoint);
                     if (side == 0 && way.isFluid)
                         part.children.push_back(array("Pressure", Reals(48, 5)));
                 }

@@ -1,0 +1,41 @@
+#include "Corvane/src/store/ConductivityOfDomain.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+
+#include <algorithm>
+
+namespace yol {
+
+static const std::string name = "ThermalConductivity"; // as CGNS calls it
+
+std::vector<std::string> ConductivityOfDomain::findNames(const TROVDIImp& results) {
+    std::vector<std::string> names{name, name + "X", name + "Y", name + "Z"};
+    std::erase_if(names, [&](const std::string& each) { return !results.getVariableInfoMap().contains(each); });
+    return names;
+}
+
+std::array<const Variable*, 3> ConductivityOfDomain::findVariables(const std::string& domain) {
+    const auto find = [&](const std::string& axis) {
+        return DataStorage::instance()->getVariable(name + axis, domain);
+    };
+    if (const Variable* const alike = find(""))
+        return {alike, alike, alike};
+    std::array<const Variable*, 3> alongAxes{find("X"), find("Y"), find("Z")};
+    if (std::ranges::count(alongAxes, nullptr) > 1)
+        return {};
+    std::ranges::replace(alongAxes, nullptr, alongAxes[alongAxes[0] ? 0 : 1]); // across a two-dimensional case
+    return alongAxes;
+}
+
+ConductivityOfDomain::ConductivityOfDomain(const DomainGeometry& mesh) {
+    const std::array<const Variable*, 3> variables = findVariables(mesh.getName());
+    const auto isInElements = [](const Variable* values) { return values && !values->getElementSetNames().empty(); };
+    if (!std::ranges::all_of(variables, isInElements))
+        return;
+    alongAxes_.emplace_back(*variables[0], mesh);
+    for (size_t axis = 1; axis < 3 && variables[axis] != variables[0]; ++axis)
+        alongAxes_.emplace_back(*variables[axis], mesh);
+}
+
+} // namespace yol
