@@ -1,18 +1,23 @@
 #pragma once
 
+#include "yol/Utilities/ScratchList.h"
+
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <numeric>
 #include <utility>
-#include <vector>
 
 namespace yol {
 
 // Which of some things hang together, by their numbers. Many threads may join and find some at once.
 class JoinedNumbers {
   public:
-    explicit JoinedNumbers(size_t count) : next_(count) { std::iota(next_.begin(), next_.end(), 0u); }
+    explicit JoinedNumbers(size_t count) : next_(count) {
+        parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
+            std::iota(next_.data() + begin, next_.data() + end, uint32_t(begin));
+        });
+    }
 
     void join(size_t one, size_t other) {
         for (;;) {
@@ -40,7 +45,7 @@ class JoinedNumbers {
   private:
     uint32_t read(size_t number) { return std::atomic_ref(next_[number]).load(std::memory_order_relaxed); }
 
-    std::vector<uint32_t> next_; // on the way to the first one, which leads to itself
+    ScratchList<uint32_t> next_; // on the way to the first one, which leads to itself
 };
 
 } // namespace yol

@@ -118,6 +118,8 @@ class TROVDIImp {
     virtual trovdi::DIDomainGeometry getDomainGeometry(const std::string& domain, int timestep = -1);
     virtual bool canReadDomainsAtOnce() const { return false; } // getDomainGeometry, from several threads
     virtual trovdi::DIMeshSize getDomainMeshInfo(const std::string& domain) const;
+    // Whether the vertices of a domain may lie elsewhere at another timestep, which takes no look at them.
+    virtual bool hasMovingVertices(const std::string& /*domain*/) { return false; }
     // x y z of each vertex at the current timestep; none for a domain whose vertices can't have moved.
     virtual std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain);
     // Made of the domain's mesh, and kept until that changes; null for an unknown domain.

@@ -740,12 +740,16 @@ trovdi::DIMeshSize TROVDIImpCgns::getDomainMeshInfo(const std::string& domain) c
     return size;
 }
 
-std::optional<std::vector<float>> TROVDIImpCgns::readVertexCoordinates(const std::string& domain) {
+bool TROVDIImpCgns::hasMovingVertices(const std::string& domain) {
     const CgnsZone* zone = zoneOf(domain);
-    if (!zone || zone->gridOfStep.empty())
+    return zone && !zone->gridOfStep.empty();
+}
+
+std::optional<std::vector<float>> TROVDIImpCgns::readVertexCoordinates(const std::string& domain) {
+    if (!hasMovingVertices(domain))
         return std::nullopt;
     return withFailures([&] {
-        std::vector<float> xyz = readVertices(*zone, -1);
+        std::vector<float> xyz = readVertices(*zoneOf(domain), -1);
         sheetVerticesOf(domain)->addCopies(xyz, 3);
         return xyz;
     });

@@ -51,6 +51,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     trovdi::DIDomainGeometry getDomainGeometry(const std::string& domain, int timestep) override;
     bool canReadDomainsAtOnce() const override { return true; }
     trovdi::DIMeshSize getDomainMeshInfo(const std::string& domain) const override;
+    bool hasMovingVertices(const std::string& domain) override;
     std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain) override;
     trovdi::DIFrameMotion getFrameMotion(const std::string& domain) const override;
     double getHeatCapacityRatio(const std::string& domain, double gasConstant) const override;

@@ -312,16 +312,20 @@ trovdi::DIMeshSize TROVDIImp5::getDomainMeshInfo(const std::string& domain) cons
     return size;
 }
 
-std::optional<std::vector<float>> TROVDIImp5::readVertexCoordinates(const std::string& domain) {
-    return withFailures([&]() -> std::optional<std::vector<float>> {
+bool TROVDIImp5::hasMovingVertices(const std::string& domain) {
+    return withFailures([&] {
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
         const auto row = getTBRInfoMap().find(domain);
         const bool isVibrating =
             row != getTBRInfoMap().end() && row->second.variables.contains("Total Mesh Displacement");
-        if (!place.number || (!isVibrating && open_->meshes().size() == 1 && !open_->hasMovingVertices(place)))
-            return std::nullopt;
-        return readVertices(*open_, place, -1);
+        return place.number && (isVibrating || open_->meshes().size() > 1 || open_->hasMovingVertices(place));
     });
+}
+
+std::optional<std::vector<float>> TROVDIImp5::readVertexCoordinates(const std::string& domain) {
+    if (!hasMovingVertices(domain))
+        return std::nullopt;
+    return withFailures([&] { return readVertices(*open_, open_->domain(domain, -1), -1); });
 }
 
 // --- Variables

@@ -48,6 +48,7 @@ class TROVDIImp5 : public TROVDIImp {
     std::vector<trovdi::DIDomainInterfaceInfo> getPeriodicInfo() const override;
     trovdi::DIDomainGeometry getDomainGeometry(const std::string& domain, int timestep) override;
     trovdi::DIMeshSize getDomainMeshInfo(const std::string& domain) const override;
+    bool hasMovingVertices(const std::string& domain) override;
     std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain) override;
     std::vector<std::string> getBoundaryFaceSetTypes(const std::string& boundary) const override;
     bool isTwoDimensional() const override { return getSetting("Two Dimensional") == "true"; }

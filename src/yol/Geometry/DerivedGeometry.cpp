@@ -25,7 +25,7 @@ std::vector<const Variable*> getOwnVariables(const Geometry& geometry) {
     return geometry.getStoredVariables(VarType::Local);
 }
 
-DerivedGeometry::DerivedGeometry(const Geometry& source) : source_(source), known_(source.getVertices().size(), -1) {}
+DerivedGeometry::DerivedGeometry(const Geometry& source) : source_(source), known_(source.getVertices().size()) {}
 
 int DerivedGeometry::add(std::initializer_list<std::pair<int, double>> parts) {
     for (const auto& [node, weight] : parts) {
@@ -38,9 +38,9 @@ int DerivedGeometry::add(std::initializer_list<std::pair<int, double>> parts) {
 
 int DerivedGeometry::addVertex(int vertex) {
     int& known = known_[static_cast<size_t>(vertex)];
-    if (known < 0)
-        known = add({{vertex, 1.0}});
-    return known;
+    if (known == 0)
+        known = add({{vertex, 1.0}}) + 1;
+    return known - 1;
 }
 
 int DerivedGeometry::addOnEdge(int from, int to, double share, int mark) {

@@ -63,7 +63,7 @@ class DerivedGeometry {
     void carryVariables(Geometry& result) const;
 
     const Geometry& source_;
-    std::vector<int> known_; // new number of each vertex, -1: not used yet
+    SharedArray<int> known_; // new number of each vertex from 1; untouched pages cost nothing, and most parts use few
     std::unordered_map<EdgeKey, int, EdgeHash> onEdges_;
     // New point i is made of the source's vertices nodes_[offsets_[i]] …
     std::vector<size_t> offsets_{0};

@@ -377,11 +377,9 @@ class PointSearch {
     // Only what counts as lying on its side.
     Nearest findNearest(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest,
                         Range& range) const {
-        constexpr double farthestSide = 0.01; // of the domain
         const bool isAtCurvedSides = outside_ != ExternalInterpolant::Outside::Undefined && isUsable_[domain];
-        const double reach = isAtCurvedSides
-                                 ? std::max(reach_[domain], farthestSide * domains_[domain]->getExtents().diagonal())
-                                 : reach_[domain];
+        const double reach = isAtCurvedSides ? std::max(reach_[domain], getReachOfSides(domains_[domain]->getExtents()))
+                                             : reach_[domain];
         if (reach == 0)
             return {};
         const Nearest nearest = findBorder(point, domain, weights, std::min(reach, farthest));

@@ -24,6 +24,12 @@ inline double getReachOfRounding(const Extents& mesh) {
     return 2.7 * getRounding(mesh);
 }
 
+// Points beside a mesh count as lying on its sides where flat faces cut off a part of something round, but never
+// farther off than this.
+inline double getReachOfSides(const Extents& mesh) {
+    return 0.01 * double(mesh.diagonal());
+}
+
 // While it lives, getRounding() gives the same distance for all meshes within a box. So a side that two meshes share
 // lies in a surface for both of them or for none. For the command thread, around parallel work.
 class CommonRounding {

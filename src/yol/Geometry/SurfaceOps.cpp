@@ -7,7 +7,7 @@
 #include "OnSurface.h"
 #include "PointNumbers.h"
 #include "SideTable.h"
-#include "yol/Utilities/stoppableFor.h"
+#include "yol/Utilities/listWhere.h"
 
 #include <tbb/parallel_sort.h>
 
@@ -587,12 +587,8 @@ std::unique_ptr<Geometry> SurfaceOps::selectElements(const Geometry& domain,
     std::vector<int> origins; // counted through all sets
     int number = 0, first = 0;
     for (const ShapeSet* set : domain.getElementSets()) {
-        std::vector<size_t> chosen;
-        for (size_t i = 0; i < set->size(); ++i) {
-            throwWhenStopped(i);
-            if (isChosen(number, static_cast<int>(i)))
-                chosen.push_back(i);
-        }
+        const std::vector<size_t> chosen =
+            listWhere(set->size(), [&](size_t i) { return isChosen(number, static_cast<int>(i)); });
         ++number;
         for (const size_t element : chosen)
             origins.push_back(first + static_cast<int>(element));

@@ -63,7 +63,7 @@ using FaceChoice = std::function<bool(size_t face, std::span<const int> corners)
 std::unique_ptr<Geometry> select(const Geometry& surface, const FaceChoice& isFaceChosen,
                                  const std::function<bool(size_t line)>& isLineChosen);
 
-// The chosen elements of a domain, with their vertices only.
+// The chosen elements of a domain, with their vertices only. Many threads ask which these are.
 std::unique_ptr<Geometry> selectElements(const Geometry& domain,
                                          const std::function<bool(int set, int element)>& isChosen);
 

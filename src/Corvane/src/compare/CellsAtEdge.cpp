@@ -6,27 +6,11 @@
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/SurfaceOps.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/listWhere.h"
 
 namespace yol {
 
 namespace {
-
-constexpr size_t cellsInBlock = 1 << 14;
-
-// For each set of a mesh, what isWanted(set, cell) says of its cells.
-template <class F>
-std::vector<std::vector<char>> askCells(const Geometry& mesh, F isWanted) {
-    std::vector<std::vector<char>> answers;
-    for (const ShapeSet* set : mesh.getElementSets()) {
-        std::vector<char>& ofSet = answers.emplace_back(set->size());
-        parallelFor(set->size(), cellsInBlock, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                ofSet[i] = isWanted(*set, i);
-        });
-    }
-    return answers;
-}
 
 bool hasMarkedCorner(const ShapeSet& set, size_t cell, const std::vector<char>& marks) {
     return std::ranges::any_of(set.getVertices(cell), [&](int node) { return marks[size_t(node)]; });
@@ -58,17 +42,17 @@ std::vector<Shape> findCellsAtEdge(const Geometry& mesh, const std::vector<char>
     std::vector<Extents> boxes;
     for (const std::string& domain : domains)
         boxes.push_back(DataStorage::instance()->getGeometry(domain)->getExtents());
-    const std::vector<std::vector<char>> areAtEdge = askCells(mesh, [&](const ShapeSet& set, size_t cell) {
-        if (!hasMarkedCorner(set, cell, isOutside))
-            return false;
-        const Triplet point = findTestPoint(set[cell], mesh.getVertices(), isOutside);
-        return std::ranges::any_of(boxes, [&](const Extents& box) { return overlap(box, {point, point}); });
-    });
     std::vector<Shape> found;
-    for (size_t s = 0; s < areAtEdge.size(); ++s)
-        for (size_t i = 0; i < areAtEdge[s].size(); ++i)
-            if (areAtEdge[s][i])
-                found.push_back((*mesh.getElementSets()[s])[i]);
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        const auto isAtEdge = [&](size_t cell) {
+            if (!hasMarkedCorner(*set, cell, isOutside))
+                return false;
+            const Triplet point = findTestPoint((*set)[cell], mesh.getVertices(), isOutside);
+            return std::ranges::any_of(boxes, [&](const Extents& box) { return overlap(box, {point, point}); });
+        };
+        for (const size_t cell : listWhere(set->size(), isAtEdge))
+            found.push_back((*set)[cell]);
+    }
     return found;
 }
 
@@ -79,10 +63,9 @@ std::unique_ptr<HybridInterpolant> findAround(const std::vector<Shape>& cells, c
     for (const Shape& cell : cells)
         for (int k = 0; k < cell.getNumVertices(); ++k)
             marks[size_t(cell.getVertex(k))] = 1;
-    const std::vector<std::vector<char>> areNear =
-        askCells(mesh, [&](const ShapeSet& set, size_t cell) { return hasMarkedCorner(set, cell, marks); });
-    const std::unique_ptr<Geometry> near =
-        SurfaceOps::selectElements(mesh, [&](int set, int cell) { return bool(areNear[size_t(set)][size_t(cell)]); });
+    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
+    const std::unique_ptr<Geometry> near = SurfaceOps::selectElements(
+        mesh, [&](int set, int cell) { return hasMarkedCorner(*sets[size_t(set)], size_t(cell), marks); });
     const auto& nodes = dynamic_cast<const VertexInterpolant&>(*near->getInterpolant());
     const std::unique_ptr<HybridInterpolant> inNear = ExternalInterpolant::make(places, {near.get()});
     auto found = std::make_unique<HybridInterpolant>();
@@ -103,8 +86,8 @@ std::unique_ptr<HybridInterpolant> findAround(const std::vector<Shape>& cells, c
 
 } // namespace
 
-std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh, std::span<const int> nodes,
-                                                            const Names& domains, const SeparateFlows* flows) {
+CornersOfSharedCells findCornersOfSharedCells(const Geometry& mesh, std::span<const int> nodes, const Names& domains,
+                                              const SeparateFlows* flows) {
     const TripletYOLVector& vertices = mesh.getVertices();
     std::vector<char> isOutside(vertices.size());
     for (const int node : nodes)
@@ -115,7 +98,7 @@ std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh
                            [&](const Shape& cell) { return findTestPoint(cell, vertices, isOutside); });
     const std::unique_ptr<HybridInterpolant> atMiddles = DomainGeometryBase::makeExternalInterpolant(middles, domains);
     if (!atMiddles)
-        return nullptr;
+        return {};
 
     const std::span<const int> ofNodes = flows ? flows->getFlows(mesh.getName()) : std::span<const int>();
     const auto findWhetherOwn = [&](const HybridInterpolant* way, const auto& nodeOf) {
@@ -128,53 +111,52 @@ std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh
     const std::vector<char> isShared =
         findWhetherOwn(atMiddles.get(), [&](size_t cell) { return cells[cell].getVertex(0); });
 
-    constexpr size_t none = SIZE_MAX;
-    std::vector<size_t> sharedCells(nodes.size(), none); // the first one around each node
+    struct Corner {
+        int node;
+        size_t cell;
+        auto operator<=>(const Corner&) const = default;
+    };
+    std::vector<Corner> corners; // of shared cells
     for (size_t i = 0; i < cells.size(); ++i)
         for (int k = 0; k < cells[i].getNumVertices() && isShared[i]; ++k)
-            if (const int node = cells[i].getVertex(k); isOutside[size_t(node)]) {
-                size_t& cell = sharedCells[size_t(std::ranges::lower_bound(nodes, node) - nodes.begin())];
-                cell = std::min(cell, i);
-            }
-    std::vector<size_t> corners; // of shared cells, by their place in `nodes`
+            if (const int node = cells[i].getVertex(k); isOutside[size_t(node)])
+                corners.push_back({node, i});
+    std::ranges::sort(corners);
+    const auto others = std::ranges::unique(corners, {}, &Corner::node); // the first cell around each counts
+    corners.erase(others.begin(), others.end());
+    if (corners.empty())
+        return {};
     std::vector<Shape> cellsOfCorners;
     TripletYOLVector places;
-    for (size_t i = 0; i < nodes.size(); ++i)
-        if (sharedCells[i] != none) {
-            corners.push_back(i);
-            cellsOfCorners.push_back(cells[sharedCells[i]]);
-            places.push_back(vertices[size_t(nodes[i])]);
-        }
-    if (corners.empty())
-        return nullptr;
+    for (const auto& [node, cell] : corners) {
+        cellsOfCorners.push_back(cells[cell]);
+        places.push_back(vertices[size_t(node)]);
+    }
     const std::unique_ptr<HybridInterpolant> nearest = findNearest(places, domains);
     std::vector<char> isNearest =
         findWhetherOwn(nearest.get(), [&](size_t corner) { return cellsOfCorners[corner].getVertex(0); });
     isNearest.resize(corners.size());
     for (size_t c = 0; c < corners.size(); ++c) {
         // The nearest place may lie beyond a thin wall, which has moved into the cell.
-        const TripletD corner(places[c]), middle(middles[sharedCells[corners[c]]]);
+        const TripletD corner(places[c]), middle(middles[corners[c].cell]);
         const TripletD place = isNearest[c] ? findPlace(*nearest, c) : corner;
         isNearest[c] = (place - corner).dot(middle - corner) > 0;
         places[c] = Triplet(isNearest[c] ? place : middle);
     }
 
     const std::unique_ptr<HybridInterpolant> inMesh = findAround(cellsOfCorners, mesh, places);
-    auto found = std::make_unique<HybridInterpolant>();
-    for (size_t i = 0, c = 0; i < nodes.size(); ++i) {
-        if (sharedCells[i] == none) {
-            found->pushVertex({}, "");
-            continue;
-        }
-        found->pushPoint(isNearest[c] ? *nearest : *atMiddles, isNearest[c] ? c : sharedCells[i]);
+    CornersOfSharedCells found{{}, std::make_unique<HybridInterpolant>()};
+    for (size_t c = 0; c < corners.size(); ++c) {
+        const auto& [node, cell] = corners[c];
+        found.numbers.push_back(size_t(std::ranges::lower_bound(nodes, node) - nodes.begin()));
+        found.places->pushPoint(isNearest[c] ? *nearest : *atMiddles, isNearest[c] ? c : cell);
         if (inMesh->getDomainNumber(c) >= 0) {
             HybridInterpolantData way, place;
             inMesh->getInternalData(c, place);
-            way = {{nodes[i]}, {1}};
+            way = {{node}, {1}};
             way += place * -1;
-            found->addChange(std::move(way), mesh.getName());
+            found.places->addChange(std::move(way), mesh.getName());
         }
-        ++c;
     }
     return found;
 }

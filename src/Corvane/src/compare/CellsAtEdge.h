@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <span>
+#include <vector>
 
 namespace yol {
 
@@ -16,9 +17,13 @@ class SeparateFlows;
 // values of their own mesh change on the way is taken as that of both. Other corners have none, as what is missing
 // there begins before the middle of all cells around them.
 //
-// `nodes`: of the mesh, ascending, which lie outside the domains. Null when none has a place. With `flows` they lie
-// outside their own flow: what the domains have of others doesn't count.
-std::unique_ptr<HybridInterpolant> findCornersOfSharedCells(const Geometry& mesh, std::span<const int> nodes,
-                                                            const Names& domains, const SeparateFlows* flows = nullptr);
+// `nodes`: of the mesh, ascending, which lie outside the domains. With `flows` they lie outside their own flow: what
+// the domains have of others doesn't count.
+struct CornersOfSharedCells {
+    std::vector<size_t> numbers; // among the nodes, ascending: of a longer design few are such corners
+    std::unique_ptr<HybridInterpolant> places;
+};
+CornersOfSharedCells findCornersOfSharedCells(const Geometry& mesh, std::span<const int> nodes, const Names& domains,
+                                              const SeparateFlows* flows = nullptr);
 
 } // namespace yol

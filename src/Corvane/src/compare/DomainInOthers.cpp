@@ -217,13 +217,13 @@ std::unique_ptr<HybridInterpolant> DomainInOthers::findPlaces(const std::vector<
     };
     std::unique_ptr<HybridInterpolant> way = findInOthers({places, findInside}, sources_, isFirstTwin_);
     const std::vector<size_t> missing = listMissing(way.get(), places.size());
-    std::vector<int> outside;
-    for (const size_t i : missing)
-        outside.push_back(nodes.empty() ? int(i) : nodes[i]);
-    return missing.empty() ? std::move(way)
-                           : join(std::move(way), missing,
-                                  findCornersOfSharedCells(getMesh(), outside, findThoseBeside(sources_, isFirstTwin_)),
-                                  places.size());
+    if (missing.empty())
+        return way;
+    std::vector<int> outside(missing.size());
+    std::ranges::transform(missing, outside.begin(), [&](size_t i) { return nodes.empty() ? int(i) : nodes[i]; });
+    auto [numbers, corners] = findCornersOfSharedCells(getMesh(), outside, findThoseBeside(sources_, isFirstTwin_));
+    std::ranges::transform(numbers, numbers.begin(), [&](size_t number) { return missing[number]; });
+    return join(std::move(way), numbers, std::move(corners), places.size());
 }
 
 // Where a wall has moved, the other case may have another flow in the place of some. These are as good as outside its
@@ -240,7 +240,9 @@ std::unique_ptr<HybridInterpolant> DomainInOthers::leaveOtherFlows(std::unique_p
     return leaveOthers(std::move(way), behindWalls, own, [&](const std::vector<size_t>& points) {
         std::vector<int> strangers(points.size());
         std::ranges::transform(points, strangers.begin(), nodeAt);
-        return findCornersOfSharedCells(getMesh(), strangers, findThoseBeside(sources_, isFirstTwin_), flows.get());
+        auto [numbers, corners] =
+            findCornersOfSharedCells(getMesh(), strangers, findThoseBeside(sources_, isFirstTwin_), flows.get());
+        return join(nullptr, numbers, std::move(corners), strangers.size());
     });
 }
 
@@ -264,11 +266,9 @@ std::unique_ptr<CurvedInterpolant> DomainInOthers::findWay(const std::vector<int
     }
     way = leaveOtherFlows(std::move(way), nodes, behindWalls);
     auto curved = std::make_unique<CurvedInterpolant>(std::move(*way), places, manyTimes * nodeCount_);
-    HybridInterpolantData node{{0}, {1}};
-    for (size_t i = 0; i < places.size(); ++i) {
-        node.nodes[0] = nodes.empty() ? int(i) : nodes[i];
-        unmoved.add(i, node, onBoundaries);
-    }
+    for (size_t i = 0; i < places.size(); ++i)
+        if (const int node = nodes.empty() ? int(i) : nodes[i]; unmoved.has(node))
+            unmoved.add(i, {{node}, {1}}, onBoundaries);
     curved->setOnBoundaries(std::move(onBoundaries));
     return curved;
 }

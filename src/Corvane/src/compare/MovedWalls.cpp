@@ -11,10 +11,7 @@ namespace yol {
 
 static constexpr double behindWall = 0.01; // by the way that it has moved: a wall's own places lie on it
 
-MovedWalls::MovedWalls(const Geometry* flow) : flow_(flow) {
-    if (flow_)
-        flow_->prepareSearch(); // before many threads ask
-}
+MovedWalls::MovedWalls(const Geometry* flow) : flow_(flow) {}
 
 void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Names& inOneFrame, bool mayBeFar) {
     const TripletYOLVector &points = wall.getVertices(), &normals = wall.getVertexNormals();
@@ -36,6 +33,8 @@ void MovedWalls::add(const Geometry& wall, const MovedBoundary& there, const Nam
         return;
     constexpr float rounding = 1.01f; // for points that lie on the wall there
     wall.getFaceTree();               // before many threads search
+    if (flow_)
+        flow_->prepareSearch(); // takes long, and most walls haven't moved
     walls_.push_back({&wall, there.way, std::move(places), std::move(depths), rounding * greatest, farthest, mayBeFar});
 }
 

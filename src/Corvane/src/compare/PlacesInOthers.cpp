@@ -9,9 +9,11 @@
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/ShapeWeights.h"
+#include "yol/Utilities/listWhere.h"
 
-#include <map>
+#include <tbb/parallel_sort.h>
 
 namespace yol {
 
@@ -133,47 +135,71 @@ std::unique_ptr<HybridInterpolant> findBeyond(const PointsOfDomain& of, const st
     return all;
 }
 
+// Whether a point may count as lying on the side of a domain. Of a longer design, most points outside don't.
+class NearSides {
+  public:
+    explicit NearSides(const Names& domains) {
+        for (const std::string& domain : domains) {
+            const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
+            const Extents box = mesh ? mesh->getExtents() : Extents();
+            const Triplet reach(float(getReachOfSides(box)));
+            boxes_.push_back({box.min - reach, box.max + reach});
+        }
+    }
+    bool isNear(size_t domain, const Triplet& point) const {
+        const Extents& box = boxes_[domain];
+        bool isWithin = true;
+        for (size_t axis = 0; axis < 3; ++axis)
+            isWithin &= box.min[axis] <= point[axis] && point[axis] <= box.max[axis];
+        return isWithin;
+    }
+    // Of some points those that are near so many domains or more.
+    std::vector<size_t> list(const TripletYOLVector& points, size_t least) const {
+        return listWhere(points.size(), [&](size_t i) {
+            size_t count = 0;
+            for (size_t domain = 0; domain < boxes_.size() && count < least; ++domain)
+                count += isNear(domain, points[i]);
+            return count == least;
+        });
+    }
+
+  private:
+    std::vector<Extents> boxes_;
+};
+
 // Gives points outside all domains the nearest place on the side of one: of that in which they lie a little deeper in
 // their own, or else of the first that is near. That needn't be the nearest.
 std::unique_ptr<HybridInterpolant> findBeside(const PointsOfDomain& points, const Names& domains) {
     using enum ExternalInterpolant::Outside;
     const auto outside = isPartInFluid(domains.front()) ? AtSidesOfParts : AtMovedSides;
     const size_t count = points.places.size();
-    std::unique_ptr<HybridInterpolant> home, way;
-    if (domains.size() > 1) {
-        TripletYOLVector inside(count);
-        for (size_t i = 0; i < count; ++i)
-            inside[i] = points.findInside(i);
-        home = findWithin(inside, domains);
-    }
-    const auto findAt = [&](const std::string& domain, auto mayTake) {
-        std::vector<size_t> missing = listMissing(way.get(), count);
-        std::erase_if(missing, [&](size_t i) { return !mayTake(i); });
+    const NearSides sides(domains);
+    const std::vector<size_t> near = sides.list(points.places, 1), nearSeveral = sides.list(points.places, 2);
+    TripletYOLVector inside(nearSeveral.size());
+    std::ranges::transform(nearSeveral, inside.begin(), points.findInside);
+    const std::unique_ptr<HybridInterpolant> home = inside.empty() ? nullptr : findWithin(inside, domains);
+
+    std::unique_ptr<HybridInterpolant> way;
+    const auto findAt = [&](size_t domain, const std::vector<size_t>& some) {
+        std::vector<size_t> missing;
+        std::ranges::copy_if(some, std::back_inserter(missing), [&](size_t i) {
+            return !isFound(way.get(), i) && sides.isNear(domain, points.places[i]);
+        });
         TripletYOLVector left(missing.size());
         std::ranges::transform(missing, left.begin(), [&](size_t i) { return points.places[i]; });
         if (!left.empty())
-            way = join(std::move(way), missing, findAtWall(left, domain, outside), count);
+            way = join(std::move(way), missing, findAtWall(left, domains[domain], outside), count);
     };
-    for (const std::string& domain : domains)
-        findAt(domain, [&](size_t i) {
-            return isFound(home.get(), i) && home->getDomains()[size_t(home->getDomainNumber(i))] == domain;
-        });
-    for (const std::string& domain : domains)
-        findAt(domain, [](size_t) { return true; });
-    return way;
-}
-
-// The middles of the elements at the outer faces of a mesh, for the nodes of these.
-std::map<int, WeightedSumD> findMiddlesAtEnds(const Geometry& mesh) {
-    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
-    std::map<int, WeightedSumD> middles;
-    for (const ElementFace& face : mesh.getOuterFaces()) {
-        const Shape element = (*sets[face.set])[face.element];
-        const TripletD middle(element.calcCentroid(mesh.getVertices()));
-        for (const LocalNode node : element.getFace(face.face))
-            middles[element.getVertex(node)] += {middle, 1};
+    for (size_t domain = 0; home && domain < domains.size(); ++domain) {
+        std::vector<size_t> atHome;
+        for (size_t k = 0; k < nearSeveral.size(); ++k)
+            if (isFound(home.get(), k) && home->getDomains()[size_t(home->getDomainNumber(k))] == domains[domain])
+                atHome.push_back(nearSeveral[k]);
+        findAt(domain, atHome);
     }
-    return middles;
+    for (size_t domain = 0; domain < domains.size(); ++domain)
+        findAt(domain, near);
+    return way;
 }
 
 } // namespace
@@ -183,12 +209,29 @@ const PlacesInside& PlacesInside::of(const std::string& domain) {
     auto& places = mesh.getKept<PlacesInside>();
     if (!places.mesh_) {
         places.mesh_ = &mesh;
-        for (const auto& [node, middle] : findMiddlesAtEnds(mesh)) {
-            places.atEnds_.push_back(node);
-            places.middles_.push_back(middle.mean());
-        }
+        places.findMiddles();
     }
     return places;
+}
+
+void PlacesInside::findMiddles() {
+    const std::vector<const ShapeSet*> sets = mesh_->getElementSets();
+    std::vector<TripletD> ofElements;
+    std::vector<std::pair<int, size_t>> nodes; // each with the number of its element
+    for (const ElementFace& face : mesh_->getOuterFaces()) {
+        const Shape element = (*sets[face.set])[face.element];
+        for (const LocalNode node : element.getFace(face.face))
+            nodes.emplace_back(element.getVertex(node), ofElements.size());
+        ofElements.emplace_back(element.calcCentroid(mesh_->getVertices()));
+    }
+    tbb::parallel_sort(nodes);
+    for (auto next = nodes.begin(); next != nodes.end();) {
+        atEnds_.push_back(next->first);
+        WeightedSumD middle;
+        for (; next != nodes.end() && next->first == atEnds_.back(); ++next)
+            middle += {ofElements[next->second], 1};
+        middles_.push_back(middle.mean());
+    }
 }
 
 Triplet PlacesInside::get(int node) const {
@@ -235,11 +278,7 @@ TripletD findPlace(const HybridInterpolant& way, size_t point) {
 }
 
 std::vector<size_t> listMissing(const HybridInterpolant* way, size_t count) {
-    std::vector<size_t> missing;
-    for (size_t i = 0; i < count; ++i)
-        if (!isFound(way, i))
-            missing.push_back(i);
-    return missing;
+    return listWhere(count, [&](size_t i) { return !isFound(way, i); });
 }
 
 std::unique_ptr<HybridInterpolant> join(std::unique_ptr<HybridInterpolant> way, const std::vector<size_t>& missing,

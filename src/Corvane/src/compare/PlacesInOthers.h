@@ -27,6 +27,8 @@ class PlacesInside {
     Triplet get(const HybridInterpolantData& point) const;
 
   private:
+    void findMiddles();
+
     const Geometry* mesh_ = nullptr;
     std::vector<int> atEnds_; // ascending
     TripletYOLVector middles_;

@@ -16,6 +16,7 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
+#include <atomic>
 #include <ranges>
 #include <set>
 
@@ -27,31 +28,49 @@ constexpr size_t elementsInBlock = 1 << 14;
 
 using Meshes = std::vector<const DomainGeometry*>;
 
+// Whether something of a case flows and something else rests.
+bool hasBothKinds(const Meshes& meshes) {
+    const auto hasAny = [&](ComparedKind kind) {
+        return std::ranges::any_of(
+            meshes, [&](const DomainGeometry* mesh) { return findComparedKind(mesh->getName()) == kind; });
+    };
+    return hasAny(ComparedKind::rests) && hasAny(ComparedKind::flows);
+}
+
 // The nodes of one case's fluids, by the flow in which they lie.
 class FlowsOfCase {
   public:
+    // Each mesh by itself.
     explicit FlowsOfCase(const Meshes& meshes) : meshes_(meshes), joined_(countNodes(meshes)) {
-        if (meshes.empty())
-            return;
-        for (const DomainGeometry* mesh : meshes)
-            kinds_.push_back(findComparedKind(mesh->getName()));
-        TROVDIImp& results = *OpenCases::getDI(meshes.front()->getName(), "");
-        const auto joints = JointFaces::find(
-            meshes, SharedNodes::find(meshes, results, "Density", SharedNodes::Common::places), results);
         for (size_t m = 0; m < meshes.size(); ++m) {
+            kinds_.push_back(findComparedKind(meshes[m]->getName()));
             if (isFluid(m))
                 joinElements(m);
             inOnlyFlow_.push_back(isFluid(m) ? findOnlyFlow(m) : -1);
         }
-        for (size_t m = 0; m < meshes.size(); ++m)
+    }
+    void joinMeshes() {
+        if (meshes_.empty())
+            return;
+        TROVDIImp& results = *OpenCases::getDI(meshes_.front()->getName(), "");
+        const auto joints = JointFaces::find(
+            meshes_, SharedNodes::find(meshes_, results, "Density", SharedNodes::Common::places), results);
+        for (size_t m = 0; m < meshes_.size(); ++m)
             if (isFluid(m))
                 joinNeighbours(m, joints->getContacts(m));
     }
     bool isFluid(size_t mesh) const { return kinds_[mesh] != ComparedKind::solid; }
     bool rests(size_t mesh) const { return kinds_[mesh] == ComparedKind::rests; }
-    bool hasBothKinds() const {
-        return std::ranges::count(kinds_, ComparedKind::rests) > 0 &&
-               std::ranges::count(kinds_, ComparedKind::flows) > 0;
+    bool isAtRest(uint32_t flow) const {
+        return rests(size_t(std::ranges::upper_bound(firsts_, flow) - firsts_.begin()) - 1);
+    }
+    // False also where several flows of a mesh hang together beyond it.
+    bool isOneFlow() {
+        size_t first = meshes_.size();
+        for (size_t m = 0; m < meshes_.size(); ++m)
+            if (isFluid(m) && !areOneFlow(first = std::min(first, m), m))
+                return false;
+        return true;
     }
     uint32_t getFlow(size_t mesh, int node) { return joined_.findFirst(numberOf(mesh, node)); }
     uint32_t getFlow(const std::string& domain, int node) {
@@ -79,14 +98,18 @@ class FlowsOfCase {
     // A node of the flow that a mesh has by itself; -1 where it has several.
     int findOnlyFlow(size_t mesh) {
         int known = -1;
-        for (const ShapeSet* set : meshes_[mesh]->getElementSets())
-            for (size_t i = 0; i < set->size(); ++i) {
-                const int node = set->getVertices(i)[0];
-                if (known >= 0 && getFlow(mesh, node) != getFlow(mesh, known))
-                    return -1;
-                known = node;
-            }
-        return known;
+        std::atomic<bool> isAnother = false;
+        for (const ShapeSet* set : meshes_[mesh]->getElementSets()) {
+            if (set->size() == 0)
+                continue;
+            known = known < 0 ? set->getVertices(0)[0] : known;
+            parallelFor(set->size(), elementsInBlock, [&, flow = getFlow(mesh, known)](size_t begin, size_t end) {
+                for (size_t i = begin; i < end && !isAnother; ++i)
+                    if (getFlow(mesh, set->getVertices(i)[0]) != flow)
+                        isAnother = true;
+            });
+        }
+        return isAnother ? -1 : known;
     }
     // Then a search would join nothing more: the other one has found the joint, or a third one leads from one to the
     // other.
@@ -253,11 +276,23 @@ SeparateFlows::SeparateFlows() {
     };
     if (std::ranges::equal(meshes, others, isSame)) // then no wall has moved
         return;
-    FlowsOfCase first(meshes), second(others);
+    const bool haveBothKinds = hasBothKinds(meshes) && hasBothKinds(others);
+    const auto hasNoneApart = [&](FlowsOfCase& flows) { return !haveBothKinds && flows.isOneFlow(); };
+    FlowsOfCase first(meshes);
+    if (hasNoneApart(first)) // before joints and neighbours are searched
+        return;
+    FlowsOfCase second(others);
+    if (hasNoneApart(second))
+        return;
+    for (FlowsOfCase* const flows : {&first, &second}) {
+        flows->joinMeshes();
+        if (hasNoneApart(*flows))
+            return;
+    }
     const Shares shared = measureShared(first, second);
     const std::vector<Pair> twins = findTwins(shared);
     const bool areKnown = twins.size() > 1;
-    if (!areKnown && !(first.hasBothKinds() && second.hasBothKinds()))
+    if (!areKnown && !haveBothKinds)
         return;
     const auto number = [&](FlowsOfCase& flows, uint32_t Pair::*ofCase) {
         for (size_t m = 0; m < flows.getMeshes().size(); ++m) {
@@ -280,7 +315,10 @@ SeparateFlows::SeparateFlows() {
     };
     number(first, &Pair::first);
     number(second, &Pair::second);
-    haveMoved_ = shared.size() > twins.size();
+    haveMoved_ =
+        areKnown ? shared.size() > twins.size() : std::ranges::any_of(std::views::keys(shared), [&](const Pair& pair) {
+            return first.isAtRest(pair.first) != second.isAtRest(pair.second);
+        });
 }
 
 std::span<const int> SeparateFlows::getFlows(const std::string& domain) const {

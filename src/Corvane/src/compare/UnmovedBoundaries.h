@@ -18,6 +18,7 @@ class UnmovedBoundaries {
     };
     UnmovedBoundaries(const std::vector<Boundary>& boundaries, size_t nodesOfDomain, const Names& inOneFrame);
 
+    bool has(int node) const { return isOnBoundary_[size_t(node)]; }
     // Adds a point, which is made of these nodes. False when it doesn't lie on such a boundary.
     bool add(size_t point, const HybridInterpolantData& nodes, std::vector<PointsOnBoundary>& found) const;
 

@@ -14,6 +14,8 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
+#include <unordered_map>
+
 namespace yol {
 
 namespace {
@@ -140,15 +142,34 @@ void takeFromOthers(Geometry& wall, const std::vector<Geometry*>& others, F take
     }
 }
 
+float findGivenTemperature(Geometry& boundary) {
+    const TROVDIImp* results = OpenCases::getDI(boundary.getDomain(), "");
+    const std::string given = results ? results->getSetting("Temperature at " + boundary.getName()) : "";
+    return given.empty() || isKnownAt(boundary) ? UNDEFINED : std::stof(given);
+}
+
 } // namespace
 
 FloatYOLVectorConcrete takeGivenTemperatures(Geometry& wall) {
-    const TROVDIImp* results = OpenCases::getDI(wall.getDomain(), "");
-    std::set<std::string> given; // of a group, all must have the same
-    for (const Geometry* part : findBoundariesUnder(wall))
-        given.insert(results ? results->getSetting("Temperature at " + part->getName()) : "");
-    const bool isOne = given.size() == 1 && !given.begin()->empty() && !isKnownAt(wall);
-    return FloatYOLVectorConcrete(wall.getVertices().size(), isOne ? std::stof(*given.begin()) : UNDEFINED);
+    std::vector<float> given;
+    for (Geometry* part : findPartsOfGroup(wall)) // their vertices follow each other
+        std::ranges::copy(takeGivenTemperatures(*part), std::back_inserter(given));
+    if (!given.empty())
+        return given;
+    const std::vector<Geometry*> boundaries = findBoundariesUnder(wall);
+    const auto* const nodes = dynamic_cast<const VertexInterpolant*>(wall.getInterpolant());
+    if (boundaries.size() == 1 || !nodes)
+        return FloatYOLVectorConcrete(wall.getVertices().size(), findGivenTemperature(*boundaries.front()));
+    std::unordered_map<int, float> atNodes; // where boundaries meet, either may tell it
+    for (Geometry* boundary : boundaries)
+        if (const float temperature = findGivenTemperature(*boundary); isDefined(temperature))
+            for (const int node : boundary->getInterpolant()->getNodesOf(0))
+                atNodes.emplace(node, temperature);
+    for (const int node : nodes->getNodes()) {
+        const auto known = atNodes.find(node);
+        given.push_back(known == atNodes.end() ? UNDEFINED : known->second);
+    }
+    return given;
 }
 
 bool isToldByCells(Geometry& wall) {

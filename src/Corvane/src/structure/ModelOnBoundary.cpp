@@ -42,7 +42,7 @@ bool canMove(const Names& domains) {
     return std::ranges::any_of(domains, [](const std::string& domain) {
         TROVDIImp* results = OpenCases::getDI(domain, "");
         return results && results->getTransientInfoMap().size() > 1 &&
-               (results->hasStateRotationAngle(domain) || results->readVertexCoordinates(domain));
+               (results->hasStateRotationAngle(domain) || results->hasMovingVertices(domain));
     });
 }
 

@@ -306,6 +306,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, In
         if (inside.isConducting[sides_.opens[i].cell])
             best.slopes[i] = unknown;
     inside.start();
+    const std::vector<Triplet> start = inside.slopes;
     const auto findUnevennessAt = [&](const Told& one, const Open& open) { // the same on both sides of a joint
         double sum = one.unevenness[sides_.cells[open.cell].mesh];
         if (open.joint != SideCells::none && open.facing != SideCells::none)
@@ -313,6 +314,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, In
         return sum;
     };
     for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight}) {
+        inside.slopes = start;
         Told told = findSlopesBy(scheme, fields, inside, expected, best.unevenness);
         if (scheme == Scheme::Straight) // few solvers do so: where it's right, it is by far
             for (double& unevenness : told.unevenness)
@@ -334,7 +336,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, In
 
 // Where the slopes don't settle, what they still change by makes them as uneven. `best`: the unevenness by other
 // schemes.
-CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside inside,
+CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
                                               const std::vector<float>& expected,
                                               const std::vector<double>& best) const {
     inside.scheme = scheme;
@@ -344,7 +346,7 @@ CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<F
     sharing.intoSolids = JointCoats(sides_).assumeNone();
     constexpr double settled = 0.05;
     const auto findMade = [&] {
-        inside.made = MadeHeat(sides_).findEven(inside.findGains());
+        inside.made = MadeHeat(sides_).findEven(inside.findGains(sides_.balanced));
         return std::ranges::count(inside.made, 0) < std::ssize(inside.made);
     };
     std::vector<double> changes;
@@ -380,7 +382,7 @@ bool CellBalances::canWin(const std::vector<Field>& fields, Inside& inside, cons
         return true;
     if (settle(fields, inside, expected, sharing, best, roughly).empty())
         return false;
-    const std::vector<float> made = MadeHeat(sides_).findEven(inside.findGains());
+    const std::vector<float> made = MadeHeat(sides_).findEven(inside.findGains(sides_.balanced));
     const std::vector<double> unevenness = findUnevenness(inside);
     for (size_t m = 0; m < best.size(); ++m) {
         const bool isMadeEvenly = made[m] != 0 && !std::isnan(made[m]);
@@ -391,7 +393,7 @@ bool CellBalances::canWin(const std::vector<Field>& fields, Inside& inside, cons
 }
 
 std::vector<double> CellBalances::findUnevenness(const Inside& inside) const {
-    const std::vector<Gain> gains = inside.findGains();
+    const std::vector<Gain> gains = inside.findGains(sides_.balanced);
     return MadeHeat(sides_).findUnevenness(gains, MadeHeat(sides_).findInside(gains));
 }
 
@@ -458,15 +460,17 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
     constexpr double negligible = 0.01; // changes by another sharing
     const CoupledSettling settling(sides_, inside.conductivities);
     std::vector<double> changes;
+    std::vector<Triplet> asked;
+    std::vector<CellFlows::Matrix> remedies;
+    const auto step = [&](std::vector<Triplet>& ofSlopes) {
+        inside.findChanges(findSlopes(fields, inside, expected, &sharing).slopes, remedies, ofSlopes);
+    };
     double before = std::numeric_limits<double>::max();
     for (int round = 0; round < rounds; ++round) {
         if (round > 0 && !mayHelp(renew(sharing, fields, inside, expected), best))
             return {};
-        const std::vector<CellFlows::Matrix> remedies = inside.findRemedies(sharing.weights, sharing.intoSolids);
-        const auto step = [&] {
-            return inside.findChanges(findSlopes(fields, inside, expected, &sharing).slopes, remedies);
-        };
-        const std::vector<Triplet> asked = step();
+        inside.findRemedies(sharing.weights, sharing.intoSolids, remedies);
+        step(asked);
         changes = compare(asked, inside.slopes);
         const double largest = std::ranges::max(changes);
         if (round > 0 && (largest < negligible || (round > 2 && largest >= before)))
@@ -482,7 +486,7 @@ std::vector<double> CellBalances::settle(const std::vector<Field>& fields, Insid
 std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::vector<float>& slopes) const {
     std::vector<double> left(sides_.domains.size()), passing(sides_.domains.size());
     std::vector<float> ofCells(sides_.balanced);
-    const std::vector<Gain> gains = inside.findGains();
+    const std::vector<Gain> gains = inside.findGains(sides_.balanced);
     std::vector<float> made = MadeHeat(sides_).findInside(gains);
     MadeHeat(sides_).goOnToSides(gains, made);
     for (size_t i = 0; i < sides_.balanced; ++i) {
@@ -506,10 +510,17 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
     return left;
 }
 
+// Then nothing depends on what the cells farther inside gain.
+bool CellBalances::isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside) {
+    return !inside.made.empty() && std::ranges::none_of(inside.made, [](float made) { return std::isnan(made); }) &&
+           std::ranges::all_of(fields, [](const Field& field) { return field.conductivityIn != nullptr; });
+}
+
 CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, const Inside& inside,
                                             const std::vector<float>& expected, const Sharing* held) const {
-    const std::vector<Gain> gains = inside.findGains();
-    const std::vector<char> areBalanced = findBalanced(gains);
+    const bool isMadeKnown = isAllMadeKnown(fields, inside);
+    const std::vector<Gain> gains = inside.findGains(isMadeKnown ? sides_.atSides : sides_.balanced);
+    const std::vector<char> areBalanced = isMadeKnown ? std::vector<char>() : findBalanced(gains);
     const auto isTold = [&](size_t i) {
         if (inside.isConducting[i])
             return true;
@@ -517,9 +528,10 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         const bool isBesideEdge = sides_.opensOf(i)[0].isBesideEdge, isSolid = sides_.domains[cell.mesh].isSolid;
         return !cell.isBent && (isBesideEdge || (isSolid && !cell.isTetrahedron && areBalanced[cell.mesh]));
     };
-    std::vector<float> made = MadeHeat(sides_).findInside(gains);
+    std::vector<float> made = isMadeKnown ? std::vector<float>(sides_.atSides) : MadeHeat(sides_).findInside(gains);
     takeEven(fields, gains, inside.made, made);
-    MadeHeat(sides_).goOnToSides(gains, made);
+    if (!isMadeKnown)
+        MadeHeat(sides_).goOnToSides(gains, made);
     Told told;
     const auto findFlows = [&](float otherwise) { // made where nothing tells it
         std::vector<float> out(sides_.atSides, unknown);

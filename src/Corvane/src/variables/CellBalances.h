@@ -64,7 +64,8 @@ class CellBalances {
     Told findSlopes(const std::vector<Field>& fields, Inside inside) const;
     Told findSlopes(const std::vector<Field>& fields, const Inside& inside, const std::vector<float>& expected,
                     const Sharing* held = nullptr) const;
-    Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside inside,
+    static bool isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside);
+    Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
                       const std::vector<float>& expected, const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;

@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/CellFlows.h"
 
 #include "Corvane/src/variables/GradientSums.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/largeList.h"
 
 #include <cmath>
 #include <Eigen/QR>
@@ -100,7 +100,8 @@ CellFlows::Passage CellFlows::findPassage(size_t cell, const Link& link) const {
 }
 
 void CellFlows::prepare() {
-    passages.resize(sides.links.size());
+    if (passages.empty())
+        passages = largeList<Passage>(sides.links.size());
     parallelFor(sides.balanced, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             for (const Link& link : sides.linksOf(i))
@@ -108,8 +109,8 @@ void CellFlows::prepare() {
     });
 }
 
-std::vector<CellFlows::Gain> CellFlows::findGains() const {
-    std::vector<Gain> gains(sides.balanced);
+std::vector<CellFlows::Gain> CellFlows::findGains(size_t count) const {
+    std::vector<Gain> gains(count);
     parallelFor(gains.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             double net = sides.isKnown(i) ? 0 : double(unknown);
@@ -238,24 +239,24 @@ CellFlows::Matrix CellFlows::findRemedy(size_t cell, const std::vector<float>& w
     return remedy;
 }
 
-std::vector<CellFlows::Matrix> CellFlows::findRemedies(const std::vector<float>& weights,
-                                                       const std::vector<float>& intoSolids) const {
-    std::vector<Matrix> remedies(sides.balanced);
+void CellFlows::findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids,
+                             std::vector<Matrix>& remedies) const {
+    remedies.resize(sides.balanced);
     parallelFor(remedies.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (sides.isKnown(i))
                 remedies[i] = findRemedy(i, weights, intoSolids);
     });
-    return remedies;
 }
 
 // By what the slopes in the cells change to fit the values on their faces, or around: at an inner edge those at its
 // nodes tell little of them.
-std::vector<Triplet> CellFlows::findChanges(const std::vector<float>& outwards,
-                                            const std::vector<Matrix>& remedies) const {
-    std::vector<Triplet> changes(sides.balanced);
+void CellFlows::findChanges(const std::vector<float>& outwards, const std::vector<Matrix>& remedies,
+                            std::vector<Triplet>& changes) const {
+    changes.resize(sides.balanced);
     parallelFor(sides.balanced, 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
+            changes[i] = {};
             if (!sides.isKnown(i) || (sides.cells[i].isBent && !isConducting[i]))
                 continue;
             const TripletD slope(slopes[i]);
@@ -269,7 +270,6 @@ std::vector<Triplet> CellFlows::findChanges(const std::vector<float>& outwards,
                     changes[i][c] = float(TripletD(remedies[i][c]).dot(change));
         }
     });
-    return changes;
 }
 
 } // namespace yol

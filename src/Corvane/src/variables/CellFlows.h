@@ -50,17 +50,20 @@ struct CellFlows {
 
     // Once all but the slopes is as it stays: what flows is then found far faster.
     void prepare();
-    std::vector<Gain> findGains() const;
+    std::vector<Gain> findGains(size_t count) const; // of the first cells
     // What flows into other solids, by area, as the temperatures on both sides tell it if nothing lies between.
     std::vector<float> findDirectFlows() const;
 
     // Takes the slopes in solids from the values in the next cells, as far as these tell them.
     void start();
-    // By what the slopes change to fit the values on the faces. `outwards`: the slopes at the open faces.
-    std::vector<Triplet> findChanges(const std::vector<float>& outwards, const std::vector<Matrix>& remedies) const;
+    // By what the slopes change to fit the values on the faces. `outwards`: the slopes at the open faces. Asked for
+    // again and again, it writes to lists that are there: fresh memory would take longer.
+    void findChanges(const std::vector<float>& outwards, const std::vector<Matrix>& remedies,
+                     std::vector<Triplet>& changes) const;
     // What each cell's own slope must change by for what its faces ask for. By open face: `weights`, by which a cell
     // shares out what leaves it, and `intoSolids`, the parts of the direct flows that pass.
-    std::vector<Matrix> findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids) const;
+    void findRemedies(const std::vector<float>& weights, const std::vector<float>& intoSolids,
+                      std::vector<Matrix>& remedies) const;
 
   private:
     struct Ends {              // of the way from a cell to the next

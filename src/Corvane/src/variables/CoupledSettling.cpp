@@ -31,8 +31,8 @@ std::vector<std::vector<uint32_t>> CoupledSettling::findCoupled(const SideCells&
     return cells;
 }
 
-void CoupledSettling::settle(std::vector<Triplet>& slopes, std::vector<Triplet> changes,
-                             const std::function<std::vector<Triplet>()>& findChanges, double negligible) const {
+void CoupledSettling::settle(std::vector<Triplet>& slopes, std::vector<Triplet>& changes,
+                             const FindChanges& findChanges, double negligible) const {
     constexpr int passes = 300;
     std::vector<Settling> groups;
     for (const std::vector<uint32_t>& cells : cells_)
@@ -42,7 +42,7 @@ void CoupledSettling::settle(std::vector<Triplet>& slopes, std::vector<Triplet> 
             group.goOn(slopes, changes);
         if (std::ranges::all_of(groups, &Settling::isSettled))
             break;
-        changes = findChanges();
+        findChanges(changes);
     }
     for (const Settling& group : groups)
         group.takeBest(slopes);

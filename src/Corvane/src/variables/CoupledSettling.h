@@ -14,9 +14,11 @@ class CoupledSettling {
     // Heat flows on, slopes leap from one solid to the next: they are compared by the conductivities.
     CoupledSettling(const SideCells& sides, std::vector<float> conductivities);
 
-    // `changes`: what the first slopes ask for. `findChanges`: what the present ones do. `negligible`: beside them.
-    void settle(std::vector<Triplet>& slopes, std::vector<Triplet> changes,
-                const std::function<std::vector<Triplet>()>& findChanges, double negligible) const;
+    // `changes`: what the first slopes ask for. findChanges(changes) puts what the present ones do in their place.
+    // `negligible`: beside the slopes.
+    using FindChanges = std::function<void(std::vector<Triplet>& changes)>;
+    void settle(std::vector<Triplet>& slopes, std::vector<Triplet>& changes, const FindChanges& findChanges,
+                double negligible) const;
 
   private:
     static std::vector<std::vector<uint32_t>> findCoupled(const SideCells& sides);

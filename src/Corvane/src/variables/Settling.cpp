@@ -14,7 +14,7 @@ namespace {
 constexpr size_t grain = 3 << 10; // components of cells
 constexpr size_t lanes = 4;       // that a processor computes at once
 
-double product(const auto& a, const std::vector<double>& b, size_t begin, size_t end) {
+double product(const auto& a, const ScratchList<double>& b, size_t begin, size_t end) {
     std::array<double, lanes> sums{};
     size_t i = begin;
     for (; i + lanes <= end; i += lanes)
@@ -25,14 +25,14 @@ double product(const auto& a, const std::vector<double>& b, size_t begin, size_t
     return std::accumulate(sums.begin(), sums.end(), 0.);
 }
 
-double length(const std::vector<double>& all) {
+double length(const ScratchList<double>& all) {
     std::vector<double> squares((all.size() + grain - 1) / grain);
     parallelFor(all.size(), grain,
                 [&](size_t begin, size_t end) { squares[begin / grain] = product(all, all, begin, end); });
     return std::sqrt(std::accumulate(squares.begin(), squares.end(), 0.));
 }
 
-void addTo(std::vector<double>& sum, const auto& more, double part, size_t begin, size_t end) {
+void addTo(ScratchList<double>& sum, const auto& more, double part, size_t begin, size_t end) {
     size_t i = begin;
     for (; i + lanes <= end; i += lanes)
         for (size_t k = 0; k < lanes; ++k)
@@ -41,18 +41,25 @@ void addTo(std::vector<double>& sum, const auto& more, double part, size_t begin
         sum[i] += double(more[i]) * part;
 }
 
-std::vector<float> scale(const std::vector<double>& all, double factor) {
-    std::vector<float> scaled(all.size());
+void scale(const ScratchList<double>& all, double factor, ScratchList<float>& scaled) {
+    scaled.resize(all.size());
     parallelFor(all.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             scaled[i] = float(all[i] * factor);
     });
-    return scaled;
+}
+
+void subtract(const ScratchList<double>& a, const ScratchList<double>& b, ScratchList<double>& difference) {
+    difference.resize(a.size());
+    parallelFor(a.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            difference[i] = a[i] - b[i];
+    });
 }
 
 // Of cells.
 template <class T>
-TripletBase<T> tripletAt(const std::vector<T>& components, size_t cell) {
+TripletBase<T> tripletAt(const ScratchList<T>& components, size_t cell) {
     return {components[3 * cell], components[3 * cell + 1], components[3 * cell + 2]};
 }
 
@@ -60,7 +67,7 @@ TripletBase<T> tripletAt(const std::vector<T>& components, size_t cell) {
 
 // Block by block: there are many of them, and far more cells than a cache holds.
 void Settling::takeAwayKnown(Trial<double>& trial, size_t first) const {
-    const size_t count = known_.size() - first, size = trial.changes.size();
+    const size_t count = count_ - first, size = trial.changes.size();
     if (count == 0)
         return;
     std::vector<double> ofBlocks((size + grain - 1) / grain * count), parts(count);
@@ -79,7 +86,7 @@ void Settling::takeAwayKnown(Trial<double>& trial, size_t first) const {
 }
 
 // `difference`: of two that are without what is known. `size`: of the changes that it was taken from.
-void Settling::learnFrom(Trial<double> difference, double size) {
+void Settling::learnFrom(Trial<double>& difference, double size) {
     constexpr double newest = 1e-4, much = 0.5;
     double left = length(difference.changes);
     for (double before = size; left > newest * size && left < much * before;) {
@@ -87,8 +94,12 @@ void Settling::learnFrom(Trial<double> difference, double size) {
         takeAwayKnown(difference);
         left = length(difference.changes);
     }
-    if (left > newest * size)
-        known_.push_back({scale(difference.slopes, 1 / left), scale(difference.changes, 1 / left)});
+    if (!(left > newest * size))
+        return;
+    known_.resize(std::max(known_.size(), count_ + 1));
+    scale(difference.slopes, 1 / left, known_[count_].slopes);
+    scale(difference.changes, 1 / left, known_[count_].changes);
+    ++count_;
 }
 
 void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& changes) {
@@ -96,53 +107,50 @@ void Settling::goOn(std::vector<Triplet>& slopes, const std::vector<Triplet>& ch
     constexpr double much = 0.5;
     constexpr int patience = 40;                                   // steps without getting much better
     constexpr size_t fewest = 12, most = 150, memory = 10'000'000; // known slopes
-    const size_t components = 3 * cells_.size();
-    Trial<double> trial{std::vector<double>(components), std::vector<double>(components)};
+    trial_.slopes.resize(3 * cells_.size());
+    trial_.changes.resize(3 * cells_.size());
     parallelFor(cells_.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             for (size_t c = 0; c < 3; ++c) {
                 const double scale = double(scales_[cells_[i]]);
-                trial.slopes[3 * i + c] = double(slopes[cells_[i]][c]) * scale;
-                trial.changes[3 * i + c] = double(changes[cells_[i]][c]) * scale;
+                trial_.slopes[3 * i + c] = double(slopes[cells_[i]][c]) * scale;
+                trial_.changes[3 * i + c] = double(changes[cells_[i]][c]) * scale;
             }
     });
-    const double change = length(trial.changes);
+    const double change = length(trial_.changes);
     if (best_.empty() || change < least_) {
-        best_ = scale(trial.slopes, 1);
+        scale(trial_.slopes, 1, best_);
         least_ = change;
     }
-    isSettled_ = !(change > negligible_ * length(trial.slopes) && change < far * least_);
-    takeAwayKnown(trial);
+    isSettled_ = !(change > negligible_ * length(trial_.slopes) && change < far * least_);
+    takeAwayKnown(trial_);
     if (!last_.slopes.empty()) {
-        Trial<double> difference = trial;
-        parallelFor(components, grain, [&](size_t begin, size_t end) {
-            addTo(difference.slopes, last_.slopes, -1, begin, end);
-            addTo(difference.changes, last_.changes, -1, begin, end);
-        });
-        const size_t count = known_.size();
-        learnFrom(std::move(difference), change);
-        takeAwayKnown(trial, count);
+        subtract(trial_.slopes, last_.slopes, difference_.slopes);
+        subtract(trial_.changes, last_.changes, difference_.changes);
+        const size_t count = count_;
+        learnFrom(difference_, change);
+        takeAwayKnown(trial_, count);
     }
-    last_ = trial;
     // What is known can't take away. It gets less long before the changes do.
-    const double left = length(trial.changes);
+    const double left = length(trial_.changes);
     if (sinceBetter_ == 0 || left < much * before_) {
         before_ = left;
         sinceBetter_ = 0;
     }
     isSettled_ |= ++sinceBetter_ > patience;
     // When it gets too much, all that is known goes: without a part of it the next slopes may run away.
-    const bool startsAgain = known_.size() == std::clamp(memory / std::max(cells_.size(), size_t(1)), fewest, most);
-    if (startsAgain) {
-        known_.clear();
-        last_ = {};
-    }
+    const bool startsAgain = count_ == std::clamp(memory / std::max(cells_.size(), size_t(1)), fewest, most);
     const double part = startsAgain ? 0 : step;
     parallelFor(cells_.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            slopes[cells_[i]] =
-                Triplet((tripletAt(trial.slopes, i) + tripletAt(trial.changes, i) * part) / double(scales_[cells_[i]]));
+            slopes[cells_[i]] = Triplet((tripletAt(trial_.slopes, i) + tripletAt(trial_.changes, i) * part) /
+                                        double(scales_[cells_[i]]));
     });
+    std::swap(last_, trial_);
+    if (startsAgain) {
+        count_ = 0;
+        last_.slopes.clear();
+    }
 }
 
 void Settling::takeBest(std::vector<Triplet>& slopes) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataHandling/Triplet.h"
+#include "yol/Utilities/ScratchList.h"
 
 #include <cstdint>
 #include <vector>
@@ -25,17 +26,20 @@ class Settling {
   private:
     template <class T>
     struct Trial {
-        std::vector<T> slopes, changes; // in these cells: three components each
+        ScratchList<T> slopes{}, changes{}; // in these cells: three components each
     };
-    void learnFrom(Trial<double> difference, double size);
+    void learnFrom(Trial<double>& difference, double size);
     void takeAwayKnown(Trial<double>& trial, size_t first = 0) const;
 
     std::vector<uint32_t> cells_;
     const std::vector<float>& scales_;
     double negligible_;
+    // Fresh memory would take longer than all that is computed in it, so each step has that of the last ones.
+    Trial<double> trial_, difference_;
     Trial<double> last_;              // without what is known; its difference from the next one may be far smaller
     std::vector<Trial<float>> known_; // what else the slopes would change by, for other slopes: square to each other
-    std::vector<float> best_;         // slopes
+    size_t count_ = 0;                // of those that are known; the others are memory for the next
+    ScratchList<float> best_;         // slopes
     double least_ = 0;                // change
     double before_ = 0;               // when it was much greater last
     int sinceBetter_ = 0;             // steps

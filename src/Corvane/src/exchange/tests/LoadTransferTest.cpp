@@ -1228,6 +1228,36 @@ TEST_F(LoadsOnOwnSides, AModelOfAStateHasItsLoadsAtOnceAtALaterTimestep) {
     EXPECT_EQ(warnings, Names());
 }
 
+// Two walls of one box, in a group and in a family: the solver told each its own temperature, or only the upper one.
+TEST_F(LoadsOnOwnSides, EachWallOfAGroupHasTheTemperatureThatTheSolverWasTold) {
+    using namespace cgnsNodes;
+    const auto tell = [](Node& wall, double kelvin) {
+        wall.children.push_back({"Given",
+                                 "BCDataSet_t",
+                                 "BCWallViscousIsothermal",
+                                 {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{kelvin})}}}});
+    };
+    for (const bool isLowTold : {true, false}) {
+        Node water = makeBox("Water", {2, 2, 4}, 0, 320);
+        for (Node& part : water.children)
+            for (Node& wall : part.children)
+                if (const bool isHigh = wall.name == "High Z"; isHigh || wall.name == "Low Z") {
+                    wall.children.push_back({"FamilyName", "FamilyName_t", "Skin"});
+                    if (isHigh || isLowTold)
+                        tell(wall, isHigh ? 340 : 360);
+                }
+        writeFile(folder + "water.cgns", {base("Base", 3, {water})});
+        run("> load filename=" + folder + "water.cgns\nSURFACE GROUP:Both\n  Location List = Low Z, High Z\nEND\n");
+        for (const char* walls : {"Both", "Skin"})
+            for (const auto& [height, kelvin] : {std::pair{4, "340"}, {0, isLowTold ? "360" : "320"}}) {
+                importModel(walls, 2, 2, [&](int i, int j) { return Place{double(i), double(j), double(height)}; });
+                for (const std::string& line :
+                     StringUtilities::stringToVector(write("VORYN Export Data = Node Temperature"), '\n'))
+                    EXPECT_TRUE(line.empty() || line.ends_with(kelvin)) << walls << ", " << isLowTold << ": " << line;
+            }
+    }
+}
+
 // The roof of a tower that stands on the ground, in a file of surfaces alone. Wind presses it down.
 TEST_F(LoadsOnOwnSides, AFacadeIsPressedFromOutsideWhicheverWayItsFacesLook) {
     using namespace cgnsNodes;
