@@ -10,8 +10,8 @@ namespace yol {
 
 void CalcRegister::registerCalcFunctions() {
     Calculations::add("PlaneCalcFunc", new PlaneCalcFunc);
-    Calculations::add("PointCalcFunc", new BuilderCalcFunc(buildPoint));
-    Calculations::add("LineCalcFunc", new BuilderCalcFunc(buildLine));
+    Calculations::add("PointCalcFunc", new LocationCalcFunc(buildPoint));
+    Calculations::add("LineCalcFunc", new LocationCalcFunc(buildLine));
     Calculations::add("SurfaceGroupCalcFunc", new BuilderCalcFunc(buildSurfaceGroup));
     Calculations::add("LegendCalcFunc", new LegendCalcFunc);
 }

@@ -15,6 +15,7 @@
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
+#include "yol/GeometricZAQ/InCase.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
@@ -446,6 +447,10 @@ void VertexValues::requireSome() const {
         failWithout(variable_);
 }
 
+static std::string getCaseOf(const Geometry& geometry) {
+    return getPathOfCase(PointsOfGeometry::findHomeDomain(geometry));
+}
+
 static std::map<std::string, SidesOfSurface (*)(const GeometricZAQObject&, Geometry&)> dividingSurfaces; // by type
 
 void addDividingSurface(const std::string& type,
@@ -454,16 +459,19 @@ void addDividingSurface(const std::string& type,
 }
 
 SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry) {
+    const InCase inCase(surface, getCaseOf(geometry));
     if (const auto* plane = dynamic_cast<const PlaneZAQObject*>(&surface))
         return PlaneCalcFunc::getSides(*plane, geometry);
     if (const auto added = dividingSurfaces.find(surface.getType()); added != dividingSurfaces.end())
         return added->second(surface, geometry);
-    const bool isVortexCore = surface.hasParam("Actual Isosurface Value");
-    if (!surface.isA("edge-based") || !(isVortexCore || surface.hasParam("Value")))
+    if (!surface.isA("edge-based") || !surface.hasParam("Value"))
         throw data::invalid(UserMsg("'%1' doesn't divide its domains; choose a plane, an isosurface or a surface of a "
                                     "machine.")
                                 .arg(surface.getName()));
-    const float value = surface.getFloatValue(isVortexCore ? "Actual Isosurface Value" : "Value");
+    return getSidesOfIsosurface(surface, geometry, surface.getFloatValue("Value"));
+}
+
+SidesOfSurface getSidesOfIsosurface(const GeometricZAQObject& surface, Geometry& geometry, float value) {
     VertexValues values(surface.getValue("Variable"),
                         Variable::getVarType(surface.getValue("Variable Boundary Values")));
     SidesOfSurface sides{values.at(geometry, {value})};
@@ -475,6 +483,7 @@ SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry) {
 }
 
 GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& whole) {
+    const InCase inCase(surface, getCaseOf(whole));
     const GeometryAutoPtr opened =
         surface.hasParam("Variable") ? cutAtJump(whole, surface.getValue("Variable")) : nullptr;
     Geometry& faces = opened ? *opened : whole;

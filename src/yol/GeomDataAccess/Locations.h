@@ -101,6 +101,7 @@ struct SidesOfSurface {
 };
 // For the vertices of a geometry. Throws yol::data::invalid for what is no plane, no isosurface and of no added type.
 SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry);
+SidesOfSurface getSidesOfIsosurface(const GeometricZAQObject& surface, Geometry& geometry, float value);
 void addDividingSurface(const std::string& type,
                         SidesOfSurface (*getSides)(const GeometricZAQObject& surface, Geometry& geometry));
 // The lines in which faces meet it; they end where it ends. Null when there are none.

@@ -5,11 +5,13 @@
 #include "yol/GeomDataAccess/GridSurface.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
+#include "yol/GeometricZAQ/InCase.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 #include <numbers>
 
@@ -176,6 +178,8 @@ void buildSample(GeometricZAQObject& object, BoundedPlane plane) {
 } // namespace
 
 Triplet PlaneCalcFunc::getMiddle(const PlaneZAQObject& plane) {
+    const std::vector<std::string> domains = plane.getAvailableDomainNameList();
+    const InCase inFirst(plane, domains.empty() ? "" : getPathOfCase(domains.front()));
     return readPlane(plane).centre;
 }
 

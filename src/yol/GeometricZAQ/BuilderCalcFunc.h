@@ -25,4 +25,14 @@ class BuilderCalcFunc : public GeometricCalcFunc {
     Step build_, draw_;
 };
 
+// The same for locations.
+class LocationCalcFunc : public BuilderCalcFunc {
+  public:
+    using BuilderCalcFunc::BuilderCalcFunc;
+    CalcBase* clone() const override { return new LocationCalcFunc(*this); }
+
+  protected:
+    bool isOfEachCase() const override { return true; }
+};
+
 } // namespace yol

@@ -1,9 +1,12 @@
 #include "yol/GeometricZAQ/GeometricCalcFunc.h"
 
 #include "yol/Exception/Exceptions.h"
+#include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/InCase.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/Scheduler.h"
 
@@ -37,7 +40,7 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
         object->tellOfMissingDomains();
         object->reasonIfEmpty_.reset();
         try {
-            build(*object);
+            buildInCases(*object);
         } catch (...) {
             object->deleteAllGeometry();
             object->purgeFromViewer();
@@ -58,6 +61,89 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
         // What is hidden has left the viewer, so that it must go there as a whole when it is shown again.
         object->setRenderNeed(object->isVisible(true) ? GeometricZAQObject::nothing : GeometricZAQObject::everything);
     }
+}
+
+// Those in which it may lie. The one that its numbers mean comes last: what the object then tells of itself, such as
+// the level of a vortex core, is that of this one.
+static std::vector<std::string> findCases(const GeometricZAQObject& object) {
+    std::vector<std::string> cases;
+    for (const std::string& domain : object.getAvailableDomainNameList())
+        if (const std::string path = getPathOfCase(domain); std::ranges::find(cases, path) == cases.end())
+            cases.push_back(path);
+    std::ranges::stable_partition(cases, [own = getActiveCasePath()](const std::string& path) { return path != own; });
+    return cases;
+}
+
+// Leaves an object the parts that it has in one case at a time, and gives it all of them at the end.
+class GeometricCalcFunc::PartsInCases {
+  public:
+    explicit PartsInCases(GeometricZAQObject& object) : object_(object) {
+        object.deleteRedundantGeometries();  // of cases that have gone
+        if (object.geometries_.contains("")) // from when there was one case
+            object.deleteGeometry("");
+        object.geometries_.swap(parts_);
+    }
+    ~PartsInCases() {
+        putAside();
+        object_.geometries_.swap(parts_);
+        object_.wholeParts_.swap(wholeParts_);
+        object_.forgetAboutValues();
+    }
+    PartsInCases(const PartsInCases&) = delete;
+
+    void take(const std::string& casePath) {
+        for (auto each = parts_.begin(); each != parts_.end();)
+            if (const auto part = each++; getPathOfCase(part->first) == casePath)
+                object_.geometries_.insert(parts_.extract(part));
+    }
+    // What lies across the domains of the only case that the object knows has no name yet.
+    void nameAcross(const std::string& anyDomain) {
+        if (auto across = object_.geometries_.extract(""))
+            object_.setGeometry(nameAcrossDomains(anyDomain), std::move(across.mapped().geometry));
+    }
+    void putAside() {
+        parts_.merge(object_.geometries_);
+        wholeParts_.merge(object_.wholeParts_);
+        object_.geometries_.clear();
+        object_.wholeParts_.clear();
+    }
+
+  private:
+    GeometricZAQObject& object_;
+    decltype(GeometricZAQObject::geometries_) parts_;
+    GeometricZAQObject::WholeParts wholeParts_;
+};
+
+void GeometricCalcFunc::buildInCases(GeometricZAQObject& object) {
+    const std::vector<std::string> cases = isOfEachCase() ? findCases(object) : std::vector<std::string>();
+    if (cases.size() < 2)
+        return build(object);
+    std::vector<std::exception_ptr> failures;
+    std::vector<MessageText> reasons;
+    {
+        PartsInCases parts(object);
+        for (const std::string& casePath : cases) {
+            const InCase inCase(object, casePath);
+            parts.take(casePath);
+            object.reasonIfEmpty_.reset();
+            try {
+                build(object);
+                parts.nameAcross(object.getAvailableDomainNameList().front());
+            } catch (const Error&) { // the same as in a case without the variable: there it is empty
+                object.deleteAllGeometry();
+                failures.push_back(std::current_exception());
+            }
+            if (object.reasonIfEmpty_)
+                reasons.push_back(*object.reasonIfEmpty_);
+            parts.putAside();
+        }
+    }
+    const bool isExplained = object.hasGeometry() || !reasons.empty();
+    if (failures.size() == cases.size() || (!failures.empty() && !isExplained))
+        std::rethrow_exception(failures.back());
+    object.reasonIfEmpty_.reset();
+    if (!reasons.empty() && (reasons.size() == cases.size() || !object.hasGeometry()))
+        object.reasonIfEmpty_ = reasons.back();
 }
 
 // What is kept aside hears of no variable that throws its values away.

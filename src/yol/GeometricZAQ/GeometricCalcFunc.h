@@ -24,10 +24,15 @@ class GeometricCalcFunc : public CalcBase {
     virtual void build(GeometricZAQObject& object) = 0;
     virtual void drawSymbols(GeometricZAQObject&) {}
     virtual void draw(GeometricZAQObject& object);
+    // True: the object is built for each case alone. What it takes from results, such as their extents, their ranges or
+    // the time, is that of the same case then, and nothing of it moves when another one is loaded beside it.
+    virtual bool isOfEachCase() const { return false; }
     // False: the object keeps more of what build() makes than its geometry and its parameters.
     virtual bool isAllInGeometry() const { return true; }
 
   private:
+    class PartsInCases;
+    void buildInCases(GeometricZAQObject& object);
     bool takeBack(GeometricZAQObject& object) const;
 };
 

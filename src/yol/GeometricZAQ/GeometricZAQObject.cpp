@@ -13,6 +13,7 @@
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
+#include "yol/GeometricZAQ/InCase.h"
 #include "yol/GeometricZAQ/PictureFile.h"
 #include "yol/GeometricZAQ/RangeAboveZero.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -170,8 +171,11 @@ std::vector<std::string> GeometricZAQObject::getDomainNameList() const {
     std::vector<std::string> domains = StringUtilities::stringToVector(getValue(domainListParameter_), ',');
     const bool all = domainNameListParser && domainNameListParser->expandDomainNameList(domains, domainListParameter_);
     if (all && (domains.empty() || (domains.size() == 1 && domains.front().empty())))
-        return ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
-    std::erase(domains, "");
+        domains = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
+    const std::string onlyCase = InCase::find(*this);
+    std::erase_if(domains, [&](const std::string& domain) {
+        return domain.empty() || (!onlyCase.empty() && getPathOfCase(domain) != onlyCase);
+    });
     return domains;
 }
 

@@ -34,10 +34,12 @@ static std::string gatherTexts(const ChartZAQObject& chart) {
 
 namespace {
 
+using Formulas = std::set<std::string>;
+
 // By what the user sees in the series: a formula, a variable or a point.
-std::vector<std::pair<std::string, FormulasBehind>> findFormulas(const ChartSeriesZAQObject& series) {
+std::vector<std::pair<std::string, Formulas>> findFormulas(const ChartSeriesZAQObject& series) {
     const bool isFormula = series.plotsExpression();
-    std::vector<std::pair<std::string, FormulasBehind>> found;
+    std::vector<std::pair<std::string, Formulas>> found;
     for (const std::string& text : {isFormula ? series.getSource() : series.getSetting("Time Chart Variable"),
                                     series.getSetting("Time Chart X Expression")})
         found.emplace_back(text, ZAQObjectDependencyUtilities::getFormulasBehind(text));
@@ -93,9 +95,24 @@ static std::set<std::string> findShownCases(const ChartSeriesZAQObject& series) 
     return cases;
 }
 
+static bool readsOtherCases(const ChartSeriesZAQObject& series) {
+    const std::set<std::string> shown = findShownCases(series);
+    for (const auto& [text, formulas] : findFormulas(series))
+        for (const std::string& named : findNamedCases(formulas))
+            if (std::ranges::any_of(shown, [&](const std::string& caseName) { return caseName != named; }))
+                return true;
+    return false;
+}
+
+bool readOtherCases(const std::vector<ChartSeriesZAQObject*>& wanted) {
+    return isComparisonModeActive() || std::ranges::any_of(wanted, [](const ChartSeriesZAQObject* series) {
+               return series->isRegular() && readsOtherCases(*series);
+           });
+}
+
 static std::string findFormulaOutOfStep(const ChartSeriesZAQObject& series, const std::set<std::string>& companions) {
     const std::set<std::string> shown = findShownCases(series);
-    const auto isOutOfStep = [&](const FormulasBehind& formulas) {
+    const auto isOutOfStep = [&](const Formulas& formulas) {
         return std::ranges::any_of(findNamedCases(formulas), [&](const std::string& other) {
             return !companions.contains(other) && std::ranges::any_of(shown, [&](const std::string& caseName) {
                 return standsStill(other, caseName);

@@ -14,6 +14,9 @@ class ChartZAQObject;
 // cases keep step, else the two that are compared.
 std::set<std::string> findCompanions(const ChartZAQObject&);
 
+// Does a line of these series take values of another case than its own?
+bool readOtherCases(const std::vector<ChartSeriesZAQObject*>&);
+
 // Of each of these series the formula, variable or point that takes values of other transient cases than that of a
 // visible line, when these cases don't go along: while the history goes through one, the others stand still. It may do
 // so through variables, expressions and places.

@@ -346,7 +346,8 @@ XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSe
     ChartTravel travel(chart);
     for (const std::string& caseName : cases)
         walkThroughCase(caseName, histories, travel, progress);
-    travel.reportOtherTimes();
+    if (readOtherCases(wanted))
+        travel.reportOtherTimes();
     for (History& history : histories)
         history.finish(data, failures);
     return data;

@@ -6,10 +6,13 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
+#include <functional>
 #include <span>
 
 namespace yol {
@@ -27,11 +30,26 @@ bool canShow(const ChartSeriesZAQObject& series, const std::string& caseName) {
     return locations.empty() || !getLocationParts(locations, caseName, series.getKindOfLocation()).empty();
 }
 
+// A formula over time whose places all name their cases is that of these. In the line of another it would have the same
+// values, at the times of that one.
+void leaveToNamedCases(const ChartSeriesZAQObject& series, std::vector<ZAQObject*>& cases) {
+    if (!series.getChart().isTimeChart() || !series.plotsExpression())
+        return;
+    Names named;
+    for (const std::string& place : ExpressionEvaluator::getLocatorsUsed(series.getSource(), ""))
+        named.push_back(resolveComparisonCaseName(splitCaseLocator(place).first, false));
+    const auto isNamed = [&](const ZAQObject* object) { return std::ranges::count(named, object->getName()) > 0; };
+    if (std::ranges::count(named, "") == 0 && std::ranges::any_of(cases, isNamed))
+        std::erase_if(cases, std::not_fn(isNamed));
+}
+
 // The names for "Case Name", in the order in which the cases were loaded. The difference of compared ones is the last.
 Names getCasesToShow(const ChartSeriesZAQObject& series) {
     if (series.dataFromFile())
         return {};
-    const std::vector<ZAQObject*> cases = series.getChart().getChartUpdater().getCases();
+    std::vector<ZAQObject*> cases = series.getChart().getChartUpdater().getCases();
+    if (!isComparisonModeActive())
+        leaveToNamedCases(series, cases);
     const bool haveSameHistory = series.getChart().isTimeChart() && areComparedCasesOfOneFile();
     const auto isOfComparison = [](const ZAQObject* object) { return isComparedCase(object->getName()); };
     const bool areCompared =

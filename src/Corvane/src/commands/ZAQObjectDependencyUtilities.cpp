@@ -1,12 +1,10 @@
 #include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
 
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
-#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -45,8 +43,6 @@ class Search {
     std::set<const SchedulerObject*> seen_;
 };
 
-using Formula = ZAQObjectDependencyUtilities::Formula;
-
 bool mayHoldFormula(const ParameterFacets& facets) {
     return facets.isNumeric() || facets.refersTo == "expression" || facets.refersTo == "variable";
 }
@@ -54,54 +50,47 @@ bool mayHoldFormula(const ParameterFacets& facets) {
 // Goes by events, as an object's colours are none of the affairs of those who take its geometry.
 class FormulaSearch {
   public:
-    std::set<Formula> formulas;
+    std::set<std::string> formulas;
 
     void addFormula(const std::string& text) {
-        formulas.insert({text, ""});
+        formulas.insert(text);
         const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
         for (const ExpressionEvaluator::Reference& place : references.locators)
             addObjects(findNamedInEachCase(splitCaseLocator(place.text).second, place.kind), "geometry");
         for (const ExpressionEvaluator::Reference& name : references.names)
             if (!addObjects(findNamedInEachCase(name.text, name.kind), "top"))
                 if (const auto* expression = ZAQObjectDependencyUtilities::getExpressionSchedulerObject(name.text))
-                    add(*expression, "");
+                    add(*expression);
     }
     bool addObjects(const std::vector<ZAQObject*>& objects, const std::string& event) {
         for (const ZAQObject* object : objects)
             if (const auto* computed = dynamic_cast<const GenericZAQObject*>(object))
                 if (const SchedulerObject* followed = computed->findScheduler(event))
-                    add(*followed, findCaseOf(*computed));
+                    add(*followed);
         return !objects.empty();
     }
 
   private:
-    static std::string findCaseOf(const ZAQObject& object) {
-        if (object.isA("variable"))
-            return "";
-        const std::string own = Reads::findCasesOf(object);
-        return own.empty() ? ZAQPath(getActiveCasePath()).getLastName() : own.substr(0, own.find(','));
-    }
-    // An expression means the case of whoever takes it.
-    void add(const SchedulerObject& event, const std::string& caseName) {
+    void add(const SchedulerObject& event) {
         const GenericZAQObject& owner = *event.getOwner();
-        if (owner.getValue("Recipe") == "Frozen Copy" || !seen_.emplace(&event, caseName).second)
+        if (owner.getValue("Recipe") == "Frozen Copy" || !seen_.insert(&event).second)
             return;
-        addFormulasOf(event, caseName);
+        addFormulasOf(event);
         for (const SchedulerObject* parent : event.getParents())
-            add(*parent, isExpression(*parent) ? caseName : findCaseOf(*parent->getOwner()));
+            add(*parent);
         if (!isExpression(event) && &event != owner.getSchedulers().front().get())
-            add(getEventBefore(event), caseName);
+            add(getEventBefore(event));
     }
-    void addFormulasOf(const SchedulerObject& event, const std::string& caseName) {
+    void addFormulasOf(const SchedulerObject& event) {
         const GenericZAQObject& owner = *event.getOwner();
         if (isExpression(event)) {
-            formulas.insert({owner.getValue(event.getType()), caseName});
+            formulas.insert(owner.getValue(event.getType()));
             return;
         }
         const std::string& first = owner.getSchedulers().front()->getType();
         owner.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
             if (event.getType() == (facets.event.empty() ? first : facets.event) && mayHoldFormula(facets))
-                formulas.insert({value, caseName});
+                formulas.insert(value);
         });
     }
     static const SchedulerObject& getEventBefore(const SchedulerObject& event) {
@@ -109,18 +98,18 @@ class FormulaSearch {
         return **std::prev(std::ranges::find(events, &event, &std::unique_ptr<SchedulerObject>::get));
     }
 
-    std::set<std::pair<const SchedulerObject*, std::string>> seen_;
+    std::set<const SchedulerObject*> seen_;
 };
 
 } // namespace
 
-std::set<Formula> ZAQObjectDependencyUtilities::getFormulasBehind(const std::string& formula) {
+std::set<std::string> ZAQObjectDependencyUtilities::getFormulasBehind(const std::string& formula) {
     FormulaSearch search;
     search.addFormula(formula);
     return search.formulas;
 }
 
-std::set<Formula> ZAQObjectDependencyUtilities::getFormulasBehind(const std::vector<ZAQObject*>& places) {
+std::set<std::string> ZAQObjectDependencyUtilities::getFormulasBehind(const std::vector<ZAQObject*>& places) {
     FormulaSearch search;
     search.addObjects(places, "geometry");
     return search.formulas;

@@ -16,16 +16,11 @@ class ZAQObjectDependencyUtilities {
     // count, else an expression. Switched-off items of texts don't count.
     static std::set<std::string> getAllObjectsThisItemDependsOn(const std::string& item);
 
-    struct Formula {
-        std::string text;
-        std::string caseName; // that names without a case mean: a place is the same in all; else each case has its own
-        auto operator<=>(const Formula&) const = default;
-    };
     // What a formula is worked out from: itself, and the formulas of the variables, expressions and places in it,
     // however deep. What only the looks of a place are made from doesn't count, nor does what a frozen copy was taken
     // from.
-    static std::set<Formula> getFormulasBehind(const std::string& formula);
-    static std::set<Formula> getFormulasBehind(const std::vector<ZAQObject*>& places);
+    static std::set<std::string> getFormulasBehind(const std::string& formula);
+    static std::set<std::string> getFormulasBehind(const std::vector<ZAQObject*>& places);
 
     static SchedulerObject* getExpressionSchedulerObject(const std::string& name); // null when there is none
 };

@@ -19,6 +19,9 @@ namespace yol {
 
 namespace {
 
+constexpr const char* visibilityList = "Object Visibility List";
+constexpr const char* instances = "Number of Data Instances";
+
 std::string partOfCase(const std::string& caseName) {
     return DataReader::getCasePath(caseName) + "/";
 }
@@ -98,6 +101,11 @@ bool isOfAllDomains(const std::string& parameter) {
     return names.contains(parameter);
 }
 
+// How often a domain counts in results, and where its copies lie.
+bool tellsPassagesThatCount(const ParameterFacets& facets) {
+    return facets.name == instances || (facets.event == "instance" && facets.name != "Number of Copies");
+}
+
 void setValues(ZAQObject& object, const ParamMap& values) {
     for (const auto& [name, value] : values)
         try {
@@ -120,9 +128,6 @@ ObjectBlock makeBlock(const ZAQPath& path, const ParamMap& choices) {
         block.parameters.push_back({"Edited Parameters", StringUtilities::vectorToString(edited, ','), 0});
     return block;
 }
-
-constexpr const char* visibilityList = "Object Visibility List";
-constexpr const char* instances = "Number of Data Instances";
 
 } // namespace
 
@@ -293,9 +298,12 @@ void CaseSettings::shareMachine(const std::string& loadedCase, const std::string
         const std::string twin = before + domain->getPath().substr(after.size());
         const bool hasTwin = domains_.contains(twin);
         ParamMap shared = findFitting(hasTwin ? twin : first, *domain, rename);
+        // Else flows and forces of two runs of one machine couldn't be compared.
+        const bool repeats = hasTwin && shared.contains(instances);
         domain->visitParameters([&](const ParameterFacets& facets, const std::string&) {
             const bool isShared = isOfAllDomains(facets.name) ? hasTwin || common.contains(facets.name)
-                                                              : hasTwin && facets.event == "turbo";
+                                                              : (hasTwin && facets.event == "turbo") ||
+                                                                    (repeats && tellsPassagesThatCount(facets));
             if (!isShared)
                 shared.erase(facets.name);
         });

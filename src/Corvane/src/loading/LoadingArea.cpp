@@ -3,9 +3,11 @@
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/LoadExecutor.h"
+#include "Corvane/src/loading/RunsAtRest.h"
 #include "Corvane/src/loading/WrittenTimesteps.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/GeometricZAQ/InCase.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -24,6 +26,7 @@ static std::string describeData() {
 
 void registerLoading() {
     ReplacedResults::setDataFinder(describeData);
+    InCase::setStandsStill(standsStill);
     DataReader& reader = *DataReader::instance();
     addAction({"load"}, new LoadExecutor(reader));
     addAction({"unload"}, new UnloadExecutor(reader));

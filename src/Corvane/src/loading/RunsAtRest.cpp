@@ -1,5 +1,6 @@
 #include "Corvane/src/loading/RunsAtRest.h"
 
+#include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
@@ -25,23 +26,12 @@ bool standsStill(const std::string& other, const std::string& caseName) {
            !lastsBeside(caseName, other);
 }
 
-// A plane on an isosurface moves with the time, while one on a wall stays where it is.
-static bool changesWithTime(const std::string& formula, const ExpressionEvaluator::Reference& place) {
-    std::set<std::string> variables = ExpressionEvaluator::getVariablesUsed(formula, true, "");
-    if (const ZAQObject* location = findNamedObject(place.text, {place.kind});
-        location && location->getType() == "ISOSURFACE")
-        variables.insert(location->getValue("Variable"));
-    return !std::ranges::all_of(variables, [](const std::string& variable) { return isMadeOfPlaces(variable); });
-}
-
-std::set<std::string> findNamedCases(const FormulasBehind& formulas) {
+std::set<std::string> findNamedCases(const std::set<std::string>& formulas) {
     std::set<std::string> found;
-    for (const auto& [formula, ownCase] : formulas)
+    for (const std::string& formula : formulas)
         for (const ExpressionEvaluator::Reference& place : ExpressionEvaluator::getReferences(formula).locators) {
             std::string location = place.text, caseName;
-            if (!PostWylLocatorsIF::parseLocatorForCase(location, caseName) && changesWithTime(formula, place))
-                caseName = ownCase;
-            if (!isDifferenceCaseName(caseName))
+            if (PostWylLocatorsIF::parseLocatorForCase(location, caseName) && !isDifferenceCaseName(caseName))
                 if (const ZAQObject* object = CaseObjects::findCase(resolveComparisonCaseName(caseName, false)))
                     found.insert(object->getName());
         }
@@ -49,10 +39,10 @@ std::set<std::string> findNamedCases(const FormulasBehind& formulas) {
 }
 
 bool mixesTimes(const std::string& formula, const std::string& caseName) {
-    const FormulasBehind formulas = ZAQObjectDependencyUtilities::getFormulasBehind(formula);
+    const std::set<std::string> formulas = ZAQObjectDependencyUtilities::getFormulasBehind(formula);
     const std::set<std::string> named = findNamedCases(formulas);
-    const auto takesAnyCase = [](const ZAQObjectDependencyUtilities::Formula& each) {
-        return std::ranges::any_of(ExpressionEvaluator::getLocatorsUsed(each.text, ""),
+    const auto takesAnyCase = [](const std::string& each) {
+        return std::ranges::any_of(ExpressionEvaluator::getLocatorsUsed(each, ""),
                                    [](const std::string& place) { return splitCaseLocator(place).first.empty(); });
     };
     return (named.contains(caseName) || std::ranges::any_of(formulas, takesAnyCase)) &&

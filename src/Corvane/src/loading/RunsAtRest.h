@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
+#include <set>
+#include <string>
 
 namespace yol {
 
@@ -15,8 +16,7 @@ bool lastsBeside(const std::string& other, const std::string& caseName);
 bool standsStill(const std::string& other, const std::string& caseName);
 
 // The loaded cases in the locations of formulas. A difference needs none of them: it has both of its own.
-using FormulasBehind = std::set<ZAQObjectDependencyUtilities::Formula>;
-std::set<std::string> findNamedCases(const FormulasBehind&);
+std::set<std::string> findNamedCases(const std::set<std::string>& formulas);
 
 // Whether a formula takes values of this case and of others that stand still while it goes through its timesteps alone.
 bool mixesTimes(const std::string& formula, const std::string& caseName);

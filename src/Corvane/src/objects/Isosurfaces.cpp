@@ -1,5 +1,6 @@
 // Surfaces on which a variable has one value: ISOSURFACE and VORTEX CORE REGION.
 #include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -7,6 +8,7 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -16,6 +18,7 @@
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -96,12 +99,27 @@ std::string findVortexVariable(const ZAQObject& region) {
     return method;
 }
 
+// Those in which the region may lie; "" where there are no others.
+std::string findCases(const GeometricZAQObject& region) {
+    const std::vector<std::string> domains = region.getAvailableDomainNameList();
+    Names names;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (std::ranges::count(domains, object->getPath(), getPathOfCase) > 0)
+            names.push_back(object->getName());
+    return names.size() == CaseObjects::getCases().size() ? "" : StringUtilities::vectorToString(names, ", ");
+}
+
 // Vortices lie on one side of 0, which the index of the method tells. Any other variable may have them anywhere.
-float findVortexLevel(VariableZAQObject& variable, float fraction) {
-    const VariableZAQObject::Range range = variable.getRange(false);
+float findVortexLevel(const GeometricZAQObject& region, const std::string& variable) {
+    const float fraction = region.getFloatValue("Fractional Value");
+    if (!(fraction >= 0 && fraction <= 1))
+        throw data::invalid(UserMsg("%1: 'Fractional Value' must be from 0 to 1.").arg(region.getName()));
+    VariableZAQObject* const object = VariableUtilities::findVariableObject(variable);
+    const VariableZAQObject::Range range =
+        object ? object->getRange(false, findCases(region)) : VariableZAQObject::Range();
     if (!range.isKnown())
         return 0;
-    const float side = variable.getValue("Iso Level Index").empty() ? 0 : variable.getFloatValue("Iso Level Index");
+    const float side = object->getValue("Iso Level Index").empty() ? 0 : object->getFloatValue("Iso Level Index");
     const float from = side == 0 ? range.min : std::clamp(0.f, range.min, range.max);
     return from + fraction * ((side < 0 ? range.min : range.max) - from);
 }
@@ -125,14 +143,14 @@ void buildIsosurface(GeometricZAQObject& isosurface) {
 void buildVortexCoreRegion(GeometricZAQObject& region) {
     const std::string variable = findVortexVariable(region);
     region.setValueWithoutPending("Variable", variable);
-    const float fraction = region.getFloatValue("Fractional Value");
-    if (!(fraction >= 0 && fraction <= 1))
-        throw data::invalid(UserMsg("%1: 'Fractional Value' must be from 0 to 1.").arg(region.getName()));
-    VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
-    const float value = object ? findVortexLevel(*object, fraction) : 0;
+    const float value = findVortexLevel(region, variable);
     region.setValueWithoutPending("Actual Isosurface Value", describeValue(variable, value));
     region.deleteAllGeometry(); // it may have been cut by another variable or value
     cutByValue(region, variable, VarType::Current, value);
+}
+
+SidesOfSurface getSidesOfVortexCoreRegion(const GeometricZAQObject& region, Geometry& geometry) {
+    return getSidesOfIsosurface(region, geometry, findVortexLevel(region, region.getValue("Variable")));
 }
 
 } // namespace yol

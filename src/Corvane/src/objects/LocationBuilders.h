@@ -9,6 +9,7 @@ namespace yol {
 
 class Geometry;
 class GeometricZAQObject;
+struct SidesOfSurface;
 
 // How the geometry of locations and plots is built from their parameters, and drawn where that is special: for
 // BuilderCalcFunc.
@@ -16,6 +17,7 @@ void buildIsosurface(GeometricZAQObject& isosurface);
 // The isosurface of a turbo chart stays empty, without complaint, while its machine is not there or not initialised.
 bool waitsForMachine(const GeometricZAQObject& object);
 void buildVortexCoreRegion(GeometricZAQObject& region);
+SidesOfSurface getSidesOfVortexCoreRegion(const GeometricZAQObject& region, Geometry& geometry); // see Locations.h
 void buildIsoClip(GeometricZAQObject& clip);
 void drawIsoClip(GeometricZAQObject& clip);
 // What the limits of an ISO CLIP leave of geometries, by their domain.

@@ -11,6 +11,7 @@
 #include "yol/CalcFunctions/CalcRegister.h"
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeomDataAccess/FunctionTotals.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/GeometricZAQ/OverlayZAQObject.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
@@ -31,18 +32,20 @@ void registerObjects() {
     Calculations::add("VectorPlotCalcFunc", new VectorPlotCalcFunc);
     Calculations::add("WireframeCalcFunc", new WireframeCalcFunc);
 
-    const auto add = [](const char* name, BuilderCalcFunc::Step build, BuilderCalcFunc::Step draw = nullptr) {
-        Calculations::add(name, new BuilderCalcFunc(build, draw));
+    const auto addLocation = [](const char* name, BuilderCalcFunc::Step build, BuilderCalcFunc::Step draw = nullptr) {
+        Calculations::add(name, new LocationCalcFunc(build, draw));
     };
-    add("IsosurfaceCalcFunc", buildIsosurface);
-    add("VortexCoreCalcFunc", buildVortexCoreRegion);
-    add("IsoClipCalcFunc", buildIsoClip, drawIsoClip);
-    add("SurfaceOfRevolutionCalcFunc", buildSurfaceOfRevolution);
-    add("VolumeCalcFunc", buildVolume);
-    add("VolumeRenderingCalcFunc", buildVolumeRendering, drawVolumeRendering);
-    add("PointCloudCalcFunc", buildPointCloud);
-    add("PolylineCalcFunc", buildPolyline);
-    add("UserSurfaceCalcFunc", buildUserSurface);
+    addLocation("IsosurfaceCalcFunc", buildIsosurface);
+    addLocation("VortexCoreCalcFunc", buildVortexCoreRegion);
+    addLocation("IsoClipCalcFunc", buildIsoClip, drawIsoClip);
+    addLocation("SurfaceOfRevolutionCalcFunc", buildSurfaceOfRevolution);
+    addLocation("VolumeCalcFunc", buildVolume);
+    addLocation("PolylineCalcFunc", buildPolyline);
+    // Its models bear the loads of one case; all others stand on surfaces that are those of each.
+    Calculations::add("UserSurfaceCalcFunc", new BuilderCalcFunc(buildUserSurface));
+    Calculations::add("VolumeRenderingCalcFunc", new BuilderCalcFunc(buildVolumeRendering, drawVolumeRendering));
+    Calculations::add("PointCloudCalcFunc", new BuilderCalcFunc(buildPointCloud));
+    addDividingSurface("VORTEX CORE REGION", getSidesOfVortexCoreRegion);
     FunctionTotals::addPartFinder(makePartInMeshes);
 }
 

@@ -81,7 +81,7 @@ bool makeAverageObject(const std::string& name) {
 void registerTurbo() {
     TurboGeometricZAQObject::registerBaseType();
     Calculations::add("TurboSurfaceCalcFunc", getInstance_TurboSurfaceCalcFunc());
-    Calculations::add("TurboLineCalcFunc", new BuilderCalcFunc(buildTurboLine));
+    Calculations::add("TurboLineCalcFunc", new LocationCalcFunc(buildTurboLine));
     for (const char* type : {"TURBO SURFACE", "INTERNAL TURBO SURFACE"})
         addDividingSurface(type, getSidesOfTurboSurface);
     DomainGeometricZAQObject::setCalculation("instance", TurboInitialization::prepareCopies);
@@ -126,5 +126,5 @@ std::unique_ptr<CaseObserver> makeTurboObserver() {
 } // namespace yol
 
 yol::CalcBase* getInstance_TurboSurfaceCalcFunc() {
-    return new yol::BuilderCalcFunc(yol::buildTurboSurface);
+    return new yol::LocationCalcFunc(yol::buildTurboSurface);
 }

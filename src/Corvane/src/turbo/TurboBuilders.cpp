@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -28,12 +29,16 @@ TurboScope::TurboScope(const GeometricZAQObject& object) : object_(object) {
         if (const auto* domainObject = SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(domain))
             domainObject->findScheduler("cylindrical")->update(false);
 
+    std::set<std::string> cases; // other machines may be loaded beside these
+    std::ranges::transform(own, std::inserter(cases, cases.end()), getPathOfCase);
     CTransformDB& transforms = *CTransformDB::instance();
     streamwise = theta = {UNDEFINED, -UNDEFINED};
     const auto widen = [](Interval& whole, double min, double max) {
         whole = {std::min(whole.min, static_cast<float>(min)), std::max(whole.max, static_cast<float>(max))};
     };
     for (const std::string& domain : loaded) {
+        if (!cases.contains(getPathOfCase(domain)))
+            continue;
         const Names paths = transforms.getObjectByDomainPath(domain).getMeshes(domain);
         const auto coordinates = paths.empty() ? std::nullopt : transforms.getCoordinates(domain);
         if (!coordinates)

@@ -127,7 +127,7 @@ float SurfaceDefinition::getThetaExcess(double theta) const {
 SidesOfSurface SurfaceDefinition::getSides(Geometry& geometry) {
     if (isCone())
         readCone(geometry.getDomain());
-    else if (!read())
+    else if (scope_.cylindricalDomains.empty() || !read()) // another case may have the machine
         return {FloatYOLVectorConcrete(geometry.getVertices().size(), UNDEFINED)};
     SidesOfSurface sides = cut_.getSides(geometry);
     const auto coordinates = CTransformDB::instance()->getCoordinates(geometry.getDomain());

@@ -908,6 +908,10 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     const double shown = evaluate("probe(Pressure)@CASE:tones.Probe");
     chart("", "Time Chart Expression = probe(Pressure)@CASE:tones.Probe");
     run("> chart refresh=/CHART:C\n");
+    EXPECT_EQ(ChartMessage(ask("chart view data, /CHART:C")).getList("Chart Line Names").size(), 1u)
+        << "the other run has other times";
+    chart("", "Time Chart Expression = probe(Pressure)@CASE:tones.Probe + 0 * probe(Pressure)@Probe");
+    run("> chart refresh=/CHART:C\n");
     expectFormula([&](double) { return shown; }, 1e-4, 2);
 
     ZAQInterface& history = *ZAQInterface::instance();

@@ -65,6 +65,16 @@ TEST_F(DataInstances, ShowTheWholeMachineToEveryLocationAndFunction) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+TEST_F(DataInstances, CountAlsoInTheSameMachineThatIsLoadedBeside) {
+    loadPassage();
+    setInstances(12);
+    const double flow = evaluate("massFlow", "CASE:wheel.Cut");
+    load("same.res", resultswriter::writeAnnulus, ", multifile=append", 2000);
+    EXPECT_NEAR(evaluate("massFlow", "CASE:same.Cut"), flow, 1e-5 * std::abs(flow));
+    load("other.res", resultswriter::writePassage, ", multifile=append", 2000);
+    EXPECT_EQ(value("/DATA READER/CASE:Case other/DOMAIN:Rotor", "Number of Data Instances"), "1") << "another pitch";
+}
+
 // The line lies on the hub as it really is, beside the facets of the mesh.
 TEST_F(DataInstances, PressOnALineAlongTheirRoundWall) {
     loadPassage();

@@ -1,0 +1,87 @@
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
+
+using namespace yol;
+using namespace yol::cgnsNodes;
+
+namespace {
+
+// A box of cubes of 1 m^3. At the n-th of three timesteps, after n seconds, the pressure is n times as high.
+class BesideOthers : public EngineFixture {
+  protected:
+    void loadBox(const std::string& name, const BlockGrid::Index& cells, double pressure) {
+        const std::string path = folder + name + ".cgns";
+        Nodes parts = BlockGrid{.blocks = {1, 1, 1},
+                                .cells = cells,
+                                .pressure = [=](double x, double y, double z) { return pressure * (1 + x + y * z); },
+                                .steps = 3}
+                          .makeZones();
+        parts.push_back({"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{1, 2, 3})}});
+        writeFile(path, {base("Base", 3, parts)});
+        run("> load filename=" + path + ", multifile=append\n");
+    }
+    static double inCase(const std::string& function, const std::string& caseName, const std::string& place) {
+        return evaluate(function + "@CASE:" + caseName + "." + place);
+    }
+    static void goTo(int timestep, const std::string& caseName) {
+        run("> load timestep=" + std::to_string(timestep) + ", case=Case " + caseName + "\n");
+    }
+};
+
+} // namespace
+
+// What a location takes from results, such as their extents or ranges, it takes from each case for itself.
+TEST_F(BesideOthers, LocationsStayWhereTheyAre) {
+    const std::string bound = "  Plane Bound = Rectangular\n  Direction 1 Bound = 2\n  Direction 2 Bound = 1\n";
+    const struct {
+        std::string type, parameters, function;
+    } locations[] = {
+        {"PLANE", "  X = 1.2\n" + bound, "ave(Y)"},
+        {"PLANE", "  X = 1.2\n  Plane Bound = Circular\n  Bound Radius = 1\n", "ave(Z)"},
+        {"PLANE", "  X = 1.2\n  Plane Type = Sample\n  Direction 1 Points = 20\n  Direction 2 Points = 20\n", "area()"},
+        {"PLANE", "  X = 1.2\n  Plane Type = Sample\n" + bound, "areaAve(Pressure)"},
+        {"VORTEX CORE REGION", "  Method Name = Pressure\n  Fractional Value = 0.2\n", "areaAve(Pressure)"},
+        {"ISOSURFACE", "  Variable = X\n  Value = 0.3 * maxVal(X)@High X\n", "areaAve(X)"},
+        {"POINT", "  Point = 0.3 * maxVal(X)@High X, 1, 1\n", "probe(X)"},
+        {"VOLUME", "  Option = Sphere\n  Point = 1, 1, 1\n  Radius = 0.5 * maxVal(X)@High X\n", "volume()"},
+    };
+    loadBox("narrow", {4, 4, 4}, 100);
+    std::string texts;
+    Names names;
+    for (const auto& [type, parameters, function] : locations) {
+        names.push_back("L" + std::to_string(names.size()));
+        texts += type + ": " + names.back() + "\n" + parameters + "END\n";
+    }
+    run(texts);
+    const auto measure = [&](const std::string& caseName) {
+        std::vector<double> numbers;
+        for (size_t i = 0; i < names.size(); ++i)
+            numbers.push_back(inCase(locations[i].function, caseName, names[i]));
+        return numbers;
+    };
+    const std::vector<double> before = measure("narrow");
+    loadBox("wide", {5, 6, 8}, 700);
+    const std::vector<double> beside = measure("narrow"), ofWide = measure("wide");
+    run("> unload case=Case narrow\n");
+    const std::vector<double> alone = measure("wide");
+    for (size_t i = 0; i < names.size(); ++i) {
+        const std::string text = locations[i].type + "\n" + locations[i].parameters;
+        EXPECT_NEAR(beside[i], before[i], 1e-5 * std::abs(before[i])) << text;
+        EXPECT_NEAR(ofWide[i], alone[i], 1e-5 * std::abs(alone[i])) << text;
+        EXPECT_GT(std::abs(ofWide[i] - beside[i]), 0.01 * std::abs(beside[i])) << text;
+    }
+}
+
+TEST_F(BesideOthers, PlacesGoByTheTimeOfTheirOwnCase) {
+    loadBox("first", {4, 2, 2}, 100);
+    run("PLANE: Carried\n  X = 1 [m s^-1] * Time\nEND\n"
+        "PLANE: Led\n  X = 0.01 [m Pa^-1] * minVal(Pressure)@Low X\nEND\n");
+    loadBox("second", {4, 2, 2}, 50);
+    for (const auto& [first, second] : {std::pair(1, 3), {2, 1}}) {
+        goTo(first, "first");
+        goTo(second, "second");
+        EXPECT_NEAR(inCase("ave(X)", "first", "Carried"), first, 1e-5);
+        EXPECT_NEAR(inCase("ave(X)", "second", "Carried"), second, 1e-5);
+        EXPECT_NEAR(inCase("ave(X)", "first", "Led"), 2 * inCase("ave(X)", "second", "Led") * first / second, 1e-4);
+    }
+}
