@@ -364,6 +364,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         const bool hasUnits = !isDimensionless(file, field.place);
         if (hasUnits)
             entry.dimensions = readDimensions(file, field, known);
+        entry.tellsSpread = hasWord(name, "rms") || hasWord(name, "deviation");
         for (const std::string& part : parts)
             least_[part] = float(findLeast(known) / units.toBase(entry.dimensions).scale);
         if (known && known->name == std::string_view("Density"))
@@ -607,8 +608,10 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return isStill || !isFromRotor ? Flow::Turns : atRest;  // what rests turns backwards, as seen from a rotor
     if (lacksPressure)
         return Flow::Turns;
+    if (!fit(velocities, file, zone, step, isConstant)) // a film moves so, too, under one pressure
+        return isDisplaced(file, zone, step) ? Flow::Moves : Flow::Some;
     const bool mayGlide = !hasPressure && std::ranges::any_of(turbulence_, isTold);
-    return mayGlide && fit(velocities, file, zone, step, isConstant) ? Flow::Glides : Flow::Moves;
+    return mayGlide ? Flow::Glides : Flow::Moves;
 }
 
 bool CgnsVariables::has(Sign sign, const CgnsFile& file, const CgnsZone& zone, size_t step) const {

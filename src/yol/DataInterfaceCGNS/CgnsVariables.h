@@ -20,8 +20,12 @@ class CgnsVariables {
         bool isAtVertices = false, isAtCells = false; // in some zone; both where zones differ
         UnitDimensions dimensions;                    // none for values that the file calls normalised or dimensionless
         std::string divisor{};                        // the variable by which its fields are to be divided, if any
+        bool tellsSpread = false;                     // how far values are from their mean: 5 K there are 5 C, too
 
         const std::vector<std::string>& fieldsIn(const CgnsZone&) const;
+        FileUnits::Conversion convertBy(const FileUnits::Conversion& units) const {
+            return {units.scale, tellsSpread ? 0 : units.offset};
+        }
         static const std::string& firstOf(const std::vector<std::string>& fields) {
             return fields[0].empty() ? fields[1] : fields[0];
         }
@@ -45,7 +49,7 @@ class CgnsVariables {
     // numbers, or less than matters for anything. Rest: the velocity is zero and the pressure the same all over, as in
     // a solid that bears that of its surroundings, or it turns like a body in a file without pressures. Turns and
     // Glides: these are bodies that move, if other zones have a flow, and for one that glides, turbulence. Moves: with
-    // one pressure all over, as metal that bends, but as a fluid may, too.
+    // one pressure all over, as metal, but as a fluid may, too.
     enum class Flow : char { None, Rest, Turns, Glides, Moves, Some };
     Flow findFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
     enum class Sign { velocity, turbulence, share }; // the last of a mixture

@@ -879,7 +879,7 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
         if (const auto* solution = zone.findSolution(fields[c], atCells, stepIndex(timestep))) {
             const CgnsNode& field = *solution->field(fields[c]);
             component = zone.readField(file_, *solution, field);
-            zone.toUnitsOfCase(file_, *solution, field, entry.dimensions).apply(component);
+            entry.convertBy(zone.toUnitsOfCase(file_, *solution, field, entry.dimensions)).apply(component);
         } else if (fields[c].empty())
             component.assign(count, 0.f);
         else
@@ -903,7 +903,7 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
     if (variables_.tellsFlow(first) && ((variables_.tellsNothing(first, values) && flows_.isSolid(zone)) ||
                                         (variables_.tellsVelocity(first) && movesAsBody())))
         return {}; // they would count in means and ranges, and lines of the flow would go on there
-    units_.toBase(entry.dimensions).apply(values);
+    entry.convertBy(units_.toBase(entry.dimensions)).apply(values);
     if (zone.isLayer() && !atCells) {
         values.resize(2 * count * components);
         std::copy_n(values.data(), count * components, values.data() + count * components);
@@ -1107,11 +1107,12 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
                 solution ? cells.read(file_, *zone, *solution, *solution->field(fields[c])) : std::vector<float>();
             if (component.empty())
                 return {};
-            zone->toUnitsOfCase(file_, *solution, *solution->field(fields[c]), entry->dimensions).apply(component);
+            entry->convertBy(zone->toUnitsOfCase(file_, *solution, *solution->field(fields[c]), entry->dimensions))
+                .apply(component);
             for (size_t i = 0; i < component.size(); ++i)
                 read.values[i * fields.size() + c] = component[i];
         }
-        units_.toBase(entry->dimensions).apply(read.values);
+        entry->convertBy(units_.toBase(entry->dimensions)).apply(read.values);
         const std::shared_ptr<const SheetVertices> sheetVertices = sheetVerticesOf(domain);
         for (const CgnsRind::Place& place : cells.places) {
             const int element = zone->cellAt(place.cell);

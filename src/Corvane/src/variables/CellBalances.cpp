@@ -575,10 +575,19 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (all[m].onFaces.empty())
             all[m].onFaces = OuterFaces::findMeans(*sides_.domains[m].mesh, *fields[m].slopes);
     };
+    std::vector<Field> asLearned = fields;
+    for (size_t m = 0; m < all.size(); ++m)
+        if (fields[m].conductivityIn && directed.getFactors(m) != Triplet(1, 1, 1))
+            asLearned[m].conductivityIn = [read = fields[m].conductivityIn,
+                                           factors = directed.getFactors(m)](const Shape& element) {
+                const Triplet told = read(element);
+                return told.isUndefined() ? told
+                                          : Triplet(told[0] * factors[0], told[1] * factors[1], told[2] * factors[2]);
+            };
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);
-            atContacts_.writeTo(all[m].onFaces, m, fields);
+            atContacts_.writeTo(all[m].onFaces, m, asLearned);
         }
     for (size_t i = 0; i < sides_.opens.size(); ++i) {
         if (std::isnan(told.slopes[i]))

@@ -147,12 +147,12 @@ void DirectedSolids::turnAlong(CellFlows& inside) const {
             inside.ratios[i] = *ratios;
 }
 
-void DirectedSolids::fitToOthers(const std::vector<float>& balanced, CellFlows& inside) const {
+void DirectedSolids::fitToOthers(const std::vector<float>& balanced, CellFlows& inside) {
     const SideCells& sides = inside.sides;
     struct Sums { // of squares and products
         double own = 0, both = 0;
     };
-    std::vector<double> scales(ratios_.size(), 1);
+    scales_.assign(ratios_.size(), 1);
     std::vector<char> areKnown;
     for (const auto& ratios : ratios_)
         areKnown.push_back(!ratios);
@@ -166,7 +166,7 @@ void DirectedSolids::fitToOthers(const std::vector<float>& balanced, CellFlows& 
             if (areKnown[own] || !areKnown[other] || sides.opensOf(open.cell).size() > 1)
                 continue;
             sums[own].own += double(balanced[i]) * double(balanced[i]);
-            sums[own].both -= double(balanced[i]) * double(balanced[open.facing]) * scales[other];
+            sums[own].both -= double(balanced[i]) * double(balanced[open.facing]) * scales_[other];
         }
         isAny = false;
         for (size_t m = 0; m < sums.size(); ++m) {
@@ -177,13 +177,13 @@ void DirectedSolids::fitToOthers(const std::vector<float>& balanced, CellFlows& 
                 return std::abs(std::log(a / wanted)) > std::abs(std::log(b / wanted));
             };
             for (size_t axis = 0; axis < 3; ++axis)
-                if (const double scale = 1 / double((*ratios_[m])[axis]); isFarther(scales[m], scale))
-                    scales[m] = scale;
+                if (const double scale = 1 / double((*ratios_[m])[axis]); isFarther(scales_[m], scale))
+                    scales_[m] = scale;
             areKnown[m] = isAny = true;
         }
     }
     for (size_t i = 0; i < inside.conductivities.size(); ++i)
-        inside.conductivities[i] *= float(scales[sides.cells[i].mesh]);
+        inside.conductivities[i] *= float(scales_[sides.cells[i].mesh]);
 }
 
 } // namespace yol

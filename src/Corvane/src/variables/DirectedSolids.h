@@ -21,10 +21,13 @@ class DirectedSolids {
     void turnAlong(CellFlows& inside) const;
     // Takes the file's to be along the axis with which as much heat leaves them as enters the solids that they touch.
     // `balanced`: the flows by area, by open face, as the balances of the cells tell them.
-    void fitToOthers(const std::vector<float>& balanced, CellFlows& inside) const;
+    void fitToOthers(const std::vector<float>& balanced, CellFlows& inside);
+    // By how much better a domain conducts along each axis than the file tells.
+    Triplet getFactors(size_t domain) const { return getRatios(domain) * (isNone() ? 1 : float(scales_[domain])); }
 
   private:
     std::vector<std::optional<Triplet>> ratios_; // by domain
+    std::vector<double> scales_;                 // of the file's conductivities, as those along the best axis
 };
 
 } // namespace yol

@@ -908,7 +908,8 @@ TEST_F(CgnsBlocks, AreSolidWhereABodyMoves) {
           {"a belt", none, constant(2), none, 0, true},
           {"a stream", none, constant(2), none, 1, false},
           {"a fluid between plates", none, [](double, double z) { return z; }, none, 0, false},
-          {"a reed that bends", none, [](double, double z) { return z * z; }, none, 0, true, false, 7800},
+          {"a spool that bears the pressure around it", constant(5), constant(2), none, 0, true, false, 7800},
+          {"a film of molten metal", none, [](double, double z) { return z * z; }, none, 0, false, false, 7800},
           {"a molten metal", ofVortex, [](double, double z) { return z * z; }, none, 0, false, false, 7800}}) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
