@@ -154,9 +154,33 @@ void goOnToNext(const Geometry& mesh, const SharedArray<Balance>& balances, std:
     });
 }
 
+// Whether as much is made at all nodes beside those on sides. Else heat is made unevenly, or the solid conducts better
+// in some directions: then its nodes tell little of how it conducts beside others. `heats`: through the sides.
+bool isMadeEvenly(const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
+                  const std::vector<char>& isOnSide, const std::vector<double>& heats) {
+    constexpr double small = 0.03; // beside what passes the sides
+    Balance all;
+    double passing = 0, uneven = 0;
+    const auto forNodesBeside = [&](auto visit) {
+        for (size_t i = 0; i < isOnSide.size(); ++i)
+            if (areNear[i] && !isOnSide[i] && !std::isnan(balances[i].heat))
+                visit(balances[i]);
+    };
+    forNodesBeside([&](const Balance& one) { all += one; });
+    forNodesBeside([&](const Balance& one) { uneven += std::abs(one.heat - all.heat / all.volume * one.volume); });
+    for (const double heat : heats)
+        passing += std::isnan(heat) ? 0 : std::abs(heat);
+    return uneven <= small * passing;
+}
+
+struct HeatsOfSolid {
+    std::vector<double> atNodes;
+    bool areMadeEvenly = true;
+};
+
 // What comes in through the sides at each node that lies on them. What is made there, or warms it up, is as much by
 // volume as at the next nodes inside; nothing where there are none.
-std::vector<double> findHeats(const TemperatureAtNodes& solid, const std::vector<char>& isOnSide) {
+HeatsOfSolid findHeats(const TemperatureAtNodes& solid, const std::vector<char>& isOnSide) {
     constexpr int steps = 3; // in corners the next ones lie on sides, too
     const ScratchList<char> areNear = addNeighbours(*solid.mesh, isOnSide);
     const SharedArray<Balance> balances = findBalances(solid, areNear);
@@ -169,7 +193,8 @@ std::vector<double> findHeats(const TemperatureAtNodes& solid, const std::vector
     for (size_t i = 0; i < heats.size(); ++i)
         if (isOnSide[i])
             heats[i] = balances[i].heat - (std::isnan(made[i]) ? 0 : made[i] * balances[i].volume);
-    return heats;
+    const bool isEven = isMadeEvenly(balances, areNear, isOnSide, heats);
+    return {std::move(heats), isEven};
 }
 
 // --- Through which sides it has come
@@ -220,16 +245,19 @@ class SidesOfSolids {
             ofSolid.resize(solids_[node.place.mesh].mesh->getVertices().size());
             ofSolid[node.place.vertex] = 1;
         }
-        std::vector<std::vector<double>> heats(solids_.size());
+        std::vector<HeatsOfSolid> heats(solids_.size());
         for (size_t s = 0; s < solids_.size(); ++s)
             if (!areOnSides[s].empty())
                 heats[s] = findHeats(solids_[s], areOnSides[s]);
         for (Node& node : nodes_)
-            node.heat = heats[node.place.mesh][node.place.vertex];
+            node.heat = heats[node.place.mesh].atNodes[node.place.vertex];
+        areMadeEvenly_ = std::ranges::all_of(heats, &HeatsOfSolid::areMadeEvenly);
     }
 
     // By these heats, which are as if all conducted alike. False when they don't tell it.
     bool findConductivities() {
+        if (!areMadeEvenly_)
+            return false;
         RelativeConductivities relative(solids_.size());
         forMeetings([&](std::span<const Node> meeting) {
             const Node &one = meeting.front(), &other = meeting.back();
@@ -605,6 +633,7 @@ class SidesOfSolids {
     std::vector<Side> sides_;                                // by node
     std::vector<Node> nodes_;                                // by meeting
     std::vector<std::vector<char>> areAtEdges_;              // the nodes of each solid
+    bool areMadeEvenly_ = true;                              // the heats that come in, within each solid
     std::vector<double> relative_;                           // conductivities of the solids, where the file has none
     std::map<std::pair<uint32_t, int>, HeatOfJoint> joints_; // by solid and face set
     std::vector<uint32_t> chosen_;
