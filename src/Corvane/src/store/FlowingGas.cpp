@@ -341,7 +341,7 @@ std::optional<FlowingGas> FlowingGas::find(const std::string& phase, const std::
                                            const VectorVariable& velocity) {
     std::optional<State> found = readState(phase, domain);
     const double toldRatio = found && !found->temperatures ? readHeatCapacityRatio(domain, 0) : 0;
-    if (!found || !(found->temperatures || toldRatio > 1))
+    if (!found)
         return std::nullopt;
     State& state = *found;
     state.referencePressure = readReferencePressure(domain);
@@ -354,7 +354,8 @@ std::optional<FlowingGas> FlowingGas::find(const std::string& phase, const std::
         return std::nullopt;
     }
     const double told = state.temperatures ? findHeatCapacity(phase, domain, *state.temperatures, constant.mean)
-                                           : constant.mean * toldRatio / (toldRatio - 1);
+                        : toldRatio > 1    ? constant.mean * toldRatio / (toldRatio - 1)
+                                           : 0;
     const bool isTold = isHeatOfGas(told, constant.mean);
     const double heatCapacity = isTold ? told : constant.mean * usualRatio / (usualRatio - 1);
     if (isFast(velocity, heatCapacity * state.spreadOf(&State::temperature).mean)) {

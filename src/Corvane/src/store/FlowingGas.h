@@ -15,8 +15,9 @@ struct FlowingGas {
     // An expression: what pressures are relative to.
     static constexpr const char* referenceName = "Reference Pressure";
 
-    // What flows in a domain, by its pressure, density and temperature. Nothing for liquids, and for gases that the
-    // solver takes for such. Where something about it is a guess that matters at this velocity, a message says so.
+    // What flows in a domain, by its pressure and density, and its temperature if it has one. Nothing for liquids, and
+    // for gases that the solver takes for such. Where something about it is a guess that matters at this velocity, a
+    // message says so.
     static std::optional<FlowingGas> find(const std::string& phase, const std::string& domain,
                                           const VectorVariable& velocity);
 
