@@ -78,7 +78,8 @@ void exportAs(const Names& tokens, ZAQObject& settings) {
     checkMayWrite(settings.getValue("Export File"), overwrites);
     ExportFile file(settings.getValue("Export File"));
     write(file, settings);
-    Shortfalls::requireNone(); // else a batch run fails all the same, but the old file is gone
+    if (YOLFile::exists(settings.getValue("Export File")))
+        Shortfalls::requireNone(); // else a batch run fails all the same, but the old file is gone
     file.commit();
 }
 
