@@ -373,9 +373,12 @@ std::string VariableZAQObject::setValue(const std::string& name, const std::stri
         if (const std::string key = FrozenCopies::read(value); !key.empty()) // from a state
             return GenericZAQObject::setValue(name, key);
     std::string result = GenericZAQObject::setValue(name, value);
-    if (name == "Variable Dimensions" || name == "Quantity Type") // states and undo bring no units
+    if (name == "Variable Dimensions" || name == "Quantity Type") { // states and undo bring no units
+        // Who writes has read nothing of it: a vector would follow its components, which follow it.
+        const Reads::Calculation ofNobody(nullptr);
         if (const std::string dimensions = getValue("Variable Dimensions"); !dimensions.empty())
             GenericZAQObject::setValue("Base Units", getBaseUnitsOf(dimensions, getValue("Quantity Type")));
+    }
     return result;
 }
 

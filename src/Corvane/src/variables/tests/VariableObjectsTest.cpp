@@ -68,6 +68,16 @@ TEST_F(VariableObjects, OfTheUserMayStandOnAHundredOthers) {
     EXPECT_NEAR(evaluate("areaAve(" + below + ")@Inlet"), 220, 1e-3);
 }
 
+// The isosurface still holds the values of one domain when it asks for the next: none may be computed again then.
+TEST_F(VariableObjects, OfTheUserMayComeTogetherWithAnIsosurfaceOfTheirComponents) {
+    load("half-duct.res", resultswriter::writeHalfDuct, "", 64); // Pressure = 100 + 10 x
+    run("USER SCALAR VARIABLE:Bent\n  Expression = Pressure * X / 1 [m]\nEND\n"
+        "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Bent\nEND\n"
+        "ISOSURFACE:Bend\n  Variable = Slope X\n  Value = 130 [Pa m^-1]\nEND\n");
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
+    EXPECT_NEAR(evaluate("areaAve(X)@Bend"), 1.5, 1e-4);
+}
+
 TEST_F(VariableObjects, OfTheUserShowTheComponentThatIsChosenNow) {
     load("half-duct.res", resultswriter::writeHalfDuct); // Velocity is (2, y, 0)
     run("PLANE:Cut\n  X = 0.5 [m]\nEND\n");
