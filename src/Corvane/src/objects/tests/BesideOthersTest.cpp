@@ -1,5 +1,6 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
+#include "yol/Utilities/StringUtilities.h"
 
 using namespace yol;
 using namespace yol::cgnsNodes;
@@ -109,4 +110,22 @@ TEST_F(BesideOthers, PlacesInRunsGoByTheseBesideASteadyCase) {
     run("> unload case=Case first\n");
     expectPlaces("second", 1.5, 3);
     expectPlaces("steady", 0.5, 1);
+}
+
+TEST_F(BesideOthers, WhatStandsOnSeveralWallsKeepsThoseThatAreLeft) {
+    load("duct.res", resultswriter::writeDuct);
+    loadBox("box", {2, 2, 2}, 100, 1);
+    run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.5\nEND\n"
+        "ISO CLIP: Clip\n  Location List = Outlet, High X\n"
+        "  ISO CLIP LIMITER: Limit\n    Variable = Y\n    Value = 1\n  END\nEND\n"
+        "POLYLINE: Line\n  Option = Boundary Intersection\n  Boundary List = Outlet, High X\n  Location = Cut\nEND\n");
+    for (const bool isAlone : {false, true}) {
+        if (isAlone)
+            run("> unload case=Case duct\n");
+        EXPECT_NEAR(inCase("area()", "box", "Clip"), 2, 1e-5) << isAlone;
+        EXPECT_NEAR(inCase("length()", "box", "Line"), 2, 1e-5) << isAlone;
+        EXPECT_EQ(StringUtilities::vectorToString(warnings, "\n").find("Clip leaves out 'Outlet'") != std::string::npos,
+                  isAlone);
+    }
+    EXPECT_THROW(run("ISO CLIP: Clip\n  Location List = Outlet\nEND\n"), data::notFound);
 }
