@@ -106,13 +106,32 @@ std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, 
     throw data::notFound(describeUnknownLocation(unusable.front(), text, listUsable(object, parameter)));
 }
 
+void reportMissingLocations(const GeometricZAQObject& object, const std::string& parameter,
+                            const std::vector<std::string>& names) {
+    const UserMsg text = UserMsg("%1 leaves out '%2', which is not there.")
+                             .arg(object.getName())
+                             .arg(StringUtilities::vectorToString(names, ", "));
+    Shortfalls::report(
+        {describeUnknownLocation(names.front(), text, listUsable(object, parameter)), errorType::warning});
+}
+
+std::vector<GeometricZAQObject*> getLocationsLeft(const GeometricZAQObject& object, const std::string& parameter) {
+    std::vector<std::string> unusable;
+    const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, unusable);
+    const auto isThere = [](const std::string& name) { return ObjectDB::instance()->hasObject(name); };
+    if (unusable.empty() || locations.empty() || std::ranges::any_of(unusable, isThere))
+        return getLocations(object, parameter);
+    reportMissingLocations(object, parameter, unusable);
+    return locations;
+}
+
 void reportNoLocations(const GeometricZAQObject& plot) {
     Shortfalls::report(
         {UserMsg("%1 shows nothing: no 'Location List' is given.").arg(plot.getName()), errorType::warning});
 }
 
 std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot) {
-    std::vector<GeometricZAQObject*> locations = getLocations(plot, "Location List");
+    std::vector<GeometricZAQObject*> locations = getLocationsLeft(plot, "Location List");
     if (locations.empty())
         reportNoLocations(plot);
     return locations;

@@ -28,6 +28,10 @@ std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object,
 std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter);
 // The same, at least one: throws data::invalid when the parameter names none.
 std::vector<GeometricZAQObject*> requireLocations(const GeometricZAQObject& object, const std::string& parameter);
+// As getLocations; but where others are left, the user is told of those that have gone, as with their case.
+std::vector<GeometricZAQObject*> getLocationsLeft(const GeometricZAQObject& object, const std::string& parameter);
+void reportMissingLocations(const GeometricZAQObject& object, const std::string& parameter,
+                            const std::vector<std::string>& names);
 // Those in "Location List" of a plot. None is a shortfall that the user is told of.
 std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot);
 void reportNoLocations(const GeometricZAQObject& plot);

@@ -306,13 +306,13 @@ void buildSurfaceGroup(GeometricZAQObject& group) {
         reportNoLocations(group);
     const auto isThere = [](const std::string& name) { return ObjectDB::instance()->hasObject(name); };
     const auto missing = std::ranges::partition(unusable, isThere);
-    const auto leaveOut = [&](const Names& names, const char* text) { // the others are worth showing
-        if (!names.empty() && !isOfWindow)
-            Shortfalls::report({UserMsg(text).arg(group.getName()).arg(StringUtilities::vectorToString(names, ", ")),
-                                errorType::warning});
-    };
-    leaveOut({unusable.begin(), missing.begin()}, "%1 leaves out '%2', which is no surface.");
-    leaveOut({missing.begin(), missing.end()}, "%1 leaves out '%2', which is not there.");
+    if (const Names others(unusable.begin(), missing.begin()); !others.empty() && !isOfWindow)
+        Shortfalls::report({UserMsg("%1 leaves out '%2', which is no surface.")
+                                .arg(group.getName())
+                                .arg(StringUtilities::vectorToString(others, ", ")),
+                            errorType::warning});
+    if (!missing.empty() && !isOfWindow)
+        reportMissingLocations(group, "Location List", {missing.begin(), missing.end()});
     std::map<std::string, GeometryAutoPtr> surfaces = mergeLocations(group, members);
     group.deleteAllGeometry();
     for (auto& [domain, surface] : surfaces)

@@ -116,8 +116,10 @@ class GeometricCalcFunc::PartsInCases {
 
 void GeometricCalcFunc::buildInCases(GeometricZAQObject& object) {
     const std::vector<std::string> cases = isOfEachCase() ? findCases(object) : std::vector<std::string>();
-    if (cases.size() < 2)
+    if (cases.size() < 2) {
+        const InCase inCase(object, cases.empty() ? "" : cases.front()); // its numbers may be those of another one
         return build(object);
+    }
     std::vector<std::exception_ptr> failures;
     std::vector<MessageText> reasons;
     {

@@ -6,18 +6,18 @@
 namespace yol {
 
 const InCase* InCase::current_ = nullptr;
-InCase::StandsStill InCase::standsStill_ = nullptr;
+InCase::HasOwnTimes InCase::hasOwnTimes_ = nullptr;
 
-static std::string findCasesOfNumbers(const std::string& casePath, InCase::StandsStill standsStill) {
+static std::string findCasesOfNumbers(const std::string& casePath, InCase::HasOwnTimes hasOwnTimes) {
     const std::string own = getActiveCasePath();
-    if (casePath.empty() || own.empty() || !standsStill)
+    if (casePath.empty() || own.empty() || !hasOwnTimes)
         return OwnCases::getNames();
     const std::string name = ZAQPath(casePath).getLastName();
-    return casePath == own || standsStill(ZAQPath(own).getLastName(), name) ? name : OwnCases::getNames();
+    return casePath == own || hasOwnTimes(name, ZAQPath(own).getLastName()) ? name : OwnCases::getNames();
 }
 
 InCase::InCase(const GeometricZAQObject& object, const std::string& casePath)
-    : object_(object), casePath_(casePath), ownCases_(findCasesOfNumbers(casePath, standsStill_)), outer_(current_) {
+    : object_(object), casePath_(casePath), ownCases_(findCasesOfNumbers(casePath, hasOwnTimes_)), outer_(current_) {
     current_ = this;
 }
 

@@ -9,8 +9,8 @@ namespace yol {
 class GeometricZAQObject;
 
 // While one lives, an object is that of one case, and knows the domains of that alone. Numbers in its formulas stay
-// those of its own case, as the user has made it for that; but where this would stand still while the other goes
-// through its timesteps, each run has its own. Other objects stay as they are. For the command thread.
+// those of its own case, as the user has made it for that; but a case that goes through times of its own has its own
+// numbers, too. Other objects stay as they are. For the command thread.
 class InCase {
   public:
     InCase(const GeometricZAQObject& object, const std::string& casePath); // "": in all of its cases
@@ -19,9 +19,9 @@ class InCase {
 
     static std::string find(const GeometricZAQObject& object); // the path
 
-    // Tells by the names of two cases whether the first stands still beside the second.
-    using StandsStill = bool (*)(const std::string& own, const std::string& other);
-    static void setStandsStill(StandsStill standsStill) { standsStill_ = standsStill; }
+    // Tells by the names of two cases whether the first goes through times that aren't those of the second.
+    using HasOwnTimes = bool (*)(const std::string& caseName, const std::string& other);
+    static void setHasOwnTimes(HasOwnTimes hasOwnTimes) { hasOwnTimes_ = hasOwnTimes; }
 
   private:
     const GeometricZAQObject& object_;
@@ -29,7 +29,7 @@ class InCase {
     OwnCases ownCases_;
     const InCase* outer_;
     static const InCase* current_;
-    static StandsStill standsStill_;
+    static HasOwnTimes hasOwnTimes_;
 };
 
 } // namespace yol

@@ -3,12 +3,12 @@
 #include "Corvane/src/charts/ChartLocations.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
@@ -31,13 +31,19 @@ bool canShow(const ChartSeriesZAQObject& series, const std::string& caseName) {
 }
 
 // A formula over time whose places all name their cases is that of these. In the line of another it would have the same
-// values, at the times of that one.
+// values, at the times of that one. A difference is that of both compared cases.
 void leaveToNamedCases(const ChartSeriesZAQObject& series, std::vector<ZAQObject*>& cases) {
-    if (!series.getChart().isTimeChart() || !series.plotsExpression())
+    if (!series.getChart().isTimeChart() || !series.plotsExpression() ||
+        std::ranges::any_of(ExpressionEvaluator::getVariablesUsed(series.getSource(), true, ""), dependsOnDifferences))
         return;
     Names named;
-    for (const std::string& place : ExpressionEvaluator::getLocatorsUsed(series.getSource(), ""))
-        named.push_back(resolveComparisonCaseName(splitCaseLocator(place).first, false));
+    for (std::string& place : ExpressionEvaluator::getLocatorsUsed(series.getSource(), "")) {
+        std::string caseName;
+        PostWylLocatorsIF::parseLocatorForCase(place, caseName);
+        if (isDifferenceCaseName(caseName))
+            return;
+        named.push_back(resolveComparisonCaseName(caseName, false));
+    }
     const auto isNamed = [&](const ZAQObject* object) { return std::ranges::count(named, object->getName()) > 0; };
     if (std::ranges::count(named, "") == 0 && std::ranges::any_of(cases, isNamed))
         std::erase_if(cases, std::not_fn(isNamed));
@@ -48,9 +54,9 @@ Names getCasesToShow(const ChartSeriesZAQObject& series) {
     if (series.dataFromFile())
         return {};
     std::vector<ZAQObject*> cases = series.getChart().getChartUpdater().getCases();
-    if (!isComparisonModeActive())
-        leaveToNamedCases(series, cases);
     const bool haveSameHistory = series.getChart().isTimeChart() && areComparedCasesOfOneFile();
+    if (!haveSameHistory)
+        leaveToNamedCases(series, cases);
     const auto isOfComparison = [](const ZAQObject* object) { return isComparedCase(object->getName()); };
     const bool areCompared =
         isComparisonModeActive() && !haveSameHistory &&

@@ -26,7 +26,7 @@ static std::string describeData() {
 
 void registerLoading() {
     ReplacedResults::setDataFinder(describeData);
-    InCase::setStandsStill(standsStill);
+    InCase::setHasOwnTimes(hasOwnTimes);
     DataReader& reader = *DataReader::instance();
     addAction({"load"}, new LoadExecutor(reader));
     addAction({"unload"}, new UnloadExecutor(reader));

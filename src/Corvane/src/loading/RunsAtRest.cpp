@@ -26,6 +26,12 @@ bool standsStill(const std::string& other, const std::string& caseName) {
            !lastsBeside(caseName, other);
 }
 
+bool hasOwnTimes(const std::string& caseName, const std::string& other) {
+    const TROVDIImp* results = OpenCases::getDI("", caseName);
+    const bool isRun = results && results->isTransientCase() && OpenCases::hasSeveralTimesteps(caseName);
+    return isRun || standsStill(other, caseName);
+}
+
 std::set<std::string> findNamedCases(const std::set<std::string>& formulas) {
     std::set<std::string> found;
     for (const std::string& formula : formulas)

@@ -15,6 +15,9 @@ bool lastsBeside(const std::string& other, const std::string& caseName);
 // Of two runs that have several timesteps.
 bool standsStill(const std::string& other, const std::string& caseName);
 
+// A run over time has its own, whatever is beside it. Of two steady cases that have several iterations, each has.
+bool hasOwnTimes(const std::string& caseName, const std::string& other);
+
 // The loaded cases in the locations of formulas. A difference needs none of them: it has both of its own.
 std::set<std::string> findNamedCases(const std::set<std::string>& formulas);
 

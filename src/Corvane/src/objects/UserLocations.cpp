@@ -433,7 +433,7 @@ void intersectBoundaries(GeometricZAQObject& line) {
     GeometricZAQObject& cut = *cuts.front();
     if (waitsForMachine(cut))
         return line.deleteAllGeometry();
-    const std::vector<GeometricZAQObject*> boundaries = getLocations(line, "Boundary List");
+    const std::vector<GeometricZAQObject*> boundaries = getLocationsLeft(line, "Boundary List");
     const CommonRounding rounding(getExtentsOfDomains(line));
     Parts parts = mergeLocations(line, boundaries);
     const bool isExact = isKnownExactly(cut);
@@ -457,7 +457,7 @@ void intersectBoundaries(GeometricZAQObject& line) {
 // The part of boundaries in front of a cut.
 void clipBoundaries(GeometricZAQObject& surface) {
     const GeometricZAQObject& cut = getLocation(surface, "Location");
-    const std::vector<GeometricZAQObject*> boundaries = getLocations(surface, "Boundary List");
+    const std::vector<GeometricZAQObject*> boundaries = getLocationsLeft(surface, "Boundary List");
     const CommonRounding rounding(getExtentsOfDomains(surface));
     Parts parts = mergeLocations(surface, boundaries);
     for (auto& [domain, part] : parts) {

@@ -839,6 +839,27 @@ TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
     EXPECT_TRUE(wasWarned("'volume()@CASE:pump.Chamber' names cases")) << "along x";
 }
 
+TEST_F(ChartsTest, AHistoryThatNamesOneCaseIsOfThatAloneWhileItIsCompared) {
+    load("pump.res", writePump, "", 27);
+    std::filesystem::copy_file(folder + "pump.res", folder + "second.res");
+    run("> load filename=" + folder + "second.res, multifile=append\n" +
+        block("DATA READER:", "Timestep Sync Mode = By Index",
+              block("CASE COMPARISON:", "Case Name 1 = Case pump; Case Name 2 = Case second; Mode Is Active = On")));
+    const std::pair<std::string, size_t> lines[] = {
+        {"maxVal(Pressure)@CASE:second.Chamber", 1},
+        {"maxVal(Pressure)@CASE:1.Chamber", 1},
+        {"maxVal(Pressure)@Chamber", 3},
+        {"maxVal(Pressure)@CASE:Difference.Chamber", 3},
+        {"maxVal(Pressure.Difference)@CASE:1.Chamber", 3},
+        {"maxVal(Pressure)@CASE:pump.Chamber - maxVal(Pressure)@CASE:second.Chamber", 3},
+    };
+    for (const auto& [formula, count] : lines) {
+        chart("Chart Type = Time", "Time Chart Type = Expression; Time Chart Expression = " + formula);
+        run("> chart refresh=all\n");
+        EXPECT_EQ(shown().getList("Chart Line Names").size(), count) << formula;
+    }
+}
+
 TEST_F(ChartsTest, HistoriesTellOfRunsAtRestHoweverDeepTheyReadThem) {
     load("pump.res", writePump, "", 27);
     std::filesystem::copy_file(folder + "pump.res", folder + "second.res");

@@ -1,22 +1,24 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
+#include "yol/Utilities/StringUtilities.h"
 
 using namespace yol;
 using namespace yol::cgnsNodes;
 
 namespace {
 
-// A box of cubes of 1 m^3. At the n-th of three timesteps, after n seconds, the pressure is n times as high.
+// A box of cubes of 1 m^3. At the n-th of its timesteps, after n seconds, the pressure is n times as high.
 class BesideOthers : public EngineFixture {
   protected:
-    void loadBox(const std::string& name, const BlockGrid::Index& cells, double pressure) {
+    void loadBox(const std::string& name, const BlockGrid::Index& cells, double pressure, int timesteps = 3) {
         const std::string path = folder + name + ".cgns";
         Nodes parts = BlockGrid{.blocks = {1, 1, 1},
                                 .cells = cells,
                                 .pressure = [=](double x, double y, double z) { return pressure * (1 + x + y * z); },
-                                .steps = 3}
+                                .steps = timesteps}
                           .makeZones();
-        parts.push_back({"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{1, 2, 3})}});
+        if (timesteps == 3)
+            parts.push_back({"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{1, 2, 3})}});
         writeFile(path, {base("Base", 3, parts)});
         run("> load filename=" + path + ", multifile=append\n");
     }
@@ -84,4 +86,46 @@ TEST_F(BesideOthers, PlacesGoByTheTimeOfTheirOwnCase) {
         EXPECT_NEAR(inCase("ave(X)", "second", "Carried"), second, 1e-5);
         EXPECT_NEAR(inCase("ave(X)", "first", "Led"), 2 * inCase("ave(X)", "second", "Led") * first / second, 1e-4);
     }
+}
+
+// Wherever the user has made them, and whichever case goes. A steady case keeps the place that their own case gives it.
+TEST_F(BesideOthers, PlacesInRunsGoByTheseBesideASteadyCase) {
+    const auto expectPlaces = [](const std::string& caseName, double carried, double middle) {
+        EXPECT_NEAR(inCase("ave(X)", caseName, "Carried"), carried, 1e-5) << caseName;
+        EXPECT_NEAR(inCase("ave(X)", caseName, "Middle"), middle, 1e-5) << caseName;
+    };
+    loadBox("first", {4, 2, 2}, 100);
+    loadBox("second", {6, 2, 2}, 100);
+    loadBox("steady", {2, 2, 2}, 100, 1);
+    run("PLANE: Carried\n  X = 0.5 [m] + 0.5 [m s^-1] * Time\nEND\n"
+        "ISOSURFACE: Middle\n  Variable = X\n  Value = 0.5 * maxVal(X)@High X\nEND\n"
+        "PLANE: Only There\n  X = 0.5 [m] + 0.5 [m s^-1] * Time\n"
+        "  Domain List = /DATA READER/CASE:Case second/DOMAIN:Block 1\nEND\n");
+    goTo(3, "first");
+    goTo(2, "second");
+    expectPlaces("first", 2, 2);
+    expectPlaces("second", 1.5, 3);
+    expectPlaces("steady", 0.5, 1);
+    EXPECT_NEAR(inCase("ave(X)", "second", "Only There"), 1.5, 1e-5);
+    run("> unload case=Case first\n");
+    expectPlaces("second", 1.5, 3);
+    expectPlaces("steady", 0.5, 1);
+}
+
+TEST_F(BesideOthers, WhatStandsOnSeveralWallsKeepsThoseThatAreLeft) {
+    load("duct.res", resultswriter::writeDuct);
+    loadBox("box", {2, 2, 2}, 100, 1);
+    run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.5\nEND\n"
+        "ISO CLIP: Clip\n  Location List = Outlet, High X\n"
+        "  ISO CLIP LIMITER: Limit\n    Variable = Y\n    Value = 1\n  END\nEND\n"
+        "POLYLINE: Line\n  Option = Boundary Intersection\n  Boundary List = Outlet, High X\n  Location = Cut\nEND\n");
+    for (const bool isAlone : {false, true}) {
+        if (isAlone)
+            run("> unload case=Case duct\n");
+        EXPECT_NEAR(inCase("area()", "box", "Clip"), 2, 1e-5) << isAlone;
+        EXPECT_NEAR(inCase("length()", "box", "Line"), 2, 1e-5) << isAlone;
+        EXPECT_EQ(StringUtilities::vectorToString(warnings, "\n").find("Clip leaves out 'Outlet'") != std::string::npos,
+                  isAlone);
+    }
+    EXPECT_THROW(run("ISO CLIP: Clip\n  Location List = Outlet\nEND\n"), data::notFound);
 }
