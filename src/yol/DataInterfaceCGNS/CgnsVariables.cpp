@@ -182,17 +182,6 @@ std::vector<Field> findFields(const CgnsContents& contents) {
     return fields;
 }
 
-// Whether a name has a word, in small letters here: "rms" begins one in VelocityRMS and Urms, but not in SourceTerms.
-bool hasWord(const std::string& name, const std::string& word) {
-    const std::string small = StringUtilities::toLowerCase(name);
-    const auto isLetter = [&](size_t i) { return std::isalpha(static_cast<unsigned char>(name[i])) != 0; };
-    const auto isSmall = [&](size_t i) { return name[i] == small[i]; };
-    for (size_t at = small.find(word); at != std::string::npos; at = small.find(word, at + 1))
-        if (at == 0 || !isLetter(at - 1) || isSmall(at - 1) != isSmall(at))
-            return true;
-    return false;
-}
-
 // VelocityX, velocity_x, Velocity[X] …
 struct Component {
     explicit Component(const std::string& name) {
@@ -237,7 +226,7 @@ struct Component {
 
     // How far values spread along each axis, as in VelocityRMSX, has no direction, nor has how well a solid conducts.
     bool hasDirection() const {
-        return !hasWord(stem, "rms") && !hasWord(stem, "variance") &&
+        return !NameParseUtilities::tellsSpread(stem) && !NameParseUtilities::hasWord(stem, "variance") &&
                NameParseUtilities::toPlainLetters(stem) != "thermalconductivity";
     }
 
@@ -364,7 +353,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         const bool hasUnits = !isDimensionless(file, field.place);
         if (hasUnits)
             entry.dimensions = readDimensions(file, field, known);
-        entry.tellsSpread = hasWord(name, "rms") || hasWord(name, "deviation");
+        entry.tellsSpread = NameParseUtilities::tellsSpread(name);
         for (const std::string& part : parts)
             least_[part] = float(findLeast(known) / units.toBase(entry.dimensions).scale);
         if (known && known->name == std::string_view("Density"))

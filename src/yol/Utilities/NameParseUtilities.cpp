@@ -47,6 +47,21 @@ std::string NameParseUtilities::toPlainLetters(const std::string& name) {
     return letters;
 }
 
+bool NameParseUtilities::hasWord(const std::string& name, const std::string& word) {
+    const std::string small = StringUtilities::toLowerCase(name);
+    const auto isLetter = [&](size_t i) { return std::isalpha(static_cast<unsigned char>(name[i])) != 0; };
+    const auto isSmall = [&](size_t i) { return name[i] == small[i]; };
+    for (size_t at = small.find(word); at != std::string::npos; at = small.find(word, at + 1))
+        if (at == 0 || !isLetter(at - 1) || isSmall(at - 1) != isSmall(at))
+            return true;
+    return false;
+}
+
+bool NameParseUtilities::tellsSpread(const std::string& name) {
+    return hasWord(name, "rms") || hasWord(name, "deviation") ||
+           toPlainLetters(name).find("rootmeansquare") != std::string::npos;
+}
+
 bool NameParseUtilities::isCleanNameChar(char c) {
     return isLegalChar(c) && std::string_view("#\\\"&>!|$").find(c) == std::string_view::npos;
 }

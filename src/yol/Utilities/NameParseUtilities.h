@@ -18,6 +18,11 @@ struct NameParseUtilities {
 
     // In small letters and without separators, for names that solvers write in several ways: "heatflux".
     static std::string toPlainLetters(const std::string& name);
+    // Whether a name has a word, in small letters here: "rms" begins one in VelocityRMS and Urms, but not in
+    // SourceTerms.
+    static bool hasWord(const std::string& name, const std::string& word);
+    // How far values are from their mean, as TemperatureRMS does.
+    static bool tellsSpread(const std::string& name);
 
     // For names that programs make or users type: stricter, so that they need no quoting anywhere.
     static bool isCleanNameChar(char);

@@ -4,6 +4,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 #include <algorithm>
+#include <span>
 
 namespace yol {
 
@@ -33,9 +34,9 @@ ConductivityOfDomain::ConductivityOfDomain(const DomainGeometry& mesh) {
     const auto isInElements = [](const Variable* values) { return values && !values->getElementSetNames().empty(); };
     if (!std::ranges::all_of(variables, isInElements))
         return;
-    alongAxes_.emplace_back(*variables[0], mesh);
-    for (size_t axis = 1; axis < 3 && variables[axis] != variables[0]; ++axis)
-        alongAxes_.emplace_back(*variables[axis], mesh);
+    const bool isAlike = variables[1] == variables[0] && variables[2] == variables[0];
+    for (const Variable* const alongAxis : std::span(variables).first(isAlike ? 1 : 3))
+        alongAxes_.emplace_back(*alongAxis, mesh);
 }
 
 } // namespace yol

@@ -69,10 +69,9 @@ static double findMean(size_t count, F valueAt) {
     return findSpread(count, valueAt).mean;
 }
 
-// How much y rises with x; 0 where other things change it as well.
+// How much y rises with x; 0 where other things change it as well. `alike`: what part of it goes with x.
 template <class X, class Y>
-static double findRise(size_t count, X xAt, Y yAt) {
-    constexpr double alike = 0.99;
+static double findRise(size_t count, X xAt, Y yAt, double alike = 0.99) {
     const double x = findMean(count, xAt), y = findMean(count, yAt);
     const double both = findMean(count, [&](size_t i) { return (xAt(i) - x) * (yAt(i) - y); }),
                  ofX = findMean(count, [&](size_t i) { return (xAt(i) - x) * (xAt(i) - x); }),
@@ -275,6 +274,15 @@ static double guessReferencePressure(const State& state, const std::string& phas
     return 0;
 }
 
+// As in a gas on its way through a machine, and not where others mix with it.
+static bool risesWithPressure(const State& state) {
+    constexpr double mostly = 0.8, lowestPower = 0.4, highestPower = 1.3;
+    const double power = findRise(
+        state.size(), [&](size_t i) { return std::log(state.pressure(i)); },
+        [&](size_t i) { return std::log(state.density(i)); }, mostly);
+    return power > lowestPower && power < highestPower;
+}
+
 // Liquids hardly change their density, whatever the pressure. Nor do gases that the solver takes for such.
 static bool isCompressed(const State& state, const Spread& constant) {
     constexpr double even = 1e-5, least = 0.2;
@@ -341,7 +349,7 @@ std::optional<FlowingGas> FlowingGas::find(const std::string& phase, const std::
                                            const VectorVariable& velocity) {
     std::optional<State> found = readState(phase, domain);
     const double toldRatio = found && !found->temperatures ? readHeatCapacityRatio(domain, 0) : 0;
-    if (!found)
+    if (!found || (!found->temperatures && toldRatio <= 1 && !risesWithPressure(*found)))
         return std::nullopt;
     State& state = *found;
     state.referencePressure = readReferencePressure(domain);

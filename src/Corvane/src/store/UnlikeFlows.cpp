@@ -150,15 +150,13 @@ std::shared_ptr<Compared> compare(const Meshes& meshes, TROVDIImp& results) {
         else if (!isHeavier)
             add(a, b, compared->others);
     }
-    const auto isConductivityKnown = [&](uint32_t mesh) {
-        return std::ranges::any_of(conductivities, [&](const std::string& each) {
-            return results.hasVariable(each, meshes[mesh]->getName());
-        });
-    };
     for (const auto& [a, b] : findSolidsOfOneFamily(meshes, results, sides)) {
+        const auto areComparable = [&](const std::string& each) {
+            return results.hasVariable(each, meshes[a]->getName()) && results.hasVariable(each, meshes[b]->getName());
+        };
         const auto jumps = [&](const std::string& each) { return sides.jumps(each, a, b); };
-        if (isConductivityKnown(a) && isConductivityKnown(b) ? std::ranges::any_of(conductivities, jumps)
-                                                             : sides.turns(temperature, a, b))
+        if (std::ranges::any_of(conductivities, areComparable) ? std::ranges::any_of(conductivities, jumps)
+                                                               : sides.turns(temperature, a, b))
             add(a, b, compared->solids);
     }
     return compared;

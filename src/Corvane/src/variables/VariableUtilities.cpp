@@ -46,9 +46,7 @@ namespace {
 
 // How far values are from their mean. That of `.Trnrms` counts from zero.
 bool tellsSpread(const std::string& name) {
-    const std::string letters = NameParseUtilities::toPlainLetters(name);
-    const auto has = [&](const char* word) { return letters.find(word) != std::string::npos; };
-    return name.ends_with(".Trnsdv") || has("deviation") || (has("rms") && !name.ends_with(".Trnrms"));
+    return name.ends_with(".Trnsdv") || (NameParseUtilities::tellsSpread(name) && !name.ends_with(".Trnrms"));
 }
 
 // One object of the results, made when it is missing.

@@ -524,11 +524,19 @@ TEST_F(CgnsWriters, NameOtherFieldsLikeThoseThatEverythingNeeds) {
 
 // A file may leave out the units of what everybody knows, and of its means, extremes and parts.
 TEST_F(CgnsWriters, TellWhatANameIsTheMeanOf) {
-    const std::map<std::string, std::string> units = {
-        {"PressureMean", "Pa"},     {"Max_Pressure", "Pa"},          {"PressureRootMeanSquare", "Pa"},
-        {"PressureMeanSquare", ""}, {"PressurePrime2Mean", ""},      {"PressureVariance", ""},
-        {"VelocityRMSX", "m s^-1"}, {"HeatFluxRadiative", "W m^-2"}, {"ConvectiveHeatFlux", "W m^-2"},
-        {"TemperatureMean", "K"},   {"TemperatureRMS", "K"},         {"SourceTermsMean", ""}};
+    const std::map<std::string, std::string> units = {{"PressureMean", "Pa"},
+                                                      {"Max_Pressure", "Pa"},
+                                                      {"PressureRootMeanSquare", "Pa"},
+                                                      {"PressureMeanSquare", ""},
+                                                      {"PressurePrime2Mean", ""},
+                                                      {"PressureVariance", ""},
+                                                      {"VelocityRMSX", "m s^-1"},
+                                                      {"HeatFluxRadiative", "W m^-2"},
+                                                      {"ConvectiveHeatFlux", "W m^-2"},
+                                                      {"TemperatureMean", "K"},
+                                                      {"TemperatureRMS", "K"},
+                                                      {"SourceTermsMean", ""},
+                                                      {"TemperatureRootMeanSquare", "K"}};
     Nodes fields = {array("Pressure", Reals(8, 1))};
     for (const auto& [name, expected] : units)
         fields.push_back(array(name.c_str(), Reals(8, 2)));
@@ -536,7 +544,8 @@ TEST_F(CgnsWriters, TellWhatANameIsTheMeanOf) {
     for (const auto& [name, expected] : units)
         EXPECT_EQ(variable(name.c_str()).units, expected) << name;
     // 2 K from the mean are no -271 C.
-    for (const auto& [name, isDifference] : {std::pair("TemperatureMean", "False"), {"TemperatureRMS", "True"}})
+    for (const auto& [name, isDifference] :
+         {std::pair("TemperatureMean", "False"), {"TemperatureRMS", "True"}, {"TemperatureRootMeanSquare", "True"}})
         EXPECT_EQ(value(std::string("/SCALAR VARIABLE:") + name, "Is Temperature Difference"), isDifference) << name;
 }
 
