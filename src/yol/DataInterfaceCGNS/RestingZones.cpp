@@ -153,6 +153,8 @@ std::vector<size_t> RestingZones::findMetal(std::vector<size_t> moving, size_t s
 }
 
 void RestingZones::turnTo(size_t step) {
+    if (step == step_)
+        return;
     step_ = step;
     signs_.clear();
     ranges_.clear();

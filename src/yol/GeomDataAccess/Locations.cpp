@@ -118,8 +118,10 @@ void reportMissingLocations(const GeometricZAQObject& object, const std::string&
 std::vector<GeometricZAQObject*> getLocationsLeft(const GeometricZAQObject& object, const std::string& parameter) {
     std::vector<std::string> unusable;
     const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, unusable);
+    if (unusable.empty())
+        return locations;
     const auto isThere = [](const std::string& name) { return ObjectDB::instance()->hasObject(name); };
-    if (unusable.empty() || locations.empty() || std::ranges::any_of(unusable, isThere))
+    if (locations.empty() || std::ranges::any_of(unusable, isThere))
         return getLocations(object, parameter);
     reportMissingLocations(object, parameter, unusable);
     return locations;

@@ -103,10 +103,10 @@ void CellBalances::share(double out, std::span<const Open> opens, std::span<floa
 
 // Gives what flows out through each open face, by its area, from that of the whole cell. In an edge it is what goes
 // into the solid beyond, or goes on from the cells beside it on each side. `intoSolids`: what is known of the former.
-// `expected`: where these don't tell it.
+// `expected`: where these don't tell it. `made`: in the joints.
 std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
                                         const std::vector<float>& expected, const std::vector<Field>& fields,
-                                        const Sharing* held) const {
+                                        std::vector<float> made, const Sharing* held) const {
     constexpr int steps = 4;
     std::vector<float> flows = intoSolids;
     struct Beside { // a cell, and the area of the open face as it would be there
@@ -125,7 +125,6 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
         const float flow = flowOnSideOf(all, open, beside);
         return std::abs(flow - flowOnSideOf(all, open, next)) < most * std::abs(flow);
     };
-    std::vector<float> made = findHeatOfJoints(sides_, out);
     for (size_t i = 0; i < made.size(); ++i)
         if (!std::isnan(intoSolids[i]))
             made[i] = 0;
@@ -538,10 +537,11 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
                 out[i] = gains[i].net + (std::isnan(made[i]) ? otherwise : made[i]) * sides_.cells[i].volume;
-        told.balanced = divide(out, std::vector<float>(sides_.opens.size(), unknown), expected, fields, held);
+        const std::vector<float> inJoints = findHeatOfJoints(sides_, out);
+        told.balanced = divide(out, std::vector<float>(sides_.opens.size(), unknown), expected, fields, inJoints, held);
         return sides_.areMatched.empty()
                    ? told.balanced
-                   : divide(out, findFlowsIntoSolids(inside, told.balanced, held), expected, fields, held);
+                   : divide(out, findFlowsIntoSolids(inside, told.balanced, held), expected, fields, inJoints, held);
     };
     const auto isOpenQuestion = [&](const Open& open) {
         return isComparable(open, fields) && std::isnan(made[open.cell]);
@@ -601,11 +601,11 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
             slope += normal * (told.slopes[i] - slope.dot(way));
     }
     constexpr double large = 0.2, considerable = 0.15; // the latter: of the heat that passes
-    for (size_t m = 0; m < sides_.domains.size(); ++m)
+    for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].learned = directed.getRatios(m);
-    for (size_t m = 0; m < sides_.domains.size(); ++m)
         all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn ||
                           (told.unevenness[m] < large && told.leftOver[m] < considerable);
+    }
     return all;
 }
 

@@ -99,7 +99,7 @@ class CellBalances {
     std::vector<float> findExpected(const std::vector<Field>& fields, const Inside& inside) const;
     std::vector<float> divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
                               const std::vector<float>& expected, const std::vector<Field>& fields,
-                              const Sharing* held) const;
+                              std::vector<float> made, const Sharing* held) const;
     static void share(double out, std::span<const Open> opens, std::span<float> flows, const auto& findWeight);
     void correctNodes(const std::vector<Field>& fields, const std::vector<float>& slopes) const;
 

@@ -133,6 +133,7 @@ DirectedSolids DirectedSolids::find(const CellFlows& inside) {
     DirectedSolids found;
     for (const Sums& ofDomain : addUp(inside))
         found.ratios_.push_back(ofDomain.findRatios());
+    found.scales_.assign(found.ratios_.size(), 1);
     return found;
 }
 
@@ -152,7 +153,6 @@ void DirectedSolids::fitToOthers(const std::vector<float>& balanced, CellFlows& 
     struct Sums { // of squares and products
         double own = 0, both = 0;
     };
-    scales_.assign(ratios_.size(), 1);
     std::vector<char> areKnown;
     for (const auto& ratios : ratios_)
         areKnown.push_back(!ratios);

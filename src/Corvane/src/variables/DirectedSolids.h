@@ -23,7 +23,7 @@ class DirectedSolids {
     // `balanced`: the flows by area, by open face, as the balances of the cells tell them.
     void fitToOthers(const std::vector<float>& balanced, CellFlows& inside);
     // By how much better a domain conducts along each axis than the file tells.
-    Triplet getFactors(size_t domain) const { return getRatios(domain) * (isNone() ? 1 : float(scales_[domain])); }
+    Triplet getFactors(size_t domain) const { return getRatios(domain) * float(scales_[domain]); }
 
   private:
     std::vector<std::optional<Triplet>> ratios_; // by domain
