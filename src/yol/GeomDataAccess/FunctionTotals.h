@@ -21,8 +21,6 @@ class FunctionTotals {
     FunctionTotals(const LocatorCall& call, const std::string& differences);
     void add(Geometry& whole);
     Quantity finish(bool isKnownToBeEmpty);
-    // Without a word about what is missing.
-    Quantity getResult(bool isNothing = false) const;
 
     // A surface may reach beyond what it takes its values from. Gives the part of it that has these variables: sums and
     // means over areas belong there. Null when that is the whole surface, or for other kinds of surfaces.
@@ -30,6 +28,7 @@ class FunctionTotals {
     static void addPartFinder(PartFinder finder);
 
   private:
+    Quantity getResult(bool isNothing) const;
     // The value and its weight. All cases must have them in the same units.
     ExpressionProgram compile(Geometry& geometry);
     // Null when nothing of it does.

@@ -225,7 +225,6 @@ constexpr float farthestMoved = 0.02f, farthestOfOtherShape = 0.1f; // of the bo
 struct SameWalls {
     size_t count;
     bool haveOtherShape = false;
-    float farthest = farthestMoved; // of the boundary
 };
 
 // Where a surface has a point.
@@ -293,7 +292,7 @@ class WallSearch {
     Found find(size_t point) const {
         constexpr float nearer = 0.99f; // where two domains meet, each keeps its own end
         Found found;
-        float reach = same_.farthest * size_;
+        float reach = (same_.haveOtherShape ? farthestOfOtherShape : farthestMoved) * size_;
         bool isAtEnd = false; // of the one that has it so far
         for (size_t w = 0; w < walls_.size(); ++w) {
             const bool isSame = w < same_.count;
@@ -564,7 +563,7 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, co
     std::ranges::copy_if(findWalls(findBoundariesAt(part, domains)), std::back_inserter(walls),
                          [&](const Wall* wall) { return std::ranges::find(all, wall->surface) == all.end(); });
     part.getFaceTree(); // before many threads ask
-    return findOn(walls, part, points, {ofSameName, true, farthestOfOtherShape});
+    return findOn(walls, part, points, {ofSameName, true});
 }
 
 bool hasAsManyInOtherCase(const Geometry& wall) {
