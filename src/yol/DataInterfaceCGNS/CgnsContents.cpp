@@ -138,6 +138,16 @@ void CgnsContents::shortenFamilies() {
             *family = name;
 }
 
+// But for what rounding leaves between metres and feet.
+static bool areSamePlaces(const std::vector<float>& a, const std::vector<float>& b) {
+    constexpr float rounding = 1e-6f; // of the farthest one
+    float farthest = 0;
+    for (const float coordinate : a)
+        farthest = std::max(farthest, std::abs(coordinate));
+    return std::ranges::equal(a, b,
+                              [&](float one, float other) { return std::abs(one - other) <= rounding * farthest; });
+}
+
 static bool isSameMesh(const CgnsFile& file, const CgnsZone& a, const CgnsZone& b) {
     const auto readElements = [&](const CgnsZone& zone) {
         std::vector<std::vector<int>> elements;
@@ -146,7 +156,8 @@ static bool isSameMesh(const CgnsFile& file, const CgnsZone& a, const CgnsZone& 
         return elements;
     };
     return a.node->name == b.node->name && a.vertexSize == b.vertexSize && a.cellSize == b.cellSize &&
-           a.readVertices<float>(file, 0) == b.readVertices<float>(file, 0) && readElements(a) == readElements(b);
+           areSamePlaces(a.readVertices<float>(file, 0), b.readVertices<float>(file, 0)) &&
+           readElements(a) == readElements(b);
 }
 
 // Bases that repeat the mesh of the first one hold other states of its flow, as at the angles of a polar. They are the

@@ -191,16 +191,31 @@ bool RestingZones::isMetalByDensity(size_t zone) const {
     return (isHeavy || !(own.max > 0)) && std::ranges::any_of(densities_, isFluids);
 }
 
+bool RestingZones::hasDensityOfFlow(size_t zone, const std::vector<Flow>& flows) const {
+    for (size_t z = 0; z < flows.size(); ++z)
+        if (flows[z] == Flow::Some && isLike(densities_[zone], densities_[z]))
+            return true;
+    return false;
+}
+
 // Of a fluid. Density and shares are one: where solvers work out the last share, and from all of them the density,
 // metal counts as its component. A density that only gases have is as good as two, unless the flow has the same.
 int RestingZones::countSigns(size_t zone, const std::vector<Flow>& flows) {
     const Range& density = densities_[zone];
-    bool isLikeFlow = false;
-    for (size_t z = 0; z < flows.size(); ++z)
-        isLikeFlow |= flows[z] == Flow::Some && isLike(density, densities_[z]);
-    const bool isGas = haveUnits_ && density.isValid && density.min > 0 && density.max < heaviestGas;
+    const bool isLikeFlow = hasDensityOfFlow(zone, flows),
+               isGas = haveUnits_ && density.isValid && density.min > 0 && density.max < heaviestGas;
     const int byMixture = isGas && !isLikeFlow ? 2 : isLikeFlow || has(Sign::share, zone);
     return byMixture + contents_.zones[zone].hasOpening() + has(Sign::turbulence, zone);
+}
+
+// As behind a valve. In mixtures metal may have the density of one of them.
+bool RestingZones::mayBeShutOff(size_t zone, const std::vector<Flow>& flows) {
+    if (!hasDensityOfFlow(zone, flows))
+        return false;
+    for (size_t z = 0; z < flows.size(); ++z)
+        if (has(Sign::share, z))
+            return false;
+    return true;
 }
 
 RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flows) {
@@ -213,7 +228,7 @@ RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flo
         }
     const int signs = countSigns(zone, flows);
     if (meetings.contains(Meeting::jumps) && signs < 2)
-        return Flow::None;
+        return mayBeShutOff(zone, flows) ? flows[zone] : Flow::None;
     if (meetings.contains(Meeting::varies) && signs < 2)
         return flows[zone];
     if (signs > 0 || meetings.contains(Meeting::goesOn))

@@ -13,7 +13,8 @@ namespace yol {
 // they count:
 //
 //     density 0, or that of metal while others have that of a fluid   metal
-//     a pressure far from all that a flow has behind a joint          metal, but for two of the next signs
+//     a pressure far from all that a flow has behind a joint          metal, but for two of the next signs; in doubt
+//                                                                     with the density of a flow, as behind a valve
 //     a flow whose pressure varies along the joint                    in doubt, but for two of the next signs
 //     an opening of its own, turbulence, a share of a mixture, a
 //     density like that of a flow, or one that only gases have        fluid
@@ -45,6 +46,8 @@ class RestingZones {
     void turnTo(size_t step);
     std::set<size_t> readDensities(); // returns the zones in which that fails
     bool isMetalByDensity(size_t zone) const;
+    bool hasDensityOfFlow(size_t zone, const std::vector<Flow>& flows) const;
+    bool mayBeShutOff(size_t zone, const std::vector<Flow>& flows);
     int countSigns(size_t zone, const std::vector<Flow>& flows);
     Flow weigh(size_t zone, const std::vector<Flow>& flows);
     Meeting meet(size_t resting, size_t flowing);

@@ -9,6 +9,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/NamesInText.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -215,8 +216,8 @@ void Relocation::updateLocationValue(const std::string& type, Statement& paramet
 }
 
 // Parts of tensors and spreads were components of vectors once: "ReynoldsStressXY" was "ReynoldsStressX Y", and
-// "VelocityRMSX" was "VelocityRMS u". Plane cases lack the third.
-std::map<std::string, std::string> findFormerComponents() {
+// "VelocityRMSX" was "VelocityRMS u". Plane cases lack the third. The user may have variables of his own by such names.
+std::map<std::string, std::string> findFormerComponents(const std::set<std::string>& ofUser) {
     constexpr std::string_view axes = "XYZxyz";
     const auto& variables = TROVDI::instance()->getVariableInfoMap("");
     std::map<std::string, std::string> formerNames;
@@ -225,26 +226,49 @@ std::map<std::string, std::string> findFormerComponents() {
         const std::string stem = name.substr(0, name.size() - 1),
                           vector = stem.substr(0, stem.find_last_not_of("_-. ") + 1);
         const auto has = [&](size_t other) { return variables.contains(stem + axes[other]); };
-        if (axis != axes.npos && has(axis / 3 * 3) && has(axis / 3 * 3 + 1) && !vector.empty() &&
-            !variables.contains(vector))
-            formerNames[VariableDefStoreBase::instance()->getVarComponentName(vector, int(axis % 3))] = name;
+        if (axis == axes.npos || !has(axis / 3 * 3) || !has(axis / 3 * 3 + 1) || vector.empty() ||
+            variables.contains(vector) || ofUser.contains(vector))
+            continue;
+        const std::string component = VariableDefStoreBase::instance()->getVarComponentName(vector, int(axis % 3));
+        if (!ofUser.contains(component))
+            formerNames[component] = name;
     }
     return formerNames;
 }
 
+// With other names for the variables that it means. Captions mean none.
+std::string replaceVariables(const TypeDefinition& type, const Statement& parameter, const NewName& getNewName) {
+    const int index = type.indexOf(parameter.name);
+    const bool isFormulaInTable = parameter.value.starts_with("\"=");
+    if (index >= 0 && !parameter.name.ends_with("Variable List"))
+        return replaceNames(*type.parameters[size_t(index)], parameter.value, getNewName);
+    return index >= 0 || type.name == "EXPRESSIONS" || isFormulaInTable
+               ? replaceNamesInExpression(parameter.value, getNewName)
+               : parameter.value;
+}
+
 void renameFormerComponents(Statements& text) {
-    const std::map<std::string, std::string> formerNames = findFormerComponents();
-    const auto getNewName = [&](const std::string& name, const std::string&) {
+    std::set<std::string> ofUser;
+    for (const char* const type : {"USER SCALAR VARIABLE", "USER VECTOR VARIABLE"}) {
+        for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByType(type))
+            ofUser.insert(variable->getName());
+        forEachObject(text, type, [&](const Statement& variable) { ofUser.insert(variable.value); });
+    }
+    const std::map<std::string, std::string> formerNames = findFormerComponents(ofUser);
+    if (formerNames.empty())
+        return;
+    const auto getNewName = [&](const std::string& name, const std::string& kind) {
         const auto found = formerNames.find(name);
-        return found == formerNames.end() ? name : found->second;
+        return kind != "variable" || found == formerNames.end() ? name : found->second;
     };
-    if (!formerNames.empty())
-        forEach(text, [&](Statement& each) {
-            if (!each.isParameter())
-                return;
-            if (const std::string changed = replaceNamesInExpression(each.value, getNewName); changed != each.value)
-                each.setValue(changed);
-        });
+    forEach(text, [&](Statement& object) {
+        const auto type = object.isObject() ? TypeDefinitions::instance().find(object.name) : nullptr;
+        for (Statement& parameter : object.inside)
+            if (type && parameter.isParameter())
+                if (const std::string changed = replaceVariables(*type, parameter, getNewName);
+                    changed != parameter.value)
+                    parameter.setValue(changed);
+    });
 }
 
 } // namespace

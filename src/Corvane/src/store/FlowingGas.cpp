@@ -1,11 +1,14 @@
 #include "Corvane/src/store/FlowingGas.h"
 
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/DataInterfaceBase/DIGas.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/Environment.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
@@ -241,37 +244,73 @@ static std::optional<State> readState(const std::string& phase, const std::strin
     return fits ? std::optional(state) : std::nullopt;
 }
 
+// --- What pressures are relative to
+
+namespace {
+
+struct Reference {
+    double pressure;
+    bool isGuess;
+};
+
+} // namespace
+
+// Of the user, or of the results themselves.
 static double readReferencePressure(const std::string& domain) {
     const ExpressionScope scope(domain);
     const bool isThere = expressions::findMeaning(FlowingGas::referenceName).kind == expressions::Meaning::expression;
     return isThere ? ExpressionEvaluator::evalSingleValue(FlowingGas::referenceName, "").convertToBase().getVal() : 0;
 }
 
-// Pressures of an ideal gas rise with density * temperature: from zero, or from what they are relative to. Where that
-// is little beside them, it may as well be the difference from an ideal gas, and hardly matters. Nothing where other
-// things change the pressure, or nothing does.
-static std::optional<double> findReferencePressure(const State& state) {
-    constexpr double little = 0.15;
+static bool isReferenceOfUser() {
+    const ResultsExpressions& results = ResultsExpressions::instance();
+    return !results.isDefined(FlowingGas::referenceName) || !results.getEdited(FlowingGas::referenceName).empty();
+}
+
+// Pressures of an ideal gas rise with density * temperature: from zero, or from what they are relative to. Nothing
+// where other things change the pressure, or nothing does.
+static std::optional<double> estimateReference(const State& state) {
     const double rise = findRise(
         state.size(), [&](size_t i) { return state.product(i); }, [&](size_t i) { return state.pressure(i); });
-    const double whole = rise * state.spreadOf(&State::product).mean,
-                 reference = whole - state.spreadOf(&State::pressure).mean;
-    if (rise == 0 || (state.hasUnits && !isOfGas(rise, highestIdealConstant)))
+    if (!state.temperatures || rise == 0 || (state.hasUnits && !isOfGas(rise, highestIdealConstant)))
         return std::nullopt;
-    return reference > little * whole ? reference : 0;
+    return rise * state.spreadOf(&State::product).mean - state.spreadOf(&State::pressure).mean;
 }
 
 // One holds for all domains of a case, though the flow may be even in some of them.
-static double guessReferencePressure(const State& state, const std::string& phase, const std::string& domain) {
-    if (const std::optional<double> own = findReferencePressure(state))
-        return *own;
+static std::optional<double> estimateReference(const std::string& phase, const std::string& caseName) {
+    for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(caseName))
+        if (const std::optional<State> state = readState(phase, domain))
+            if (const std::optional<double> reference = estimateReference(*state))
+                return reference;
+    return std::nullopt;
+}
+
+// The user gives one value for all cases. He doesn't mean pressures that aren't relative to it beside those of another
+// case that are.
+static bool isMeantForOthers(double told, double estimate, const std::string& phase, const std::string& caseName) {
+    const auto fits = [&](double reference) { return std::abs(reference - told) < told / 2; };
+    return !fits(estimate) && std::ranges::any_of(CaseObjects::getCases(), [&](const ZAQObject* other) {
+        const std::optional<double> there =
+            other->getName() == caseName ? std::nullopt : estimateReference(phase, other->getName());
+        return there && fits(*there);
+    });
+}
+
+static Reference findReference(const State& state, const std::string& phase, const std::string& domain) {
+    const double told = readReferencePressure(domain);
+    if (!state.temperatures || (told != 0 && (!isReferenceOfUser() || CaseObjects::getCases().size() == 1)))
+        return {told, false};
     const std::string caseName = OpenCases::getDI(domain, "")->getCaseName();
-    if (!isLiquid(state))
-        for (const std::string& other : DataStorage::instance()->getLoadedDomainsForCase(caseName))
-            if (const std::optional<State> there = other == domain ? std::nullopt : readState(phase, other))
-                if (const std::optional<double> reference = findReferencePressure(*there))
-                    return *reference;
-    return 0;
+    std::optional<double> estimate = estimateReference(state);
+    if (!estimate && !isLiquid(state))
+        estimate = estimateReference(phase, caseName);
+    if (told != 0 && (!estimate || !isMeantForOthers(told, *estimate, phase, caseName)))
+        return {told, false};
+    // Where it is little beside the pressures, it may as well be the difference from an ideal gas, and hardly matters.
+    constexpr double little = 0.15;
+    const bool isRelative = estimate && *estimate > little * (*estimate + state.spreadOf(&State::pressure).mean);
+    return {isRelative ? *estimate : 0, isRelative};
 }
 
 // As in a gas on its way through a machine, and not where others mix with it.
@@ -308,34 +347,50 @@ static bool isFast(const VectorVariable& velocity, double enthalpy) {
     });
 }
 
+// Once for each case: it has many domains, and several variables that need the gas. The subject has what the user may
+// change, so that he is told again if that doesn't help.
+static void warnOnce(const std::string& domain, const std::string& subject, const UserMsg& text) {
+    const auto isNew = [&] {
+        const KnownTroubles fromBefore;
+        return WarningsOnce::isNew(OpenCases::getDI(domain, "")->getCaseName() + ": " + subject);
+    };
+    if (isNew())
+        warn(text);
+}
+
 // A gas after all, perhaps: its density changes otherwise than by the temperature alone.
-static void warnOfLostGas(const State& state, const VectorVariable& velocity) {
+static void warnOfLostGas(const State& state, const VectorVariable& velocity, const std::string& domain) {
     if (state.hasUnits && state.temperatures && !isLiquid(state) &&
         state.spreadOf(&State::density).scatter > rounding && state.spreadOf(&State::product).scatter > rounding &&
         isFast(velocity, inBase(3e5, "J kg^-1"))) // of cold air
-        warn(
+        warnOnce(
+            domain, "lost gas " + std::to_string(state.referencePressure),
             UserMsg(
                 "Total pressures and temperatures are worked out as if nothing compressed the flow, though its density "
                 "changes: its pressures seem to be relative. Give the expression '%1' what they are relative to.")
                 .arg(FlowingGas::referenceName));
 }
 
-static void warnOfReference(const State& state) {
+static void warnOfReference(const State& state, const std::string& domain) {
     const std::string about =
         StringUtilities::toString(state.referencePressure / (state.hasUnits ? inBase(1, "bar") : 1), "%.4g");
-    warn(UserMsg("The pressures of a gas seem to be relative to about %1: its total pressures are worked out so. Give "
-                 "the expression '%2' the right value, which macros for gases need as well.")
-             .arg(state.hasUnits ? about + " bar" : about)
-             .arg(FlowingGas::referenceName));
+    warnOnce(
+        domain, "reference pressure",
+        UserMsg("The pressures of a gas seem to be relative to about %1: its total pressures are worked out so. Give "
+                "the expression '%2' the right value, which macros for gases need as well.")
+            .arg(state.hasUnits ? about + " bar" : about)
+            .arg(FlowingGas::referenceName));
 }
 
-static void warnOfRatio() {
-    warn(UserMsg(
-             "The results don't tell the ratio of heat capacities of their gas: total pressures and temperatures are "
-             "worked out with %1, as for cold air. For another one, make a variable '%2' with that number as its "
-             "expression.")
-             .arg(usualRatio)
-             .arg(FlowingGas::ratioName));
+static void warnOfRatio(double toldHeatCapacity, const std::string& domain) {
+    warnOnce(
+        domain, "ratio of heat capacities " + std::to_string(toldHeatCapacity),
+        UserMsg(
+            "The results don't tell the ratio of heat capacities of their gas: total pressures and temperatures are "
+            "worked out with %1, as for cold air. For another one, make a variable '%2' with that number as its "
+            "expression.")
+            .arg(usualRatio)
+            .arg(FlowingGas::ratioName));
 }
 
 static bool isColdAir(const State& state, double constant) { // what burns in it has the same constant
@@ -352,13 +407,11 @@ std::optional<FlowingGas> FlowingGas::find(const std::string& phase, const std::
     if (!found || (!found->temperatures && toldRatio <= 1 && !risesWithPressure(*found)))
         return std::nullopt;
     State& state = *found;
-    state.referencePressure = readReferencePressure(domain);
-    const bool isReferenceGuess = state.referencePressure == 0 && state.temperatures;
-    if (isReferenceGuess)
-        state.referencePressure = guessReferencePressure(state, phase, domain);
+    const Reference reference = findReference(state, phase, domain);
+    state.referencePressure = reference.pressure;
     const Spread constant = state.spreadOf(&State::constant);
     if (!isCompressed(state, constant)) {
-        warnOfLostGas(state, velocity);
+        warnOfLostGas(state, velocity, domain);
         return std::nullopt;
     }
     const double told = state.temperatures ? findHeatCapacity(phase, domain, *state.temperatures, constant.mean)
@@ -367,10 +420,10 @@ std::optional<FlowingGas> FlowingGas::find(const std::string& phase, const std::
     const bool isTold = isHeatOfGas(told, constant.mean);
     const double heatCapacity = isTold ? told : constant.mean * usualRatio / (usualRatio - 1);
     if (isFast(velocity, heatCapacity * state.spreadOf(&State::temperature).mean)) {
-        if (isReferenceGuess && state.referencePressure > 0)
-            warnOfReference(state);
+        if (reference.isGuess)
+            warnOfReference(state, domain);
         if (!isTold && !isColdAir(state, constant.mean))
-            warnOfRatio();
+            warnOfRatio(told, domain);
     }
     return FlowingGas{constant.mean, heatCapacity, state.referencePressure};
 }

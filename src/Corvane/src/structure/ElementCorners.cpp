@@ -83,6 +83,14 @@ TripletD turn(const TripletD& vector, const TripletD& from, TripletD to) {
     return vector - sum * (sum.dot(vector) / (1 + from.dot(to))) + to * (2 * from.dot(vector));
 }
 
+// Whether a wall has left its own surface by turning, as a blade does. The normals of one that slides along itself,
+// such as a casing, turn to where it goes.
+bool hasTurnedAway(const TripletD& normalBefore, const TripletD& normal, const TripletD& way) {
+    constexpr double least = 0.5, along = 0.95;
+    const TripletD change = normal - normalBefore;
+    return change.length() > least && std::abs(change.dot(way)) < along * change.length() * way.length();
+}
+
 double sumOf(const ElementAreas::Shares& shares) {
     return double(shares[0]) + shares[1] + shares[2] + shares[3];
 }
@@ -138,11 +146,14 @@ bool ElementCorners::hasLeft(const Geometry& surface) const {
         const TripletD middle(before[size_t(second)]);
         const double length = std::max((TripletD(before[size_t(first)]) - middle).length(),
                                        (TripletD(before[size_t(third)]) - middle).length());
-        const double usual = findWay(findPlace(i, before)).length() + flatness * length;
-        const TripletD way = findWay(findPlace(i, parts_[part]->getVertices()));
+        const TripletD from = findPlace(i, before), to = findPlace(i, parts_[part]->getVertices());
+        const double usual = findWay(from).length() + flatness * length;
+        const TripletD way = findWay(to);
         if (way.length() <= usual)
             ++there;
-        else if (std::abs(TripletD(normal).dot(way)) > upright * way.length())
+        else if (std::abs(TripletD(normal).dot(way)) > upright * way.length() ||
+                 hasTurnedAway(TripletD(places_[part].normals[size_t(first)]),
+                               TripletD(parts_[part]->getVertexNormals()[size_t(first)]), to - from))
             ++away;
     }
     return 10 * away > there + away;

@@ -266,8 +266,9 @@ class LoadsOnOwnSides : public ExportFixture {
                 }
         return box;
     }
-    // A mesh that stands higher at its second timestep, with twice the pressures in its cells.
-    void writeRisingBox(double way) const {
+    // A mesh that stands higher at its second timestep, or turned by half a turn about z, with twice the pressures in
+    // its cells.
+    void writeMovingBox(double way, bool isTurned = false) const {
         using namespace cgnsNodes;
         BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 4, 4}};
         grid.pressure = [](double x, double, double z) { return 100 + 10 * x + 100 * z; };
@@ -276,6 +277,9 @@ class LoadsOnOwnSides : public ExportFixture {
         grid.lift = [=](double, double) { return way; };
         Node later = grid.makeZones()[0].children[1];
         later.name = "Later";
+        for (const size_t axis : {0u, 1u})
+            for (double& place : std::get<Reals>(later.children[axis].data))
+                place *= isTurned ? -1 : 1;
         zone.children.push_back(later);
         for (Node& part : zone.children)
             if (part.label == "ZoneIterativeData_t")
@@ -1120,7 +1124,7 @@ TEST_F(LoadsOnOwnSides, AModelFindsItsWallOnTheMeshOfEachTimestep) {
 // when its model comes while the mesh stands elsewhere; one that the mesh slides along has those at its place.
 TEST_F(LoadsOnOwnSides, AModelGoesWithAWallThatLeavesIt) {
     constexpr double way = 0.8;
-    writeRisingBox(way);
+    writeMovingBox(way);
     for (const int shown : {1, 2}) {
         SCOPED_TRACE(shown);
         run("> load filename=" + folder + "moving.cgns, timestep=" + std::to_string(shown) + "\n");
@@ -1145,6 +1149,15 @@ TEST_F(LoadsOnOwnSides, AModelGoesWithAWallThatLeavesIt) {
         EXPECT_NEAR(writeLoads("Element Pressure").at(9), 2 * (before - 100 * way), 5);
         ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
     }
+}
+
+// Of a passage that has turned far, the blade lies in the plane of its model again, on the other side of the axis.
+TEST_F(LoadsOnOwnSides, AModelGoesWithABladeOnTheOtherSideOfItsAxis) {
+    writeMovingBox(0, true);
+    run("> load filename=" + folder + "moving.cgns, timestep=2\n");
+    importModel("Low Y", 4, 4, [](int i, int j) { return Place{double(i), 0, double(j)}; });
+    EXPECT_NEAR(evaluate("force_y()@Model"), -evaluate("force_y()@Low Y"), 1) << "in the model's own directions";
+    EXPECT_EQ(warnings, Names());
 }
 
 // A run that blows up leaves such values.
@@ -1219,7 +1232,7 @@ TEST_F(LoadsOnOwnSides, AWallHasTheTemperatureThatTheSolverWasTold) {
 
 // Its first timestep tells on which faces it lies.
 TEST_F(LoadsOnOwnSides, AModelOfAStateHasItsLoadsAtOnceAtALaterTimestep) {
-    writeRisingBox(3);
+    writeMovingBox(3);
     run("> load filename=" + folder + "moving.cgns, timestep=1\n");
     importModel("Low Z", 4, 4, [](int i, int j) { return Place{double(i), double(j), 0}; });
     run("> load timestep=2\n> savestate filename=" + folder +

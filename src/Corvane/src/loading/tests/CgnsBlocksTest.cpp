@@ -804,6 +804,7 @@ TEST_F(CgnsBlocks, AreToldFromAFluidAtRestByAllThatTheFileHas) {
           {"air before a wave", wave, slowing, 0, {untold, untold}, false, "Fluid"},
           {"air that a wave has just reached", {1500, 1500, 700}, {4, 4, 2}, 0, {1.2, 1.2}, false, "Fluid"},
           {"water behind a shut valve", even, none, 0, {untold, untold}, true, "Fluid"},
+          {"water behind a shut valve beside a flow", even, one, 6e5, {998, 998}, false, "Fluid"},
           {"a vacuum", {1e5, 1e5, 1e5}, one, 0.01, {1.2, 1e-7}, false, "Fluid"}})
         for (const bool hasTemperature : {false, true}) { // which tells nothing
             SCOPED_TRACE(std::string(name) + (hasTemperature ? " with a temperature" : ""));

@@ -711,15 +711,23 @@ TEST_F(CgnsWriters, ReadAFileAnewWhenItHasChangedSinceSomeoneAsked) {
     }
 }
 
-// As one case, bases with the same mesh are its timesteps.
+// As one case, bases with the same mesh are its timesteps. Rounding leaves a little between metres and feet.
 TEST_F(CgnsWriters, ReadEachTimestepInTheUnitsOfItsBase) {
-    const auto cubeOf = [](double temperature, double density) {
-        return cube({hexahedron(), solution("Values", {array("Temperature", Reals(8, temperature)),
+    constexpr double size = 0.9, foot = 0.3048;
+    const auto cubeOf = [](double length, double temperature, double density) {
+        Nodes places = lattice(2, 2, 2);
+        for (Node& axis : places)
+            for (double& place : std::get<Reals>(axis.data))
+                place *= length;
+        return with(zone("Cube", {8, 1, 0}, places),
+                    {hexahedron(), solution("Values", {array("Temperature", Reals(8, temperature)),
                                                        array("Density", Reals(8, density))})});
     };
     run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n");
-    open({base("First", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), cubeOf(300, 1)}),
-          base("Second", 3, {units({"Gram", "Meter", "Second", "Celsius", "Radian"}), cubeOf(50, 1200)})});
+    open({base("First", 3, {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), cubeOf(size, 300, 1)}),
+          base("Second", 3,
+               {units({"Gram", "Foot", "Second", "Celsius", "Radian"}),
+                cubeOf(size / foot, 50, 1200 * std::pow(foot, 3))})});
     for (const auto& [timestep, temperature, density] : {std::tuple(1, 300.0, 1.0), {2, 323.15, 1.2}}) {
         run("> load timestep=" + std::to_string(timestep) + "\n");
         EXPECT_NEAR(calculate("maxVal", "Cube", "Temperature"), temperature, 1e-3);

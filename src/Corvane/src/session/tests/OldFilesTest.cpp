@@ -158,19 +158,29 @@ TEST_F(OldFiles, VariablesAreFoundByTheirNamesOfToday) {
     Nodes fields;
     for (const char* const name :
          {"ReynoldsStressXX", "ReynoldsStressXY", "ReynoldsStressXZ", "ReynoldsStressYY", "ReynoldsStressYZ",
-          "ReynoldsStressZZ", "VelocityRMSX", "VelocityRMSY", "VelocityRMSZ"})
+          "ReynoldsStressZZ", "VelocityRMSX", "VelocityRMSY", "VelocityRMSZ", "TracerRMSX", "TracerRMSY", "TracerRMSZ"})
         fields.push_back(array(name, Reals(8, double(fields.size()))));
     writeFile(
         "stress.cgns",
         {base("Base", 3,
               {with(zone("Cube", {2, 2, 2, 1, 1, 1, 0, 0, 0}, lattice(2, 2, 2)), {solution("Values", fields)})})});
     run("> load filename=stress.cgns\n");
-    EXPECT_EQ(play(commandFileHeader() + "PLANE:P\n  Colour Variable = ReynoldsStressX Y\nEND\n"
-                                         "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      spread = "
-                                         "maxVal(VelocityRMS v)@Cube\n    END\n  END\nEND\n"),
-              "");
+    EXPECT_EQ(
+        play(commandFileHeader() +
+             "PLANE:P\n  Colour Variable = ReynoldsStressX Y\nEND\n"
+             "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      spread = maxVal(VelocityRMS v)@Cube\n    END\n  END\nEND\n"
+             "TABLE:T\n  TABLE CELLS:\n    A1 = \"VelocityRMS v\"\n    B1 = \"=maxVal(VelocityRMS v)@Cube\"\n  "
+             "END\nEND\n"
+             "TEXT:Caption\n  TEXT ITEM:1\n    Text String = VelocityRMS v\n  END\nEND\n"
+             "USER VECTOR VARIABLE:TracerRMS\n  X Expression = 1\n  Y Expression = 2\n  Z Expression = 3\nEND\n"
+             "POINT:Q\n  Colour Variable = TracerRMS Y\nEND\n"),
+        "");
     EXPECT_EQ(value("/PLANE:P", "Colour Variable"), "ReynoldsStressXY");
     EXPECT_EQ(evaluate("spread"), 7);
+    EXPECT_TRUE(value("/TABLE:T/TABLE CELLS", "A1").starts_with("\"VelocityRMS v\"")) << "names no variable";
+    EXPECT_TRUE(value("/TABLE:T/TABLE CELLS", "B1").starts_with("\"=maxVal(VelocityRMSY)@Cube\""));
+    EXPECT_EQ(value("/TEXT:Caption/TEXT ITEM:1", "Text String"), "VelocityRMS v");
+    EXPECT_EQ(value("/POINT:Q", "Colour Variable"), "TracerRMS Y") << "of the user's own vector";
 }
 
 TEST_F(OldFiles, TextsOfAHostingPlatformAreConvertedToo) {

@@ -931,28 +931,54 @@ TEST_F(CgnsMachines, TellGasesByHowTheyFollowThePressure) {
     }
 }
 
-// Nothing in an even flow tells what its pressure is relative to, but the other domains do.
-TEST_F(CgnsMachines, TakePressuresAsRelativeInAllDomainsAlike) {
-    using namespace cgnsNodes;
-    constexpr double constant = 287.05, standard = 101325, speed = 250, temperature = 300, even = 151325;
-    const auto gas = [&](const std::string& name, double step) {
+class RelativePressures : public CgnsMachines {
+  protected:
+    static constexpr double standard = 101325, even = 151325;
+    // Air of 300 K at 250 m/s. `step`: how much its pressure rises from one vertex to the next.
+    static cgnsNodes::Node makeAir(const std::string& name, double reference, double step) {
+        using namespace cgnsNodes;
         Reals pressure, density;
         for (int i = 0; i < 8; ++i) {
-            pressure.push_back(even + step * i - standard);
-            density.push_back((even + step * i) / (constant * temperature));
+            pressure.push_back(even + step * i - reference);
+            density.push_back((even + step * i) / (287.05 * 300));
         }
-        Node rotor =
-            makeRotorOfOneCell({location("Vertex"), array("Pressure", pressure), array("Density", density),
-                                array("Temperature", Reals(8, temperature)), array("VelocityX", Reals(8, speed)),
-                                array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 0))});
+        Node rotor = makeRotorOfOneCell({location("Vertex"), array("Pressure", pressure), array("Density", density),
+                                         array("Temperature", Reals(8, 300)), array("VelocityX", Reals(8, 250)),
+                                         array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 0))});
         rotor.name = name;
         return rotor;
-    };
-    writeFile(folder + "gas.cgns", {base("Base", 3, {gas("Inlet", 0), gas("Rotor", 5000)})});
+    }
+    static double getTotal(double pressure) {
+        return pressure * std::pow(1 + 250. * 250 / 2 / (287.05 * 300) / 3.5, 3.5);
+    }
+};
+
+// Nothing in an even flow tells what its pressure is relative to, but the other domains do. One message is enough.
+TEST_F(RelativePressures, AreSoInAllDomainsAlike) {
+    using namespace cgnsNodes;
+    writeFile(folder + "gas.cgns",
+              {base("Base", 3, {makeAir("Inlet", standard, 0), makeAir("Rotor", standard, 5000)})});
     run("> load filename=" + folder + "gas.cgns, lengthunit=m\n");
-    const double dynamic = speed * speed / 2 / (constant * temperature);
-    EXPECT_NEAR(evaluate("ave(Total Pressure)@Inlet / 1 [Pa]"), even * std::pow(1 + dynamic / 3.5, 3.5) - standard, 50);
-    warnings.clear(); // of the guess
+    EXPECT_NEAR(evaluate("ave(Total Pressure)@Inlet / 1 [Pa]"), getTotal(even) - standard, 50);
+    evaluate("ave(Total Pressure)@Rotor");
+    evaluate("ave(Total Temperature)@Rotor");
+    EXPECT_EQ(std::exchange(warnings, {}).size(), 1u);
+}
+
+// What the user says of one case doesn't hold for whole pressures beside it.
+TEST_F(RelativePressures, OfOneCaseLeaveThoseOfAnotherAlone) {
+    using namespace cgnsNodes;
+    for (const auto& [name, reference] : {std::pair("relative", standard), {"whole", 0.}})
+        writeFile(folder + name + ".cgns", {base("Base", 3, {makeAir("Rotor", reference, 5000)})});
+    run("> load filename=" + folder + "whole.cgns, lengthunit=m\n");
+    run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Reference Pressure = 101325 [Pa]\n END\n END\nEND\n");
+    const std::string mean = "ave(Total Pressure)@CASE:";
+    const double alone = evaluate(mean + "whole.Rotor / 1 [Pa]"), total = getTotal(even + 3.5 * 5000);
+    EXPECT_GT(std::abs(alone - total), 500) << "he is believed where there is no other";
+    warnings.clear(); // such a gas isn't air
+    run("> load filename=" + folder + "relative.cgns, lengthunit=m, multifile=append\n");
+    EXPECT_NEAR(evaluate(mean + "whole.Rotor / 1 [Pa]"), total, 50);
+    EXPECT_NEAR(evaluate(mean + "relative.Rotor / 1 [Pa]"), total - standard, 50);
 }
 
 // Plain numbers of a gas follow its law, whatever they are a part of; those of water don't.
