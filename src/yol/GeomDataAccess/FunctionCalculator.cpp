@@ -18,7 +18,6 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
-#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -171,8 +170,8 @@ bool FunctionCalculator::takesDifferences(const std::string& argument) const {
 }
 
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
-    const bool isWithin = isEvaluating_; // another function, as what is subtracted in a formula
-    const Meanwhile evaluating(isEvaluating_, true);
+    // What is made for them stays as long as a function further out may need it again.
+    const std::shared_ptr<DifferencesIF> differences = domainLimiter_ ? domainLimiter_->getDifferences() : nullptr;
     LocatorCall inCase = call;
     const std::string caseName = splitCaseLocator(call.location).first;
     if (caseExpressions_ && !caseName.empty())
@@ -183,17 +182,14 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
         inCase.location = domainLimiter_->getInComparedCases(call.location).first;
         return evaluate(inCase);
     }
-    const std::string differences = ofDifference && asksForPoints(call) ? takeDifferences(inCase.variable) : "";
-    if (ofDifference && differences.empty()) // also of coordinates, such as how high a wave reaches
+    const std::string taken = ofDifference && asksForPoints(call) ? takeDifferences(inCase.variable, *differences) : "";
+    if (ofDifference && taken.empty()) // also of coordinates, such as how high a wave reaches
         return subtractCases(call);
     const std::vector<Geometry*> geometries = findGeometries(call);
     for (const GeometricZAQObject* place : findObjects(call))
         if (place->getType() == "SURFACE GROUP" && domainLimiter_)
             warnOfMissingParts(call, *place, domainLimiter_->getCases(call.location));
-    const Quantity result = evaluateOn(geometries, inCase, differences, geometries.empty() && isKnownToBeEmpty(call));
-    if (!differences.empty() && !isWithin) // else somebody reads them
-        domainLimiter_->forgetFormulas();
-    return result;
+    return evaluateOn(geometries, inCase, taken, geometries.empty() && isKnownToBeEmpty(call));
 }
 
 // By the call itself, or by whoever wants its value. "" when any will do.
@@ -255,7 +251,7 @@ static std::string findCondition(const std::string& value) {
 
 // The text with a difference in the place of each value that it gives or compares: "Pressure > 5 [Pa]" asks where the
 // pressure has risen by more than that. Places stay as they are. "" when there is nothing else.
-std::string FunctionCalculator::takeDifferences(const std::string& argument) const {
+std::string FunctionCalculator::takeDifferences(const std::string& argument, DifferencesIF& differences) {
     std::string taken = argument;
     bool isAny = false;
     for (const std::string_view part : expressions::findComparedValues(argument) | std::views::reverse) {
@@ -263,7 +259,7 @@ std::string FunctionCalculator::takeDifferences(const std::string& argument) con
         if (std::ranges::all_of(getVariablesOf(value), isMadeOfShape))
             continue;
         const std::string difference =
-            condition.empty() ? domainLimiter_->getDifferenceOf(value) : '(' + takeDifferences(condition) + ')';
+            condition.empty() ? differences.getOf(value) : '(' + takeDifferences(condition, differences) + ')';
         taken.replace(size_t(part.data() - argument.data()), part.size(), difference);
         isAny = true;
     }

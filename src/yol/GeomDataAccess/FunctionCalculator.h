@@ -11,6 +11,12 @@ class GeometricZAQObject;
 class Geometry;
 class ZAQObject;
 
+// Names the variables with the differences of others, and of formulas. It owns what it makes for the latter.
+struct DifferencesIF {
+    virtual ~DifferencesIF() = default;
+    virtual std::string getOf(const std::string& value) = 0; // throws expressions::error when there is none
+};
+
 // What counts for a function on a location: the case that the location names, else the one that the calculator works
 // on.
 struct CalcDomainLimiterIF {
@@ -21,10 +27,7 @@ struct CalcDomainLimiterIF {
     getCases(const std::string& locator) = 0; // their paths; an empty one without results
     // That case may be the difference of two others. At single points, it has differences in the place of values.
     virtual bool isDifference(const std::string& locator) = 0;
-    // The name of the variable with the difference of another one, or of a formula. Throws expressions::error when
-    // there is none.
-    virtual std::string getDifferenceOf(const std::string& value) = 0;
-    virtual void forgetFormulas() = 0;                                 // their values, which nobody else asks for
+    virtual std::shared_ptr<DifferencesIF> getDifferences() = 0;       // the same for all who have it at a time
     virtual bool isMadeOfDifferences(const std::string& variable) = 0; // then it is its own
     // The same location in each of the two.
     virtual std::pair<std::string, std::string> getInComparedCases(const std::string& locator) = 0;
@@ -77,11 +80,10 @@ class FunctionCalculator : public LocatorFunctionsIF {
     bool takesDifferences(const std::string& argument) const;
     Quantity subtractCases(const LocatorCall& call);
     Quantity subtract(const Quantity& first, const Quantity& second) const;
-    std::string takeDifferences(const std::string& argument) const;
+    static std::string takeDifferences(const std::string& argument, DifferencesIF& differences);
 
     CaseExpressionProviderIF* caseExpressions_ = nullptr;
     CalcDomainLimiterIF* domainLimiter_ = nullptr;
-    bool isEvaluating_ = false;
 };
 
 } // namespace yol

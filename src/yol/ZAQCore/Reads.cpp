@@ -68,6 +68,13 @@ void Reads::written(Fact fact) {
         running->own.insert(fact);
 }
 
+bool Reads::isRead(Fact fact) {
+    for (const Calculation* running = current_; running; running = running->outer_)
+        if (running->facts.contains(fact))
+            return true;
+    return all().contains(fact);
+}
+
 std::vector<SchedulerObject*> Reads::takeReaders(Fact fact) {
     const auto found = all().find(fact);
     if (found == all().end())

@@ -44,6 +44,7 @@ class Reads {
     // the things that it depends on.
     static void changed(Fact fact);
     static void written(Fact fact); // the same value once more: no reader is told
+    static bool isRead(Fact fact);  // also by a calculation that still runs
 
     // For a value that no event answers for: what it was made from, and whether something of that has changed.
     class Stamp {

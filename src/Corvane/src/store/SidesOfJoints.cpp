@@ -227,6 +227,17 @@ const SlopesBesideNodes& SidesOfJoints::findBeside(uint32_t mesh) {
     return beside_.try_emplace(mesh, *meshes_[mesh], nodes).first->second;
 }
 
+// Around all nodes of the first two elements from each joint: there the third one is found.
+const ElementsAround& SidesOfJoints::findRows(uint32_t mesh) {
+    const auto [rows, isNew] = rows_.try_emplace(mesh);
+    if (isNew) {
+        const std::vector<char> atJoint = JointFaces::markNodes(*meshes_[mesh], faces_->getContacts(mesh));
+        const ScratchList<char> ofFirst = addNeighbours(*meshes_[mesh], atJoint);
+        rows->second = ElementsAround(*meshes_[mesh], addNeighbours(*meshes_[mesh], ofFirst));
+    }
+    return rows->second;
+}
+
 TripletD SidesOfJoints::findChange(Values& values, uint32_t mesh, const Shape& element, uint32_t number,
                                    const Triplet& place) {
     const SlopesBesideNodes& beside = findBeside(mesh);
@@ -322,30 +333,22 @@ bool SidesOfJoints::jumps(const std::string& variable, uint32_t mesh, uint32_t o
 
 bool SidesOfJoints::turns(const std::string& variable, uint32_t mesh, uint32_t otherMesh) {
     constexpr double considerable = 0.15;
-    struct Side {
-        std::optional<ElementValues> values;
-        ElementsAround around;
+    if (!read(variable, mesh).variable || !read(variable, otherMesh).variable)
+        return false;
+    const auto slopesIn = [&](uint32_t one) {
+        return [&, one, values = ElementValues(*read(variable, one).variable, *meshes_[one]),
+                &rows = findRows(one)](uint32_t element, int side, const Triplet& place) {
+            return findSlopeAt({elements_[one][element], element, side}, TripletD(place), values, rows,
+                               meshes_[one]->getVertices());
+        };
     };
-    std::map<uint32_t, Side> sides;
-    for (const uint32_t one : {mesh, otherMesh}) {
-        const Variable* const values = read(variable, one).variable.get();
-        if (!values)
-            return false;
-        const std::vector<char> atJoint = JointFaces::markNodes(*meshes_[one], faces_->getContacts(one));
-        const ScratchList<char> beside = addNeighbours(*meshes_[one], atJoint);
-        sides[one] = {ElementValues(*values, *meshes_[one]),
-                      ElementsAround(*meshes_[one], addNeighbours(*meshes_[one], beside))};
-    }
-    const auto findSlope = [&](uint32_t one, uint32_t element, int side, const Triplet& place) {
-        return findSlopeAt({elements_[one][element], element, side}, TripletD(place), *sides[one].values,
-                           sides[one].around, meshes_[one]->getVertices());
-    };
+    const auto findOwn = slopesIn(mesh), findOther = slopesIn(otherMesh);
     double turn = 0, slopes = 0, bends = 0; // squares
     for (const Contact& contact : faces_->getContacts(mesh)) {
         if (contact.otherMesh != otherMesh || contact.moved != 0)
             continue;
-        const auto own = findSlope(mesh, contact.element, contact.side, contact.place),
-                   other = findSlope(otherMesh, contact.otherElement, contact.otherSide, contact.place);
+        const auto own = findOwn(contact.element, contact.side, contact.place),
+                   other = findOther(contact.otherElement, contact.otherSide, contact.place);
         if (!own || !other)
             continue;
         turn += (own->slope + other->slope) * (own->slope + other->slope);

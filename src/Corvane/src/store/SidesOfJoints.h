@@ -56,6 +56,7 @@ class SidesOfJoints {
     Values& read(const std::string& variable, uint32_t mesh);
     const std::vector<std::string>& findFractions();
     const SlopesBesideNodes& findBeside(uint32_t mesh);
+    const ElementsAround& findRows(uint32_t mesh);
     TripletD findChange(Values& values, uint32_t mesh, const Shape& element, uint32_t number, const Triplet& place);
 
     const std::vector<const DomainGeometry*>& meshes_;
@@ -63,6 +64,7 @@ class SidesOfJoints {
     std::shared_ptr<const JointFaces> faces_;
     std::vector<NumberedElements> elements_;
     std::map<uint32_t, SlopesBesideNodes> beside_;
+    std::map<uint32_t, ElementsAround> rows_;
     std::map<std::pair<std::string, uint32_t>, Values> values_;
     std::map<std::tuple<std::string, uint32_t, uint32_t>, std::vector<Sample>> atJoints_;
     std::optional<std::vector<std::string>> fractions_;

@@ -6,9 +6,8 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/CaseExpressions.h"
+#include "Corvane/src/variables/DifferencesOfValues.h"
 #include "Corvane/src/variables/VariableDimensions.h"
-#include "Corvane/src/variables/VariableUtilities.h"
-#include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
@@ -189,36 +188,11 @@ bool PostCalcDomainLimiter::isDifference(const std::string& locator) {
     return isComparisonModeActive() && isDifferenceCaseName(getCaseNameOf(locator));
 }
 
-// A variable that no list shows, for what a function is asked for. The comparison takes it along when it ends.
-static std::string nameFormula(const std::string& text) {
-    for (const ZAQObject* known : ObjectDB::instance()->getAllObjectsByType("FORMULA"))
-        if (known->getValue("Expression") == text)
-            return known->getName();
-    ZAQObject& made =
-        CaseObjects::getOrCreate("/FORMULA:" + ZAQCoreAPI::instance()->getUniqueObjectName("FORMULA", "Formula"));
-    CaseObjects::set(made, "Expression", text);
-    made.calculate("top"); // whoever asks for the difference wants its units at once
-    return made.getName();
-}
-
-std::string PostCalcDomainLimiter::getDifferenceOf(const std::string& value) {
-    const VariableZAQObject* const variable = VariableUtilities::findVariableObject(value);
-    const std::string own = variable ? value : nameFormula(value), name = differenceVariableName(own);
-    const bool isThere = name == own || isDifferenceVariable(name); // it may be a difference already, or made of one
-    if (!isThere && !PostExpressionServer::makeNamedVariable(name))
-        throw expressions::error(
-            UserMsg("The variable '%1' has no difference. Subtract its results for the two cases.").arg(value));
-    if (variable && variable->isVector())
-        warn(
-            UserMsg("'%1' is a vector, and so is its difference: its length, which counts here, is never negative. For "
-                    "the difference of the lengths, make a variable with the expression '%1' and take that one.")
-                .arg(value));
-    return name;
-}
-
-void PostCalcDomainLimiter::forgetFormulas() {
-    for (ZAQObject* formula : ObjectDB::instance()->getAllObjectsByType("FORMULA"))
-        dynamic_cast<VariableZAQObject&>(*formula).forgetValues();
+std::shared_ptr<DifferencesIF> PostCalcDomainLimiter::getDifferences() {
+    std::shared_ptr<DifferencesIF> differences = differences_.lock();
+    if (!differences)
+        differences_ = differences = std::make_shared<DifferencesOfValues>();
+    return differences;
 }
 
 bool PostCalcDomainLimiter::isMadeOfDifferences(const std::string& variable) {

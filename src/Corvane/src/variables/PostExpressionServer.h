@@ -27,11 +27,13 @@ class PostCalcDomainLimiter : public CalcDomainLimiterIF {
     std::vector<ZAQObject*> findLocations(const std::string& locator, const std::string& kind) override;
     std::vector<std::string> getCases(const std::string& locator) override;
     bool isDifference(const std::string& locator) override;
-    std::string getDifferenceOf(const std::string& value) override;
-    void forgetFormulas() override;
+    std::shared_ptr<DifferencesIF> getDifferences() override;
     bool isMadeOfDifferences(const std::string& variable) override;
     std::pair<std::string, std::string> getInComparedCases(const std::string& locator) override;
     bool areDifferencesAbsolute() override;
+
+  private:
+    std::weak_ptr<DifferencesIF> differences_;
 };
 
 } // namespace yol

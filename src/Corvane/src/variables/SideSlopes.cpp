@@ -270,7 +270,7 @@ void collectNodesAt(Place place, const ScratchList<char>& places, SharedArray<T>
 }
 
 // Of those that lie farther inside; -1 when there is none.
-int findNearest(int node, const std::vector<int>& others, const ScratchList<char>& places,
+int findNearest(int node, const std::vector<int>& others, std::span<const char> places,
                 const TripletYOLVector& vertices) {
     int nearest = -1;
     float least = FLT_MAX;
@@ -371,7 +371,19 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
     for (int step = 0; step < farther; ++step)
         isWanted = withNeighbours = addNeighbours(mesh, isWanted);
     const ElementsAround around(mesh, isWanted);
-    std::vector<uint32_t> sideCounts(nexts_.size()); // nodes on sides around each
+    const std::vector<uint32_t> sideCounts = describeNexts(bends, places, vertices, around);
+    if (values == Values::inElements)
+        findAnchorsInside(joints, places, vertices, around);
+    findNearestNexts(places, vertices, around);
+    if (values == Values::inElements)
+        findLayersInside(places, sideCounts, vertices, around);
+    findFartherNexts(vertices, around);
+}
+
+// Returns how many nodes on sides are around each.
+std::vector<uint32_t> SideSlopes::describeNexts(const SideBends& bends, std::span<const char> places,
+                                                const TripletYOLVector& vertices, const ElementsAround& around) {
+    std::vector<uint32_t> sideCounts(nexts_.size());
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes, inner, side;
         std::vector<uint32_t> elements;
@@ -387,24 +399,12 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
                                  [&](int node) { return places[size_t(node)] == onSide; });
             sideCounts[i] = uint32_t(side.size());
             next.layers = bends.find(next.node, around, side);
-            if (values == Values::inElements && next.layers.isBent()) {
-                // Where a layer is bent by much of its height within an element, how deep the centre of that lies tells
-                // less than how it lies among its nodes. Layers that are thinner still don't go on by their bend,
-                // unless their nodes don't lie above each other, see MeshSides.
-                constexpr double little = 0.02, much = 0.2, most = 0.5;
-                const double bend = bends.findBendWithinElements(next.layers, around, next.node);
-                const bool isAslant = std::ranges::any_of(around.at(next.node), [&](uint32_t element) {
-                    return liesAslant(findAxis(around[element], vertices), next.layers);
-                });
-                next.isBentWithin =
-                    bend > little && (bend < most || isAslant) && tellDepths(around, nodes, next.layers, vertices);
-                if (bend > much && !next.isBentWithin)
-                    next.layers = {};
-            }
-            if (values == Values::inElements && areFew && !next.layers.isBent())
+            if (values_ == Values::inElements && next.layers.isBent())
+                judgeBend(next, bends, nodes, vertices, around);
+            if (values_ == Values::inElements && areFew && !next.layers.isBent())
                 collectNodes(around, next.node, nodes);
             next.trust = next.layers.isBent() ? 1 : findTrust(vertices[size_t(next.node)], nodes, vertices);
-            if (next.trust < 1 && showLayers(around, next.node, values)) {
+            if (next.trust < 1 && showLayers(around, next.node, values_)) {
                 next.layers = bends.findCut(next.node, around);
                 next.isCut = next.layers.isBent();
             }
@@ -414,7 +414,7 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
                                      [&](int node) { return places[size_t(node)] != onSide && node != next.node; });
             };
             findInner();
-            if (values == Values::atVertices) {
+            if (values_ == Values::atVertices) {
                 next.anchor = next.node;
                 next.places = keep(nodes);
                 next.inner = keep(inner);
@@ -432,25 +432,47 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             next.inner = keep(inner);
         }
     });
-    if (values == Values::inElements) {
-        parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (const int node = findBeyond(nexts_[i], vertices); node >= 0)
-                    nexts_[i].beyond = keep(around.at(node));
-        });
-        borrowAnchors(vertices);
-        findAnchorsInSlices(places, vertices, around);
-        // Two elements from side to side don't tell how a field bends between them.
-        const auto isInTwoLayers = [&](const Next& next) {
-            return next.anchor < 0 && std::ranges::none_of(next.inner, [&](uint32_t node) {
-                       const TripletD way = wayTo(vertices[node], vertices[size_t(next.node)]);
-                       return leadsAcross(way, next.layers);
-                   });
-        };
-        for (Next& next : nexts_)
-            if (isInTwoLayers(next) || std::ranges::binary_search(joints, next.anchor))
-                next.layers.countByArea();
-    }
+    return sideCounts;
+}
+
+// Where a layer is bent by much of its height within an element, how deep the centre of that lies tells less than how
+// it lies among its nodes. Layers that are thinner still don't go on by their bend, unless their nodes don't lie above
+// each other, see MeshSides.
+void SideSlopes::judgeBend(Next& next, const SideBends& bends, const std::vector<int>& nodes,
+                           const TripletYOLVector& vertices, const ElementsAround& around) {
+    constexpr double little = 0.02, much = 0.2, most = 0.5;
+    const double bend = bends.findBendWithinElements(next.layers, around, next.node);
+    const bool isAslant = std::ranges::any_of(around.at(next.node), [&](uint32_t element) {
+        return liesAslant(findAxis(around[element], vertices), next.layers);
+    });
+    next.isBentWithin = bend > little && (bend < most || isAslant) && tellDepths(around, nodes, next.layers, vertices);
+    if (bend > much && !next.isBentWithin)
+        next.layers = {};
+}
+
+void SideSlopes::findAnchorsInside(const std::vector<int>& joints, std::span<const char> places,
+                                   const TripletYOLVector& vertices, const ElementsAround& around) {
+    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (const int node = findBeyond(nexts_[i], vertices); node >= 0)
+                nexts_[i].beyond = keep(around.at(node));
+    });
+    borrowAnchors(vertices);
+    findAnchorsInSlices(places, vertices, around);
+    // Two elements from side to side don't tell how a field bends between them.
+    const auto isInTwoLayers = [&](const Next& next) {
+        return next.anchor < 0 && std::ranges::none_of(next.inner, [&](uint32_t node) {
+                   const TripletD way = wayTo(vertices[node], vertices[size_t(next.node)]);
+                   return leadsAcross(way, next.layers);
+               });
+    };
+    for (Next& next : nexts_)
+        if (isInTwoLayers(next) || std::ranges::binary_search(joints, next.anchor))
+            next.layers.countByArea();
+}
+
+void SideSlopes::findNearestNexts(std::span<const char> places, const TripletYOLVector& vertices,
+                                  const ElementsAround& around) {
     parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes;
         std::vector<uint32_t> found;
@@ -466,9 +488,6 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             keepNearest(sides_[i], found, vertices);
         }
     });
-    if (values == Values::inElements)
-        findLayersInside(places, sideCounts, vertices, around);
-    findFartherNexts(vertices, around);
 }
 
 // Where a wall meets another side, the nodes farther from it have fewer on sides around them, too.

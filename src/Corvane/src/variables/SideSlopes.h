@@ -14,6 +14,8 @@
 
 namespace yol {
 
+class SideBends;
+
 // The slopes at the sides of a mesh. What the elements on one side of a node tell is the slope half an element within,
 // and nothing where all of their nodes lie on sides. The next nodes inside see the field all around them: how it bends
 // there tells how it goes on to the side.
@@ -82,6 +84,13 @@ class SideSlopes {
     };
 
     List keep(const auto& numbers);
+    std::vector<uint32_t> describeNexts(const SideBends& bends, std::span<const char> places,
+                                        const TripletYOLVector& vertices, const ElementsAround& around);
+    static void judgeBend(Next& next, const SideBends& bends, const std::vector<int>& nodes,
+                          const TripletYOLVector& vertices, const ElementsAround& around);
+    void findAnchorsInside(const std::vector<int>& joints, std::span<const char> places,
+                           const TripletYOLVector& vertices, const ElementsAround& around);
+    void findNearestNexts(std::span<const char> places, const TripletYOLVector& vertices, const ElementsAround& around);
     static int findBeyond(const Next& next, const TripletYOLVector& vertices);
     void findLayersInside(std::span<const char> places, std::span<const uint32_t> sideCounts,
                           const TripletYOLVector& vertices, const ElementsAround& around);

@@ -554,6 +554,33 @@ TEST_F(Comparison, AFormulaAtAPointIsWorkedOutInEachCase) {
     EXPECT_NEAR(evaluate("ave(X)@CASE:1.At Number"), 0.5, 1e-3);
 }
 
+// Also within another function, and when that fails half-way.
+TEST_F(Comparison, FormulasOfFunctionsGoWithTheirLastReader) {
+    compareDucts();
+    run(cut);
+    const auto count = [] { return ObjectDB::instance()->getAllObjectsByType("FORMULA").size(); };
+    const std::string square = "maxVal(Pressure^2)@CASE:Difference.Cut";
+    EXPECT_NEAR(evaluate("areaAve(X * " + square + ")@CASE:1.Cut"), -1125, 0.01);
+    EXPECT_EQ(count(), 0);
+    EXPECT_THROW(evaluate("areaAve(X * " + square + " + maxVal(Pressure^3)@CASE:Difference.Nowhere)@CASE:1.Cut"),
+                 Error);
+    EXPECT_EQ(count(), 0);
+
+    const auto place = [](const std::string& number) {
+        run("PLANE:At Number\n Option = YZ Plane\n X = " + number + "\nEND\n");
+    };
+    place(square + " / -1125 [Pa^2 m^-1]");
+    EXPECT_EQ(count(), 2); // with its difference
+    evaluate("maxVal(Pressure^4)@CASE:Difference.Cut");
+    EXPECT_EQ(count(), 2);
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+        for (const ZAQObject* formula : ObjectDB::instance()->getAllObjectsByType("FORMULA"))
+            EXPECT_FALSE(store.hasVariable(formula->getName(), domain->getPath())) << formula->getName();
+    place("1 [m]");
+    evaluate("maxVal(Pressure^4)@CASE:Difference.Cut");
+    EXPECT_EQ(count(), 0);
+}
+
 // On the same mesh and on another one.
 TEST_F(Comparison, ComponentsOfAnAbsoluteDifferenceHaveNoSign) {
     for (const auto& [name, cells, speed] : {std::tuple("there", 4, 3.), {"same mesh", 4, 5.}, {"other mesh", 5, 5.}}) {
