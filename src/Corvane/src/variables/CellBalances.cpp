@@ -5,6 +5,7 @@
 #include "Corvane/src/variables/JointCoats.h"
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
+#include "Corvane/src/variables/ThinLayers.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -230,22 +231,6 @@ std::vector<char> CellBalances::findBalanced(const std::vector<Gain>& gains) con
     for (const auto& [net, all] : sums)
         areBalanced.push_back(net < small * all);
     return areBalanced;
-}
-
-// A layer of two cells doesn't tell how much is made in it, but as much heat comes out of it as goes into the solid
-// that it touches. Returns whether there was anything to learn.
-bool CellBalances::learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
-                                   const std::vector<Field>& fields, std::vector<float>& made) const {
-    bool isAny = false;
-    for (const Open& open : sides_.opens) {
-        const uint32_t cell = open.cell;
-        if (!isComparable(open, fields) || !std::isnan(made[cell]) || sides_.opensOf(cell).size() > 1 ||
-            !sides_.isKnown(cell) || std::isnan(flows[open.facing]))
-            continue;
-        made[cell] = (-flows[open.facing] * open.area.length() - gains[cell].net) / sides_.cells[cell].volume;
-        isAny |= !std::isnan(made[cell]);
-    }
-    return isAny;
 }
 
 // Where about as much is made in each cell of a solid, it's the same in all: small differences are those of the mesh.
@@ -543,22 +528,14 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
                    ? told.balanced
                    : divide(out, findFlowsIntoSolids(inside, told.balanced, held), expected, fields, inJoints, held);
     };
-    const auto isOpenQuestion = [&](const Open& open) {
-        return isComparable(open, fields) && std::isnan(made[open.cell]);
-    };
-    while (std::ranges::any_of(sides_.opens, isOpenQuestion) &&
-           learnFromFacing(findFlows(unknown), gains, fields, made))
+    const ThinLayers layers(inside, inside.acrossOpens);
+    while (layers.areOpenQuestions(made)) {
+        const std::vector<float> flows = findFlows(unknown);
+        if (!layers.learn(told.balanced, flows, gains, made))
+            break;
         MadeHeat(sides_).goOnToSides(gains, made);
-    told.slopes = findFlows(0);
-    if (!held && !sides_.areMatched.empty()) {
-        const JointCoats coats(sides_);
-        const std::vector<char> areUneven =
-                                    coats.findUneven(inside.findDirectFlows(), told.balanced, inside.acrossOpens),
-                                areMisled = coats.findMisled(areUneven, told.slopes, expected);
-        for (size_t i = 0; i < areMisled.size(); ++i)
-            if (areMisled[i])
-                told.slopes[i] = expected[i];
     }
+    told.slopes = findFlows(0);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         told.slopes[i] /= -inside.acrossOpens[i];
     return told;
@@ -584,10 +561,14 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
                 return told.isUndefined() ? told
                                           : Triplet(told[0] * factors[0], told[1] * factors[1], told[2] * factors[2]);
             };
+    std::vector<float> flows = told.slopes;
+    for (size_t i = 0; i < flows.size(); ++i)
+        flows[i] *= -inside.acrossOpens[i];
+    const ThinLayers::SingleCells singles = ThinLayers(inside, inside.acrossOpens).findSingleCells(flows);
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);
-            atContacts_.writeTo(all[m].onFaces, m, asLearned);
+            atContacts_.writeTo(all[m].onFaces, m, asLearned, singles.flows);
         }
     for (size_t i = 0; i < sides_.opens.size(); ++i) {
         if (std::isnan(told.slopes[i]))
@@ -603,6 +584,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     constexpr double large = 0.2, considerable = 0.15; // the latter: of the heat that passes
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].learned = directed.getRatios(m);
+        all[m].areJointsTold = !singles.untold.contains(uint32_t(m));
         all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn ||
                           (told.unevenness[m] < large && told.leftOver[m] < considerable);
     }

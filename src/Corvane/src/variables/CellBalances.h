@@ -21,9 +21,10 @@ class CellBalances {
                  std::shared_ptr<const PeriodicNodes> periodic)
         : sides_(domains, contacts, solids, std::move(periodic)), atContacts_(domains, contacts, solids) {}
 
-    struct Slopes {               // in one domain
-        TripletYOLVector onFaces; // outer ones; empty where nothing is corrected
-        bool areKnown = true;     // else no balance of the cells comes out even, nor do the slopes at the nodes
+    struct Slopes {                // in one domain
+        TripletYOLVector onFaces;  // outer ones; empty where nothing is corrected
+        bool areKnown = true;      // else no balance of the cells comes out even, nor do the slopes at the nodes
+        bool areJointsTold = true; // else it is a single cell thick, and what flows through its joints is uncertain
         Triplet learned{1, 1, 1}; // how well a solid conducts along each axis, where its cells tell it and not the file
     };
 
@@ -90,8 +91,6 @@ class CellBalances {
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
     void takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains, const std::vector<float>& known,
                   std::vector<float>& made) const;
-    bool learnFromFacing(const std::vector<float>& flows, const std::vector<Gain>& gains,
-                         const std::vector<Field>& fields, std::vector<float>& made) const;
 
     // Whether it touches another solid, and the conductivities of both are known: then one tells what heat flows into
     // the other.

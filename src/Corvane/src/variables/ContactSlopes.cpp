@@ -53,8 +53,8 @@ std::vector<ContactSlopes::Contact> ContactSlopes::findContacts(uint32_t domain,
     return found;
 }
 
-float ContactSlopes::findSlope(const Contact& contact, size_t domain,
-                               const std::vector<TemperatureInCells>& fields) const {
+float ContactSlopes::findSlope(const Contact& contact, size_t domain, const std::vector<TemperatureInCells>& fields,
+                               const std::map<ThinLayers::Contact, float>& known) const {
     const Shape cell = elements_[domain][contact.element], other = elements_[contact.otherDomain][contact.otherElement];
     constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
     const auto readIn = [&](size_t m, const Shape& one) {
@@ -65,6 +65,9 @@ float ContactSlopes::findSlope(const Contact& contact, size_t domain,
         const Triplet alongAxes = fields[m].conductivityIn ? fields[m].conductivityIn(one) : Triplet(1, 1, 1);
         return alongAxes.isUndefined() ? unknown : ConductivityOfDomain::findAcross(alongAxes, contact.normal);
     };
+    if (const auto flow = known.find({uint32_t(domain), contact.element, contact.otherDomain, contact.otherElement});
+        flow != known.end())
+        return -flow->second / findConductivity(domain, cell);
     WeightedSumD slope;
     for (const auto& [m, one] : {std::pair(domain, cell), {contact.otherDomain, other}})
         for (const int node : nodesOf(one))
@@ -75,14 +78,14 @@ float ContactSlopes::findSlope(const Contact& contact, size_t domain,
     return (difference - Triplet(slope.mean()).dot(contact.beside)) / (contact.way + contact.otherWay * ratio);
 }
 
-void ContactSlopes::writeTo(TripletYOLVector& onFaces, size_t domain,
-                            const std::vector<TemperatureInCells>& fields) const {
+void ContactSlopes::writeTo(TripletYOLVector& onFaces, size_t domain, const std::vector<TemperatureInCells>& fields,
+                            const std::map<ThinLayers::Contact, float>& known) const {
     const std::vector<Contact>& contacts = ofDomains_[domain];
     for (size_t first = 0, last = 0; first < contacts.size(); first = last) {
         Triplet& slope = onFaces[contacts[first].face];
         const float before = slope.dot(contacts[first].normal);
         for (; last < contacts.size() && contacts[last].face == contacts[first].face; ++last)
-            if (const float outwards = findSlope(contacts[last], domain, fields);
+            if (const float outwards = findSlope(contacts[last], domain, fields, known);
                 std::isfinite(outwards) && !slope.isUndefined())
                 slope += contacts[last].normal * (contacts[last].part * (outwards - before));
     }

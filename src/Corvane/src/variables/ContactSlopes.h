@@ -2,7 +2,7 @@
 
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/NumberedElements.h"
-#include "Corvane/src/variables/SideCells.h"
+#include "Corvane/src/variables/ThinLayers.h"
 
 #include <functional>
 
@@ -26,7 +26,9 @@ class ContactSlopes {
 
     bool has(size_t domain) const { return !ofDomains_[domain].empty(); }
     // `onFaces`: the slopes on the outer faces of a domain. How they run along these stays.
-    void writeTo(TripletYOLVector& onFaces, size_t domain, const std::vector<TemperatureInCells>& fields) const;
+    // `known`: what flows out, by area, where that isn't what the temperatures on both sides tell.
+    void writeTo(TripletYOLVector& onFaces, size_t domain, const std::vector<TemperatureInCells>& fields,
+                 const std::map<ThinLayers::Contact, float>& known) const;
 
   private:
     struct Contact { // of a face with another cell
@@ -39,7 +41,8 @@ class ContactSlopes {
     std::vector<Contact> findContacts(uint32_t domain, const std::vector<SideCells::Domain>& domains,
                                       const JointFaces& ofOneMaterial, const JointFaces& solids) const;
 
-    float findSlope(const Contact& contact, size_t domain, const std::vector<TemperatureInCells>& fields) const;
+    float findSlope(const Contact& contact, size_t domain, const std::vector<TemperatureInCells>& fields,
+                    const std::map<ThinLayers::Contact, float>& known) const;
 
     std::vector<NumberedElements> elements_;
     std::vector<std::vector<Contact>> ofDomains_; // by face

@@ -71,11 +71,18 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
             gradients.inCells[i] = findSlopesInCells({*task.meshes[i], fields[i].valueIn, fields[i].conductivityIn,
                                                       gradients.corrected[i].learned, gradients.atVertices[i],
                                                       gradients.corrected[i].onFaces});
-    std::vector<std::string> unknown;
-    for (size_t i = 0; i < task.meshes.size(); ++i)
-        if (!gradients.corrected[i].areKnown)
-            unknown.push_back(task.meshes[i]->getName());
-    task.warnOf(unknown,
+    const auto namesWithout = [&](bool CellBalances::Slopes::*property) {
+        std::vector<std::string> names;
+        for (size_t i = 0; i < task.meshes.size(); ++i)
+            if (!(gradients.corrected[i].*property))
+                names.push_back(task.meshes[i]->getName());
+        return names;
+    };
+    task.warnOf(namesWithout(&CellBalances::Slopes::areJointsTold),
+                UserMsg("What flows through the joints of %2 by the gradient of '%1' may be far off: it is a single "
+                        "cell thick, and the solids beside it contradict each other. Take it from the other side of "
+                        "the joints, give it two cells, or write ThermalConductivityX, Y and Z into the file."));
+    task.warnOf(namesWithout(&CellBalances::Slopes::areKnown),
                 UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
                         "cells fit no balance of heat. Take it from the other side of its joints, or make its cells "
                         "less flat."));

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 namespace yol {
 
@@ -79,32 +78,6 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
         areUneven.push_back(sums.gain > considerable * considerable * sums.flow &&
                             sums.apart < close * close * sums.off);
     return areUneven;
-}
-
-std::vector<char> JointCoats::findMisled(const std::vector<char>& areUneven, const std::vector<float>& flows,
-                                         const std::vector<float>& atNodes) const {
-    constexpr double far = 1.5; // the slopes at the nodes may be half off themselves
-    const auto sideOf = [&](const SideCells::Open& open) {
-        return std::pair(open.joint, sides_.cells[open.cell].mesh);
-    };
-    struct Sums { // of squares
-        double apart = 0, flow = 0;
-        bool areFarApart() const { return apart > far * far * flow; }
-    };
-    std::map<std::pair<uint32_t, uint32_t>, Sums> sides;
-    std::vector<char> areMisled(flows.size());
-    for (size_t i = 0; i < flows.size(); ++i) {
-        const SideCells::Open& open = sides_.opens[i];
-        areMisled[i] = open.joint != SideCells::none && areUneven[open.joint];
-        if (!areMisled[i] || std::isnan(flows[i] + atNodes[i]))
-            continue;
-        Sums& sums = sides[sideOf(open)];
-        sums.apart += std::pow(double(flows[i]) - double(atNodes[i]), 2);
-        sums.flow += std::pow(double(atNodes[i]), 2);
-    }
-    for (size_t i = 0; i < areMisled.size(); ++i)
-        areMisled[i] = areMisled[i] && sides[sideOf(sides_.opens[i])].areFarApart();
-    return areMisled;
 }
 
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the

@@ -16,14 +16,6 @@ class JointCoats {
     // `conductivities`: of the cells, across these faces.
     std::vector<float> judge(const std::vector<float>& direct, const std::vector<float>& balanced,
                              const std::vector<float>& conductivities) const;
-    // By joint, whether not as much heat leaves one solid as enters the other.
-    std::vector<char> findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
-                                 const std::vector<float>& conductivities) const;
-    // By open face, whether `flows`, which the balances tell, are far off on its side of such a joint: those in a solid
-    // that conducts otherwise than its conductivity tells put down to the joint what comes from beside it. `atNodes`:
-    // the flows by the slopes there.
-    std::vector<char> findMisled(const std::vector<char>& areUneven, const std::vector<float>& flows,
-                                 const std::vector<float>& atNodes) const;
 
   private:
     struct Joint {                                 // what its faces tell together
@@ -32,6 +24,9 @@ class JointCoats {
         float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
     };
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
+    // By joint, whether not as much heat leaves one solid as enters the other.
+    std::vector<char> findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
+                                 const std::vector<float>& conductivities) const;
 
     const SideCells& sides_;
 };

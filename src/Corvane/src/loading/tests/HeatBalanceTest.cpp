@@ -1050,6 +1050,74 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
     }
 }
 
+// A plate, a pad of one or two cells and a third solid, each of a family, in cells of 1 m.
+struct PadBetween {
+    static constexpr int thick = 4; // cells of the other solids
+    std::array<double, 3> conductivities, slopes;
+    double jump = 0; // of the temperature behind the pad
+
+    double findTemperature(double x, int cellsOfPad) const {
+        const double front = thick, behind = thick + cellsOfPad;
+        return 300 + slopes[0] * std::min(x, front) + slopes[1] * std::clamp(x - front, 0., behind - front) +
+               (x > behind ? jump + slopes[2] * (x - behind) : 0);
+    }
+    Nodes makeZones(int cellsOfPad, bool hasPlate = true) const {
+        const int around = thick / cellsOfPad; // blocks
+        const BlockGrid grid{.blocks = {2 * around + 1, 1, 1},
+                             .cells = {cellsOfPad, 3, 3},
+                             .pressure = [&](double x, double, double) { return findTemperature(x, cellsOfPad); }};
+        Nodes zones = grid.makeZones();
+        for (int i = 0; i <= 2 * around; ++i) {
+            const size_t solid = i < around ? 0 : i == around ? 1 : 2;
+            for (Node& part : zones[size_t(i)].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(
+                        array("ThermalConductivity", Reals(size_t(9 * cellsOfPad), conductivities[solid])));
+                }
+            zones[size_t(i)].children.push_back({"FamilyName", "FamilyName_t", "Solid " + std::to_string(solid)});
+        }
+        if (!hasPlate)
+            zones.erase(zones.begin(), zones.begin() + around);
+        return zones;
+    }
+};
+
+// Thin layers don't tell what heat they make, and the solids beside them may tell it wrong.
+TEST_F(HeatBalances, TellWhatPassesThinLayers) {
+    const struct {
+        const char* name;
+        PadBetween solids;
+    } cases[] = {{"nothing else", {{2, 1, 4}, {1, 2, 0.5}}},
+                 {"a battery that conducts 20 W/m/K along this axis", {{2, 1, 1}, {1, 2, 0.1}}},
+                 {"a board that conducts 0.5 W/m/K through it", {{2, 1, 18}, {1, 2, 4}}},
+                 {"friction", {{2, 1, 10}, {1, 2, -1}}},
+                 {"a coat", {{2, 1, 4}, {1, 2, 0.5}, 3}}};
+    for (const auto& [name, solids] : cases)
+        for (const int cellsOfPad : {1, 2}) {
+            SCOPED_TRACE(name + std::string(", cells: ") + std::to_string(cellsOfPad));
+            open({base("Base", 3, solids.makeZones(cellsOfPad))});
+            run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+            const int pad = PadBetween::thick / cellsOfPad + 1;
+            const auto expectSlope = [](int block, int beyond, double slope) {
+                const std::string joint = "Block " + std::to_string(block) + " to Block " + std::to_string(beyond);
+                for (const char* extreme : {"minVal", "maxVal"})
+                    EXPECT_NEAR(calculate(extreme, joint.c_str(), "Slope X"), slope, 0.01) << joint;
+            };
+            expectSlope(pad - 1, pad, solids.slopes[0]);
+            expectSlope(pad, pad - 1, solids.slopes[1]);
+            expectSlope(pad, pad + 1, solids.slopes[1]);
+            expectSlope(pad + 1, pad, solids.slopes[2]);
+            EXPECT_EQ(allWarnings().find("contradict"), std::string::npos) << allWarnings();
+        }
+}
+
+TEST_F(HeatBalances, NameALayerOfOneCellThatNothingTells) {
+    open({base("Base", 3, PadBetween{{2, 1, 1}, {1, 2, 0.1}}.makeZones(1, false))});
+    findHeatInto("Block 5 to Block 6");
+    EXPECT_NE(allWarnings().find("contradict"), std::string::npos) << allWarnings();
+}
+
 // A pad rubs on a disc that is longer, and made of two blocks. Whatever else the solver writes, nothing of that heat
 // leaves through the pad's end.
 TEST_F(HeatBalances, TellWhatLeavesTheEndOfAPadThatRubs) {
