@@ -7,6 +7,7 @@
 #include "ogl/core/Overlays.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <optional>
 #include <QPainter>
 #include <ranges>
 #include <set>
@@ -290,18 +291,32 @@ static void stepAsideFromLegends(const Graphics& g, const Box& box, const std::v
     view.pan[0] = static_cast<float>(taken / 2 / unit / view.scale);
 }
 
+// Of the views that suit one of the viewports each, the smallest shows every one of them its whole scene.
 bool Viewport::FitToObjects() {
     centred_ = false;
-    const Box box = GetSceneBounds();
+    const std::vector<const Viewport*> together = viewer_.GetShownTogether(*this);
+    Box box;
+    for (const Viewport* viewport : together)
+        box.add(viewport->GetSceneBounds());
     Graphics& g = viewer_.graphics();
     if (box.isEmpty() || g.settings.width < 1 || g.settings.height < 1)
         return false;
-    SetupView(g);
     changed();
-    if (!view_.FitView(g, orthographic_, box))
+    std::optional<Transform> smallest;
+    for (const Viewport* viewport : together) {
+        viewport->SetupView(g);
+        Transform view = viewport->view_;
+        view.CopyView(view_, viewport->rotationEnabled_);
+        if (!view.FitView(g, viewport->orthographic_, box)) // a pane without pixels
+            continue;
+        if (!viewport->rotationEnabled_)
+            stepAsideFromLegends(g, box, viewport->objects_, view);
+        if (!smallest || view.scale < smallest->scale)
+            smallest = view;
+    }
+    if (!smallest)
         return false;
-    if (!rotationEnabled_)
-        stepAsideFromLegends(g, box, objects_, view_);
+    view_.CopyView(*smallest, false);
     return centred_ = true;
 }
 

@@ -448,7 +448,7 @@ void jeqViewer::SetLayout(int layout) {
     if (viewports_.empty() || (stereoMode_ >= 1 && stereoMode_ <= 4))
         return;
     layout_ = layout < 1 || layout > 8 ? 1 : layout;
-    maximized_ = false;
+    maximized_ = 0;
     layOut();
     SetLogo(logoState_);
     Redraw();
@@ -481,11 +481,11 @@ void jeqViewer::layOut() {
     for (const auto& viewport : viewports_)
         viewport->SetIntParameter(viewportParameter::visible, 0);
     const float x = xSplit_, y = ySplit_;
-    if (maximized_ && currentViewport_) {
+    if (Viewport* const only = GetViewportByNumber(maximized_)) {
         const float height =
             windowHeight_ > 0 ? 1 - static_cast<float>(topBand_) / static_cast<float>(windowHeight_) : 1;
-        currentViewport_->SetArrayParameter(viewportParameter::rectangle, std::array{0.f, 0.f, 1.f, height}.data());
-        currentViewport_->SetIntParameter(viewportParameter::visible, 1);
+        only->SetArrayParameter(viewportParameter::rectangle, std::array{0.f, 0.f, 1.f, height}.data());
+        only->SetIntParameter(viewportParameter::visible, 1);
         return;
     }
     switch (layout_) {
@@ -529,9 +529,12 @@ void jeqViewer::layOut() {
 }
 
 void jeqViewer::MaximizeViewport(bool on) {
-    if ((stereoMode_ >= 1 && stereoMode_ <= 4) || on == maximized_)
+    const auto current =
+        std::ranges::find(viewports_, currentViewport_, [](const auto& viewport) { return viewport.get(); });
+    const int number = on && current != viewports_.end() ? static_cast<int>(current - viewports_.begin()) + 1 : 0;
+    if ((stereoMode_ >= 1 && stereoMode_ <= 4) || number == maximized_)
         return;
-    maximized_ = on;
+    maximized_ = number;
     layOut();
     SetLogo(logoState_);
     Redraw();
@@ -631,8 +634,23 @@ void jeqViewer::ApplySavedView(const std::string& name) {
     Redraw();
 }
 
+// A viewport that isn't part of the layout leads no other one. Those that a maximized one hides are.
+bool jeqViewer::sharesView(const Viewport& viewport) const {
+    return syncViewports_ && (maximized_ > 0 || viewport.GetIntParameter(viewportParameter::visible));
+}
+
+std::vector<const Viewport*> jeqViewer::GetShownTogether(const Viewport& viewport) const {
+    if (!sharesView(viewport))
+        return {&viewport};
+    std::vector<const Viewport*> shown;
+    for (const auto& each : viewports_)
+        if (each->GetIntParameter(viewportParameter::visible))
+            shown.push_back(each.get());
+    return shown;
+}
+
 void jeqViewer::SyncViewports(const Viewport* source) {
-    if (!syncViewports_ || !source || !source->GetIntParameter(viewportParameter::visible))
+    if (!source || !sharesView(*source))
         return;
     for (const auto& viewport : viewports_)
         if (viewport.get() != source)
@@ -713,17 +731,17 @@ bool jeqViewer::drawFrame() {
                                   : static_cast<float>(windowWidth_) / static_cast<float>(windowHeight_);
     graphics_->settings.viewProportions = proportions;
     bool good = true;
-    if (stereoMode_ >= 1 && stereoMode_ <= 4)
+    if (stereoMode_ >= 1 && stereoMode_ <= 4) {
         good = drawStereo();
-    else
+    } else {
+        const std::set<const Viewport*> fitted = fitDueViews();
         for (const auto& viewport : viewports_) {
             if (!viewport->NeedsDrawing())
                 continue;
-            graphics_->settings.viewProportions = proportions;
-            if (fitIfDue(*viewport))
-                graphics_->settings.viewProportions = 0;
+            graphics_->settings.viewProportions = fitted.contains(viewport.get()) ? 0 : proportions;
             good = viewport->Draw(*graphics_) && good;
         }
+    }
     graphics_->EndFrame();
     const float took = std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - start).count();
     if (!currentViewport_->GetIntParameter(viewportParameter::sparse))
@@ -737,6 +755,16 @@ bool jeqViewer::fitIfDue(Viewport& viewport) {
     return (viewport.GetIntParameter(viewportParameter::autoFit) ||
             !viewport.GetIntParameter(viewportParameter::centred)) &&
            SetViewportParameter(viewportParameter::fitView, 1, false, &viewport);
+}
+
+// Before any of them is drawn: viewports that share a view change together. Returns those that it changed.
+std::set<const Viewport*> jeqViewer::fitDueViews() {
+    std::set<const Viewport*> fitted;
+    for (const auto& viewport : viewports_)
+        if (viewport->NeedsDrawing() && fitIfDue(*viewport))
+            for (const Viewport* changed : GetShownTogether(*viewport))
+                fitted.insert(changed);
+    return fitted;
 }
 
 void jeqViewer::ShowBackgroundRotation() {

@@ -11,6 +11,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <variant>
 #include <vector>
@@ -168,7 +169,7 @@ class jeqViewer {
     Viewport* ViewportAt(int x, int y) const;   // window pixels from the lower left; null outside the layout
     const std::vector<int>& viewportOrder() const { return viewportOrder_; }
     void SetLayout(int layout);
-    void MaximizeViewport(bool on);
+    void MaximizeViewport(bool on); // the current one
     // A band above each pane and a gap between panes that the host uses, in pixels.
     void SetMargins(int topBand, int paneGap);
     // One of the logos 1 to 8, 0 for none. Small ones are taken for several panes, black ones when reversed: on paper.
@@ -183,6 +184,8 @@ class jeqViewer {
     void StoreCurrentView(const std::string& name);
     void ApplySavedView(const std::string& name);
     void SyncViewports(const Viewport*); // the other viewports follow this one, when they are synchronised
+    // Those that are seen and have one view with this one; without synchronisation itself alone.
+    std::vector<const Viewport*> GetShownTogether(const Viewport&) const;
     void ModifyTransform(int operation, float a, float b, float c, float d, bool redraw = true);
     void LookAt(Vec3f eye, Vec3f pivot, Vec3f up, float scale);
 
@@ -304,6 +307,8 @@ class jeqViewer {
     void afterDrawing();
     bool drawStereo();
     bool fitIfDue(Viewport&);
+    std::set<const Viewport*> fitDueViews();
+    bool sharesView(const Viewport&) const;
 
     ViewerHost* host_;
     ViewerOptions options_;
@@ -328,7 +333,8 @@ class jeqViewer {
     bool printPending_ = false;
     bool holdDrawing_ = false, limitZoom_ = true, doubleBuffering_ = true;
     // Their first values stand in the table of settings.
-    bool maximized_{}, respondAfterUpdate_{}, moving_{}, syncViewports_{};
+    bool respondAfterUpdate_{}, moving_{}, syncViewports_{};
+    int maximized_{}; // number of the viewport that has the window to itself; 0: none
     int layout_{}, stereoMode_{}, logoState_{}, outlineMode_{};
     float xSplit_{}, ySplit_{}, eyeDistance_{}, eyeSeparation_{}, outlineFrameRate_{}, lodError_{}, pickTolerance_{};
     float frameMilliseconds_ = 0;

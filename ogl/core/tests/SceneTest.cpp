@@ -563,6 +563,73 @@ TEST(Scene, AFittedViewFillsTheViewportButForAMargin) {
     }
 }
 
+namespace {
+
+// Two views side by side with one design each, which have one view of them. The second design is longer.
+void showTwoDesigns(jeqViewer& viewer, int first, bool orthographic) {
+    SceneStream stream;
+    ObjectStream(stream, "short").rectangle(1, 0, 3, 1, 0, 1).show();
+    ObjectStream(stream, "long").rectangle(1, 0, 9, 1, 0, 1).show();
+    stream.replayInto(viewer);
+    viewer.SetWindowSize(600, 300);
+    viewer.SetLayout(3);
+    viewer.SetIntParameter(viewerParameter::syncSource, 1);
+    viewer.ModifyTransform(Transform::setRotation, 0, 0, 0, 1, false); // from the front
+    for (const int number : {1, 2}) {
+        Viewport* const viewport = viewer.GetViewportByNumber(number);
+        viewport->SetIntParameter(viewportParameter::orthographic, orthographic);
+        viewport->AddObject(number == first ? "short" : "long");
+        viewport->RemoveObject(number == first ? "long" : "short");
+    }
+}
+
+// In fractions of the viewport's width.
+std::array<float, 2> findEndsOfScene(const jeqViewer& viewer, int number) {
+    const Viewport& viewport = *viewer.GetViewportByNumber(number);
+    Graphics g;
+    g.SetSize(viewer.windowWidth(), viewer.windowHeight());
+    viewport.SetupView(g);
+    std::array<float, 2> ends{1, 0};
+    for (int i = 0; i < 8; ++i) {
+        Vec3f window;
+        g.Project(viewport.GetSceneBounds().corner(i), window);
+        const float place = (window.x - static_cast<float>(g.viewport().x)) / static_cast<float>(g.viewport().width);
+        ends = {std::min(ends[0], place), std::max(ends[1], place)};
+    }
+    return ends;
+}
+
+} // namespace
+
+TEST(Scene, ViewportsWithOneViewSeeTheirWholeScenes) {
+    for (const bool orthographic : {true, false})
+        for (const int shorter : {1, 2})
+            for (const int fitted : {1, 2}) {
+                jeqViewer viewer;
+                showTwoDesigns(viewer, shorter, orthographic);
+                viewer.SetViewportParameter(viewportParameter::fitView, 1, false, viewer.GetViewportByNumber(fitted));
+                const auto [left, right] = findEndsOfScene(viewer, 3 - shorter);
+                EXPECT_NEAR(left, 0.045, 0.01) << "the longer one fills its viewport";
+                EXPECT_NEAR(right, 0.955, 0.01);
+                EXPECT_NEAR(findEndsOfScene(viewer, shorter)[0], left, 0.001) << "and the other is seen like it";
+            }
+}
+
+// An engine speaks to others meanwhile.
+TEST(Scene, AMaximizedViewportKeepsTheWindowAndIsFittedAlone) {
+    for (const int number : {1, 2}) {
+        jeqViewer viewer;
+        showTwoDesigns(viewer, 1, true);
+        viewer.SetCurrentViewportByNumber(number);
+        viewer.MaximizeViewport(true);
+        viewer.SetCurrentViewportByNumber(3 - number);
+        viewer.SetWindowSize(500, 300);
+        viewer.SetViewportParameter(viewportParameter::fitView, 1, false);
+        EXPECT_EQ(viewer.ViewportAt(250, 150), viewer.GetViewportByNumber(number));
+        EXPECT_NEAR(findEndsOfScene(viewer, number)[1], 0.955, 0.01);
+    }
+}
+
 TEST(Scene, LayoutsDivideTheWindow) {
     jeqViewer viewer;
     viewer.SetWindowSize(1000, 1000);

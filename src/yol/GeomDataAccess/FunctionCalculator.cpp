@@ -207,10 +207,17 @@ static void warnOfMissingPlace(const LocatorCall& call, const std::string& caseP
                  .arg(call.function));
 }
 
+bool FunctionCalculator::hasPlace(const LocatorCall& call) const {
+    const std::vector<GeometricZAQObject*> objects = findObjects(call);
+    const std::vector<std::string> cases = domainLimiter_->getCases(call.location);
+    const auto isElsewhere = [&](const GeometricZAQObject* object) { return isOfOtherCases(*object, cases); };
+    return !std::ranges::all_of(objects, isElsewhere) || (!objects.empty() && !findGeometries(call).empty());
+}
+
 Quantity FunctionCalculator::subtractCases(const LocatorCall& call) {
     LocatorCall first = call, second = call;
     std::tie(first.location, second.location) = domainLimiter_->getInComparedCases(call.location);
-    const bool isInFirst = !findObjects(first).empty(), isInSecond = !findObjects(second).empty();
+    const bool isInFirst = hasPlace(first), isInSecond = hasPlace(second);
     if (isInFirst && isInSecond)
         return subtract(evaluate(first), evaluate(second));
     if (!(isInFirst || isInSecond) || !isAmount(findResult(call.function)))

@@ -75,6 +75,7 @@ class FunctionCalculator : public LocatorFunctionsIF {
     FunctionCalculator();
     std::vector<GeometricZAQObject*> findObjects(const LocatorCall& call) const;
     std::vector<Geometry*> findGeometries(const LocatorCall& call) const;
+    bool hasPlace(const LocatorCall& call) const; // the case that it names
     bool isKnownToBeEmpty(const LocatorCall& call) const;
     bool asksForPoints(const LocatorCall& call) const;
     bool takesDifferences(const std::string& argument) const;

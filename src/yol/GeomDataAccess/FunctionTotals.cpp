@@ -1,14 +1,18 @@
 #include "yol/GeomDataAccess/FunctionTotals.h"
 
+#include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeomDataAccess/WeightedPoints.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/VariableData/PlaceQuantities.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/CaseLocator.h"
@@ -66,6 +70,30 @@ void warnOfNothing(const LocatorCall& call, const std::string& absent) {
         return; // what is made from results waits for them
     warn(absent.empty() ? UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location)
                         : describeAbsent(absent, call));
+}
+
+void warnOfParts(const LocatorCall& call, const std::string& variable, const std::set<std::string>& domains) {
+    if (WarningsOnce::isNew(variable + " in parts of " + call.location))
+        warn(UserMsg("'%1' has no values in '%2': '%3' leaves that out of '%4'.")
+                 .arg(variable)
+                 .arg(StringUtilities::vectorToString({domains.begin(), domains.end()}, ", "))
+                 .arg(call.function)
+                 .arg(call.location));
+}
+
+// Solids have no flow, and domains beside a machine none of its coordinates. Some variables live on walls alone.
+bool isLackedByResults(const std::string& variable, const std::string& domain) {
+    return !domain.empty() && !isSolid(domain) && !VariableNameUtils::isPlace(variable) &&
+           !TROVDI::instance()->hasVariable(variable, domain);
+}
+
+// The first that has no value at any of the points. Where each of them has some, the formula has none.
+std::string findUndefined(const Names& variables, ExpressionDataIF& points, const std::string& formula) {
+    for (const std::string& name : variables)
+        if (points.fetch(name) &&
+            ExpressionEvaluator::total(ExpressionEvaluator::compile({name}, ""), points).count == 0)
+            return name;
+    return formula;
 }
 
 void warnOfCancellation(const LocatorCall& call, bool isAnyFlow) {
@@ -147,24 +175,40 @@ void FunctionTotals::add(Geometry& whole) {
     const auto points = std::make_shared<WeightedPoints>(*part, location);
     // A solid has no velocity: such a domain has no part in the result.
     const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points->fetch(name); });
-    if (missing != variables.end()) {
-        absent_ = ofDifference_ ? call_.variable : *missing;
-        return;
-    }
-    if (addPoints(program, *points, *part) < points->size())
+    if (missing != variables.end())
+        return noteAbsent(*missing, *part);
+    const size_t known = addPoints(program, *points, *part);
+    if (known == 0 && points->size() > 0)
+        noteAbsent(findUndefined(variables, *points, value_), *part);
+    if (known < points->size())
         gaps_.lookAtDifferences(variables, *points, PointsOfGeometry::findHomeDomain(*part));
     if (location == VarLocation::Vertex)
         parts_.push_back({part, program, points});
+}
+
+void FunctionTotals::noteAbsent(const std::string& variable, const Geometry& part) {
+    absent_ = ofDifference_ ? call_.variable : variable;
+    const std::string domain = PointsOfGeometry::findHomeDomain(part);
+    const bool isOnlyTouched = part.getNumFaces() == 0 && part.getNumElements() == 0 && part.getLines().empty();
+    if (!ofDifference_ && !isOnlyTouched && isLackedByResults(variable, domain))
+        leftOut_[variable].insert(ZAQPath(domain).getLastName());
+}
+
+void FunctionTotals::tellWhatIsMissing(bool isNothing) const {
+    const bool isCount = result_ == FunctionResult::count || result_ == FunctionResult::countTrue;
+    if (totals_.count > 0)
+        for (const auto& [variable, domains] : leftOut_)
+            warnOfParts(call_, variable, domains);
+    else if (!isNothing && !(isCount && absent_.empty()))
+        warnOfNothing(call_, absent_);
 }
 
 Quantity FunctionTotals::finish(bool isKnownToBeEmpty) {
     if (dependsOnPoints(result_))
         countJoinedPointsOnce(parts_, value_, totals_);
     const bool isNothing = !isAnywhere_ && absent_.empty() && isKnownToBeEmpty && isAmount(result_);
-    const bool isCount = result_ == FunctionResult::count || result_ == FunctionResult::countTrue;
-    if (!isAnywhere_ && !isNothing && !(isCount && absent_.empty()))
-        warnOfNothing(call_, absent_);
-    if (result_ == FunctionResult::weightedMean && totals_.weightSize > 0 && doWeightsCancel(totals_, flowAlong_))
+    tellWhatIsMissing(isNothing);
+    if (result_ == FunctionResult::weightedMean && totals_.count > 0 && doWeightsCancel(totals_, flowAlong_))
         warnOfCancellation(call_, !isRoundingOfFlow(totals_.weightSize, flowAlong_));
     gaps_.tell(call_);
     return getResult(isNothing);

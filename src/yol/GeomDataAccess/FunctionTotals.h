@@ -5,6 +5,9 @@
 #include "yol/GeomDataAccess/JoinedPoints.h"
 #include "yol/GeomDataAccess/WeightedPoints.h"
 
+#include <map>
+#include <set>
+
 namespace yol {
 
 // A geometry that also knows variables of other places, to compare them point by point with its own.
@@ -35,6 +38,9 @@ class FunctionTotals {
     Geometry* findPartThatCounts(Geometry& whole, const std::vector<std::string>& variables);
     // Returns how many of them have a value.
     size_t addPoints(const ExpressionProgram& program, WeightedPoints& points, const Geometry& part);
+    // The place, or a part of it, has no value of this variable.
+    void noteAbsent(const std::string& variable, const Geometry& part);
+    void tellWhatIsMissing(bool isNothing) const;
     // As if all of the flow there went through the place. 0 where the results don't tell it.
     double measureFlowAlong(WeightedPoints& points);
 
@@ -52,7 +58,8 @@ class FunctionTotals {
     std::vector<AddedPart> parts_;
     std::optional<UnitDimensions> dimensions_;
     bool isAnywhere_ = false, mayBeDifference_, isTorque_ = false;
-    std::string absent_; // a variable that a domain lacks
+    std::string absent_;                                   // a variable that a part of the place lacks
+    std::map<std::string, std::set<std::string>> leftOut_; // domains whose results lack a variable, by its name
     GapsInValues gaps_;
 };
 

@@ -71,6 +71,21 @@ static std::vector<std::string> getSourceParameters(const GeometricZAQObject& ob
     return object.hasParam("Location List") ? std::vector<std::string>{"Location List"} : std::vector<std::string>();
 }
 
+bool isOfOtherCases(const GeometricZAQObject& object, const std::vector<std::string>& cases) {
+    const auto isInCases = [&](const std::string& path) { return std::ranges::count(cases, getPathOfCase(path)) > 0; };
+    if (!getPathOfCase(object.getPath()).empty())
+        return !isInCases(object.getPath());
+    if (std::ranges::none_of(object.getAvailableDomainNameList(), isInCases))
+        return true;
+    std::vector<std::string> unusable;
+    return std::ranges::any_of(getSourceParameters(object), [&](const std::string& parameter) {
+        const auto sources = findLocations(object, parameter, unusable);
+        return !sources.empty() && std::ranges::all_of(sources, [&](const GeometricZAQObject* source) {
+            return isOfOtherCases(*source, cases);
+        });
+    });
+}
+
 bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases) {
     if (!object.isA("deletable") || Scheduler::instance().hasFailed(object))
         return false;

@@ -19,4 +19,7 @@ bool isShapedByValues(const GeometricZAQObject& object);
 // lack what it is made of.
 bool isKnownToBeEmpty(GeometricZAQObject& object, const std::vector<std::string>& cases);
 
+// It belongs to other cases than these, or is made of what they alone have.
+bool isOfOtherCases(const GeometricZAQObject& object, const std::vector<std::string>& cases);
+
 } // namespace yol

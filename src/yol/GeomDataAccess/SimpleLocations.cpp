@@ -222,7 +222,7 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
     for (auto& [casePath, extreme] : extremes)
         point.setGeometry(extreme.domain, std::move(extreme.point));
     if (!point.hasGeometry() && !places.empty())
-        throw data::invalid(UserMsg("%1: '%2' has no values there.").arg(point.getName()).arg(name));
+        throw data::notFound(UserMsg("%1: '%2' has no values there.").arg(point.getName()).arg(name));
     explainIfEmpty(point, locations, UserMsg(""));
 }
 

@@ -1,10 +1,13 @@
 #include "yol/GeometricZAQ/GeometricCalcFunc.h"
 
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/InCase.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ReplacedResults.h"
@@ -114,6 +117,15 @@ class GeometricCalcFunc::PartsInCases {
     GeometricZAQObject::WholeParts wholeParts_;
 };
 
+static UserMsg describeFailure(const GeometricZAQObject& object, const std::string& casePath, const Error& error) {
+    return UserMsg("In '%1', %2%3")
+        .arg(ZAQPath(casePath).getLastName())
+        .arg(Scheduler::getErrorPrefix(object.getPath(), error.getMessage()))
+        .arg(error.getText());
+}
+
+// In a case that lacks what the object is made of, such as a variable, it is empty. A place in a machine has nothing to
+// do with the duct beside it.
 void GeometricCalcFunc::buildInCases(GeometricZAQObject& object) {
     const std::vector<std::string> cases = isOfEachCase() ? findCases(object) : std::vector<std::string>();
     if (cases.size() < 2) {
@@ -121,6 +133,7 @@ void GeometricCalcFunc::buildInCases(GeometricZAQObject& object) {
         return build(object);
     }
     std::vector<std::exception_ptr> failures;
+    std::vector<UserMsg> unexpected;
     std::vector<MessageText> reasons;
     {
         PartsInCases parts(object);
@@ -131,9 +144,11 @@ void GeometricCalcFunc::buildInCases(GeometricZAQObject& object) {
             try {
                 build(object);
                 parts.nameAcross(object.getAvailableDomainNameList().front());
-            } catch (const Error&) { // the same as in a case without the variable: there it is empty
+            } catch (const Error& error) {
                 object.deleteAllGeometry();
                 failures.push_back(std::current_exception());
+                if (!dynamic_cast<const data::notFound*>(&error)) // the case has what the object is made of
+                    unexpected.push_back(describeFailure(object, casePath, error));
             }
             if (object.reasonIfEmpty_)
                 reasons.push_back(*object.reasonIfEmpty_);
@@ -143,6 +158,8 @@ void GeometricCalcFunc::buildInCases(GeometricZAQObject& object) {
     const bool isExplained = object.hasGeometry() || !reasons.empty();
     if (failures.size() == cases.size() || (!failures.empty() && !isExplained))
         std::rethrow_exception(failures.back());
+    for (const UserMsg& failure : unexpected)
+        warn(failure);
     object.reasonIfEmpty_.reset();
     if (!reasons.empty() && (reasons.size() == cases.size() || !object.hasGeometry()))
         object.reasonIfEmpty_ = reasons.back();

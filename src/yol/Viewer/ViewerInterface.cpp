@@ -18,6 +18,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <map>
+#include <numeric>
 #include <variant>
 
 namespace yol {
@@ -595,16 +596,28 @@ struct ViewerInterface::Impl {
         std::copy_n(record.quaternion, 4, camera.quaternion.begin());
         return camera;
     }
-    // What a viewport shows, but for the parts that come and go with the timesteps.
+    // The viewports that are fitted together with this one.
+    std::vector<int> getFittedWith(int viewport) const {
+        if (!layout || layout->synchronizedWith <= 0)
+            return {viewport};
+        if (isInLayout(layout->maximizedViewport))
+            return {layout->maximizedViewport};
+        std::vector<int> all(layout->viewports.size());
+        std::iota(all.begin(), all.end(), 1);
+        return all;
+    }
+    // What a viewport is fitted to, but for the parts that come and go with the timesteps.
     ViewCameras::Contents describeContents(int viewport) const {
         ViewCameras::Contents contents;
         const Frames frames = getFrames();
+        const std::vector<int> fitted = getFittedWith(viewport);
         GraphicObject graphic;
         for (const auto& [name, object] : objects) {
             graphic.setPath(object.info.objectPath);
             graphic.setDomain(object.info.geometryPath);
             graphic.setSubObj(object.info.subObject);
-            if (!object.info.isHighlight && isShown(viewport, frames, object.info, graphic))
+            const auto isIn = [&](int each) { return isShown(each, frames, object.info, graphic); };
+            if (!object.info.isHighlight && std::ranges::any_of(fitted, isIn))
                 contents.insert(object.info.frame + StringUtilities::splitPathName(object.info.geometryPath).first +
                                 object.info.objectPath);
         }

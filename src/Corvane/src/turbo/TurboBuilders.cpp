@@ -95,6 +95,11 @@ void TurboScope::refuse(const UserMsg& why, const CodePlace& place) const {
     throw data::invalid(why, place);
 }
 
+void TurboScope::refuseWithout(const char* variable, const CodePlace& place) const {
+    throw data::notFound(
+        UserMsg("Cannot find turbo variable '%1'.\nTurbo mode may not be initialized properly.").arg(variable), place);
+}
+
 float TurboScope::require(float value, const Interval& allowed, const char* message) const {
     if (!allowed.contains(value))
         refuse(UserMsg(message).arg(value).arg(allowed.min).arg(allowed.max));

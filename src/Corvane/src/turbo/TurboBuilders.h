@@ -44,6 +44,8 @@ class TurboScope {
     static Interval getStreamwiseInterval(const CTransformImp_XYZ2MTS& component);
 
     [[noreturn]] void refuse(const UserMsg& why, const CodePlace& place = CodePlace::current()) const;
+    // As data::notFound: other cases may have it.
+    [[noreturn]] void refuseWithout(const char* variable, const CodePlace& place = CodePlace::current()) const;
     // The message has three places: for the value and for the ends of the interval.
     float require(float value, const Interval& allowed, const char* message) const;
     size_t readCount(const char* parameter, const char* message) const; // two at least

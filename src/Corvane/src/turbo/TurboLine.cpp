@@ -82,8 +82,7 @@ void LineBuilder::build() {
     if (!isTurbo && object_.getType().starts_with("INTERNAL ")) // that of a turbo chart waits for its components
         return object_.deleteAllGeometry();
     if (!isTurbo && !object_.getAvailableDomainNameList().empty())
-        scope_.refuse(UserMsg("Cannot find turbo variable '%1'.\nTurbo mode may not be initialized properly.")
-                          .arg("Streamwise Location"));
+        scope_.refuseWithout("Streamwise Location");
     object_.deleteAllGeometry();
     for (const std::string& domain : scope_.findFirstBlocks()) {
         auto line = std::make_unique<TurboGeometry>();

@@ -164,8 +164,7 @@ bool SurfaceDefinition::read() {
         return false;
     cut_.variable = options.at(option);
     if (is(CoordVariable::Theta) && scope_.cylindricalDomains.empty() && !object_.getAvailableDomainNameList().empty())
-        scope_.refuse(
-            UserMsg("Cannot find turbo variable '%1'.\nTurbo mode may not be initialized properly.").arg("Theta"));
+        scope_.refuseWithout("Theta");
     if ((is(CoordVariable::Theta) && isCylindricalOnly_ ? scope_.cylindricalDomains : scope_.turboDomains).empty())
         return false;
     readBounds();

@@ -121,13 +121,15 @@ Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const st
             return makeComponent("Surface Stress");
     }
     if (isSurface && !wanted.isDerived) {
-        const bool isOwn = isMassFlow(wanted.baseName) || wanted.baseName == "Force" ||
-                           wanted.baseName == "Heat Flux" ||
+        const bool isSum = isMassFlow(wanted.baseName) || wanted.baseName == "Force";
+        const bool isOwn = isSum || wanted.baseName == "Heat Flux" ||
                            (geometry->hasFaceData() && location == VarLocation::Vertex); // also where boundaries meet
         if (const std::vector<Geometry*> parts = isOwn ? findPartsOfGroup(*geometry) : std::vector<Geometry*>();
-            !parts.empty())
-            return joinVariables(*geometry, parts, name, location);
-        const bool isSum = isMassFlow(wanted.baseName) || wanted.baseName == "Force";
+            !parts.empty()) {
+            const auto isKnown = [&](Geometry* part) { return part->getVariable(name, false, location) != nullptr; };
+            const bool isComplete = !isSum || std::ranges::all_of(parts, isKnown); // walls always know: nothing passes
+            return isComplete ? joinVariables(*geometry, parts, name, location) : nullptr;
+        }
         if (Variable* sum = isSum && location == VarLocation::Vertex ? addUpBoundaries(*geometry, name) : nullptr)
             return sum;
         if (isMassFlow(wanted.baseName))

@@ -1653,17 +1653,22 @@ TEST_F(Comparison, TellsHowMuchOfAPlaceHasNoDifference) {
 // An amount is 0 where there is nothing of the place. There is no mean of that.
 TEST_F(Comparison, CountsWhatOnlyOneCaseHas) {
     compareDucts();
+    run("SURFACE GROUP:Group\n Location List = Downstream Walls\nEND\n"
+        "ISO CLIP:Clip of group\n Location List = Group\n"
+        " ISO CLIP LIMITER:Limit\n  Variable = Y\n  Value = 0.5 [m]\n END\nEND\n");
     for (const bool isFirst : {false, true}) {
         compare(isFirst ? "Case variant" : "Case duct", isFirst ? "Case duct" : "Case variant");
-        for (const std::string amount : {"areaInt(Pressure)", "sum(Pressure)", "area()", "force_x()"}) {
-            warnings.clear();
-            EXPECT_NEAR(evaluate(amount + "@CASE:Difference.Downstream Walls"),
-                        evaluate(amount + "@CASE:variant.Downstream Walls") * (isFirst ? 1 : -1), 1e-3)
-                << amount;
-            ASSERT_EQ(warnings.size(), 1u) << amount;
-            EXPECT_NE(warnings[0].find("'Case duct' has no 'Downstream Walls'"), std::string::npos) << warnings[0];
+        for (const std::string place : {"Downstream Walls", "Group", "Clip of group"}) {
+            for (const std::string amount : {"areaInt(Pressure)", "sum(Pressure)", "area()", "force_x()"}) {
+                warnings.clear();
+                const double there = evaluate(amount + "@CASE:variant." + place);
+                EXPECT_NEAR(evaluate(amount + "@CASE:Difference." + place), there * (isFirst ? 1 : -1), 1e-3)
+                    << amount << place;
+                ASSERT_EQ(warnings.size(), 1u) << amount << place;
+                EXPECT_NE(warnings[0].find("'Case duct' has no '" + place + "'"), std::string::npos) << warnings[0];
+            }
+            EXPECT_THROW(evaluate("areaAve(Pressure)@CASE:Difference." + place), Error);
         }
-        EXPECT_THROW(evaluate("areaAve(Pressure)@CASE:Difference.Downstream Walls"), Error);
     }
 }
 

@@ -129,3 +129,57 @@ TEST_F(BesideOthers, WhatStandsOnSeveralWallsKeepsThoseThatAreLeft) {
     }
     EXPECT_THROW(run("ISO CLIP: Clip\n  Location List = Outlet\nEND\n"), data::notFound);
 }
+
+// What a case lacks is no news, but why a place that could be there isn't.
+TEST_F(BesideOthers, APlaceThatFailsInOneCaseTellsWhy) {
+    load("duct.res", resultswriter::writeDuct);
+    loadBox("small", {2, 2, 2}, 100, 1);
+    loadBox("large", {4, 4, 4}, 100, 1);
+    run("VOLUME: Fast\n  Option = Isovolume\n  Variable = Velocity u\n  Value 1 = 1\n"
+        "  Isovolume Intersection Mode = Above Value\nEND\n");
+    EXPECT_GT(inCase("volume()", "duct", "Fast"), 0);
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
+    run("POINT: Node\n  Option = Node Number\n  Node Number = 100\n  Domain List = /DATA READER/CASE:Case "
+        "small/DOMAIN:Block 1, /DATA READER/CASE:Case large/DOMAIN:Block 1\nEND\n");
+    EXPECT_EQ(inCase("count()", "large", "Node"), 1);
+    EXPECT_EQ(warnings, Names{"In 'Case small', Node: there is no node 100."});
+}
+
+// Nothing passes a wall, but that isn't all of the flow.
+TEST_F(BesideOthers, AGroupHasNoFlowWhereAPartOfItHasNone) {
+    load("duct.res", resultswriter::writeDuct);
+    loadBox("box", {2, 2, 2}, 100, 1); // without a density
+    run("PLANE: Cut\n  X = 1\nEND\n"
+        "SURFACE GROUP: Both\n  Location List = Cut, High X\nEND\n");
+    EXPECT_EQ(inCase("massFlow()", "box", "High X"), 0);
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
+    EXPECT_EQ(inCase("massFlow()", "box", "Both"), UNDEFINED);
+    ASSERT_FALSE(warnings.empty());
+    EXPECT_EQ(warnings.back(), "'Mass Flow' has no values on 'CASE:box.Both', which 'massFlow' needs.");
+}
+
+// The first of two blocks alone has temperatures.
+TEST_F(BesideOthers, FunctionsTellWhichDomainsLackAVariable) {
+    Nodes blocks = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
+    const auto values = std::ranges::find(blocks[0].children, "Values 1", &Node::name);
+    ASSERT_NE(values, blocks[0].children.end());
+    values->children.push_back(array("Temperature", Reals(8, 300)));
+    writeFile(folder + "half.cgns", {base("Base", 3, blocks)});
+    run("> load filename=" + folder + "half.cgns\nPLANE: Along\n  Option = XY Plane\n  Z = 1\nEND\n");
+    const struct {
+        const char* expression;
+        double result;
+        Names told;
+    } cases[] = {{"area()@Along", 8, {}},
+                 {"areaInt(Temperature)@Along",
+                  1200,
+                  {"'Temperature' has no values in 'Block 2': 'areaInt' leaves that out of 'Along'."}},
+                 {"areaInt(Temperature)@High X",
+                  UNDEFINED,
+                  {"'Temperature' has no values on 'High X', which 'areaInt' needs."}}};
+    for (const auto& [expression, result, told] : cases) {
+        warnings.clear();
+        EXPECT_NEAR(evaluate(expression), result, 1e-3) << expression;
+        EXPECT_EQ(warnings, told) << expression;
+    }
+}
