@@ -30,23 +30,22 @@ bool canShow(const ChartSeriesZAQObject& series, const std::string& caseName) {
     return locations.empty() || !getLocationParts(locations, caseName, series.getKindOfLocation()).empty();
 }
 
-// A formula over time whose places all name their cases is that of these. In the line of another it would have the same
-// values, at the times of that one. A difference is that of both compared cases.
-void leaveToNamedCases(const ChartSeriesZAQObject& series, std::vector<ZAQObject*>& cases) {
+// Of a formula over time whose places all name their cases: it is that of these. In the line of another it would have
+// the same values, at the times of that one. None for others, and where it takes a difference itself, which is that of
+// both compared cases.
+Names findCasesOfFormula(const ChartSeriesZAQObject& series) {
     if (!series.getChart().isTimeChart() || !series.plotsExpression() ||
         std::ranges::any_of(ExpressionEvaluator::getVariablesUsed(series.getSource(), true, ""), dependsOnDifferences))
-        return;
+        return {};
     Names named;
     for (std::string& place : ExpressionEvaluator::getLocatorsUsed(series.getSource(), "")) {
         std::string caseName;
         PostWylLocatorsIF::parseLocatorForCase(place, caseName);
-        if (isDifferenceCaseName(caseName))
-            return;
+        if (caseName.empty() || isDifferenceCaseName(caseName))
+            return {};
         named.push_back(resolveComparisonCaseName(caseName, false));
     }
-    const auto isNamed = [&](const ZAQObject* object) { return std::ranges::count(named, object->getName()) > 0; };
-    if (std::ranges::count(named, "") == 0 && std::ranges::any_of(cases, isNamed))
-        std::erase_if(cases, std::not_fn(isNamed));
+    return named;
 }
 
 // The names for "Case Name", in the order in which the cases were loaded. The difference of compared ones is the last.
@@ -55,8 +54,10 @@ Names getCasesToShow(const ChartSeriesZAQObject& series) {
         return {};
     std::vector<ZAQObject*> cases = series.getChart().getChartUpdater().getCases();
     const bool haveSameHistory = series.getChart().isTimeChart() && areComparedCasesOfOneFile();
-    if (!haveSameHistory)
-        leaveToNamedCases(series, cases);
+    const Names named = haveSameHistory ? Names() : findCasesOfFormula(series);
+    const auto isNamed = [&](const ZAQObject* object) { return std::ranges::count(named, object->getName()) > 0; };
+    if (std::ranges::any_of(cases, isNamed))
+        std::erase_if(cases, std::not_fn(isNamed));
     const auto isOfComparison = [](const ZAQObject* object) { return isComparedCase(object->getName()); };
     const bool areCompared =
         isComparisonModeActive() && !haveSameHistory &&
@@ -68,7 +69,8 @@ Names getCasesToShow(const ChartSeriesZAQObject& series) {
             names.push_back(areCompared ? comparisonAliasForCase(name) : name);
     if (haveSameHistory)
         std::erase(names, resolveComparisonCaseName("Case:2", false));
-    if (areCompared && !(series.dataFromMonDatabase() && series.getChart().isHistogramChart()))
+    const bool isSameInBoth = !named.empty(); // so there is nothing to subtract
+    if (areCompared && !isSameInBoth && !(series.dataFromMonDatabase() && series.getChart().isHistogramChart()))
         names.emplace_back("Difference");
     return names;
 }

@@ -191,8 +191,10 @@ const MovedBoundary* DomainInOthers::findMoved(const Geometry& boundary) {
     BoundaryThere& known = ofBoundaries_[boundary.getName()];
     if (!std::exchange(known.isBeforeWalls, true)) {
         TripletYOLVector points = boundary.getVertices();
-        if (findBoundaries().moved.bringBack(boundary, known.there.places, points))
-            if (MovedBoundary before = findOnMovedBoundary(boundary, sources_, points); before.way)
+        const bool isAnyBehind = findBoundaries().moved.bringBack(boundary, known.there.places, points);
+        const std::vector<char> haveMoved = moveWithPieces(boundary, points);
+        if (isAnyBehind || !haveMoved.empty())
+            if (MovedBoundary before = findOnMovedBoundary(boundary, sources_, points, haveMoved); before.way)
                 known.there = std::move(before);
     }
     return &known.there;

@@ -66,7 +66,7 @@ class DomainInOthers {
     struct BoundaryThere {
         TripletYOLVector points; // that it had
         MovedBoundary there;
-        bool isBeforeWalls = false; // also where the wall at its edge has moved
+        bool isBeforeWalls = false; // also where the wall at its edge has moved, and with its own pieces
     };
     const Geometry& getMesh() const;
     TripletYOLVector getPlaces(const std::vector<int>& nodes) const;

@@ -82,8 +82,9 @@ std::unique_ptr<Interpolant> makeWay(const std::vector<FaceOfSeveral>& places, c
     return ofSurfaces.empty() ? nullptr : std::make_unique<FacesOfParts>(std::move(ofSurfaces), std::move(order));
 }
 
-// Where a wall has moved, a face may lie in another flow there.
-void leaveOtherFlows(const Geometry& part, std::span<Geometry* const> shown, std::vector<FaceOfSeveral>& places) {
+// Where a wall has moved, a face may lie in another flow there. What its twin has found tells first which is its own.
+void leaveOtherFlows(const Geometry& part, const Geometry& twin, std::span<Geometry* const> shown,
+                     std::vector<FaceOfSeveral>& places) {
     const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
     if (!flows->isAny())
         return;
@@ -94,7 +95,10 @@ void leaveOtherFlows(const Geometry& part, std::span<Geometry* const> shown, std
             ofFaces.push_back(ofVertices[size_t(face[0])]);
         return ofFaces;
     };
-    const std::vector<int> own = listFlows(part);
+    const std::vector<int> ofPart = listFlows(part);
+    std::vector<int> own = listFlows(twin);
+    for (size_t i = 0; i < own.size(); ++i)
+        own[i] = own[i] < 0 ? ofPart[i] : own[i];
     std::vector<std::vector<int>> theirs;
     for (const Geometry* surface : shown)
         theirs.push_back(listFlows(*surface));
@@ -136,7 +140,7 @@ size_t takeValuesOfFaces(Geometry& twin, const Geometry& part, std::span<Geometr
         const double along = size_t(count) == faces[i].size() ? std::max(beside, rounding) : rounding;
         return normal ? there.find(middles[i], Triplet(*normal), beside * size, along * size) : FaceOfSeveral();
     });
-    leaveOtherFlows(part, shown, places);
+    leaveOtherFlows(part, twin, shown, places);
     twin.addInterpolant(makeWay(places, middles, shown, variable));
     return places.size() - size_t(std::ranges::count(places, -1, &FaceOfSeveral::surface));
 }

@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/TwinPlaces.h"
 
 #include "Corvane/src/compare/BoundaryInterpolant.h"
+#include "Corvane/src/compare/MovedPieces.h"
 #include "Corvane/src/compare/SeparateFlows.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -11,6 +12,7 @@
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -225,6 +227,9 @@ constexpr float farthestMoved = 0.02f, farthestOfOtherShape = 0.1f; // of the bo
 struct SameWalls {
     size_t count;
     bool haveOtherShape = false;
+    std::vector<char> areInPlace{}; // the points that have been moved onto them with their piece; may be empty
+
+    bool isInPlace(size_t point) const { return !areInPlace.empty() && areInPlace[point]; }
 };
 
 // Where a surface has a point.
@@ -290,7 +295,8 @@ class WallSearch {
     }
 
     Found find(size_t point) const {
-        constexpr float nearer = 0.99f; // where two domains meet, each keeps its own end
+        if (same_.isInPlace(point))
+            return findNearest(point);
         Found found;
         float reach = (same_.haveOtherShape ? farthestOfOtherShape : farthestMoved) * size_;
         bool isAtEnd = false; // of the one that has it so far
@@ -324,6 +330,25 @@ class WallSearch {
     }
 
   private:
+    static constexpr float nearer = 0.99f; // where two domains meet, each keeps its own end
+
+    Found findNearest(size_t point) const {
+        Found found;
+        float reach = farthestMoved * size_;
+        for (size_t w = 0; w < std::min(same_.count, walls_.size()); ++w) {
+            if (!isNearWall(w, point, reach))
+                continue;
+            const Wall& wall = *walls_[w];
+            PlaceOnSurface on = findOnSide(*wall.surface, inside_[point], points_[point], looks_[point], reach);
+            if (!on.face)
+                continue;
+            reach = nearer * (on.place - points_[point]).length();
+            found = {w, std::move(on)};
+            found.place =
+                found.on.place + findBulge(*wall.surface, found.on.face, found.on.place, found.on.weights, wall.bends);
+        }
+        return found;
+    }
     bool isNearWall(size_t wall, size_t point, float reach) const {
         return isNear(points_[point], walls_[wall]->surface->getExtents(), reach);
     }
@@ -352,8 +377,9 @@ class WallSearch {
     const float size_;
 };
 
-// Two flows may have a boundary in common, as the sides of a duct with a plate in it.
-void leaveOtherFlows(const std::vector<const Wall*>& walls, const Geometry& part,
+// Two flows may have a boundary in common, as the sides of a duct with a plate in it. What has moved with its piece is
+// known to be the same wall.
+void leaveOtherFlows(const std::vector<const Wall*>& walls, const Geometry& part, const SameWalls& same,
                      std::vector<WallSearch::Found>& found) {
     const std::shared_ptr<const SeparateFlows> flows = SeparateFlows::find();
     if (!flows->isAny() || !part.getInterpolant())
@@ -364,7 +390,7 @@ void leaveOtherFlows(const std::vector<const Wall*>& walls, const Geometry& part
     const std::vector<int> own = flows->listFlows(*part.getInterpolant());
     for (size_t i = 0; i < found.size(); ++i)
         if (const Shape& face = found[i].on.face;
-            face && areApart(own[i], ofWalls[found[i].wall][size_t(face.getVertex(0))]))
+            face && !same.isInPlace(i) && areApart(own[i], ofWalls[found[i].wall][size_t(face.getVertex(0))]))
             found[i] = {};
 }
 
@@ -376,7 +402,7 @@ MovedBoundary findOn(const std::vector<const Wall*>& walls, const Geometry& part
         for (size_t i = begin; i < end; ++i)
             all[i] = search.find(i);
     });
-    leaveOtherFlows(walls, part, all);
+    leaveOtherFlows(walls, part, same, all);
     std::vector<std::shared_ptr<const Geometry>> boundaries;
     for (const Wall* wall : walls)
         boundaries.push_back(wall->copy);
@@ -535,7 +561,40 @@ TripletYOLVector findPointsInside(const Geometry& surface) {
     return inside;
 }
 
-MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, const TripletYOLVector& points) {
+std::vector<char> moveWithPieces(const Geometry& part, TripletYOLVector& points) {
+    const auto isOfOtherCopy = [copy =
+                                    SupplementaryGeometryUtilities::getInstance(part.getDomain())](const auto* side) {
+        return SupplementaryGeometryUtilities::getInstance(side->getDomain()) != copy;
+    };
+    std::vector<Geometry*> wall = findParts(part.getName()), other = findPartsOfTwin(part);
+    std::erase_if(wall, isOfOtherCopy);
+    std::erase_if(other, isOfOtherCopy);
+    const auto own = std::ranges::find(wall, part.getDomain(), &Geometry::getDomain);
+    if (own == wall.end() || other.empty() || !isWall(part))
+        return {};
+    std::vector<uint64_t> revisions = getRevisions(wall);
+    std::ranges::copy(getRevisions(other), std::back_inserter(revisions));
+    struct Answers { // each of the domains that share the wall asks
+        std::map<std::vector<uint64_t>, std::vector<TripletYOLVector>> byRevisions;
+    };
+    const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(wall.front()->getDomain());
+    const auto [known, isNew] = mesh.getKept<Answers>().byRevisions.try_emplace(revisions);
+    if (isNew)
+        known->second = findMovesOfPieces(wall, other);
+    if (known->second.empty())
+        return {};
+    const TripletYOLVector& moves = known->second[size_t(own - wall.begin())];
+    std::vector<char> haveMoved(points.size());
+    for (size_t i = 0; i < points.size(); ++i)
+        if (!moves[i].isUndefined()) {
+            points[i] = part.getVertices()[i] + moves[i];
+            haveMoved[i] = 1;
+        }
+    return std::ranges::count(haveMoved, 1) > 0 ? haveMoved : std::vector<char>();
+}
+
+MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, const TripletYOLVector& points,
+                                  const std::vector<char>& haveMoved) {
     const std::vector<Geometry*> all = findPartsOfTwin(part);
     Names inOrder = domains;
     if (const std::string ofSameName = mapPathToOtherComparedCase(part.getDomain());
@@ -549,10 +608,13 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, co
                              [&](const Geometry* other) { return other->getDomain() == domain; });
     if (others.empty() || others.front()->getDomain() != inOrder.front())
         return {};
+    if (!haveMoved.empty()) // maybe to where others are
+        std::ranges::copy_if(all, std::back_inserter(others),
+                             [&](const Geometry* other) { return std::ranges::count(others, other) == 0; });
     const double area = part.getFaceAreas().getSum();
     if (isSameArea(area, others.front()->getFaceAreas().getSum()) ||
         isSameArea(getArea(findParts(part.getName())), getArea(all))) { // the domains may meet elsewhere
-        MovedBoundary found = findOn(findWalls(others), part, points, {others.size()});
+        MovedBoundary found = findOn(findWalls(others), part, points, {others.size(), false, haveMoved});
         if (getMissingArea(part, found) <= ofOtherShape * area)
             return found;
     }
@@ -563,7 +625,7 @@ MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, co
     std::ranges::copy_if(findWalls(findBoundariesAt(part, domains)), std::back_inserter(walls),
                          [&](const Wall* wall) { return std::ranges::find(all, wall->surface) == all.end(); });
     part.getFaceTree(); // before many threads ask
-    return findOn(walls, part, points, {ofSameName, true});
+    return findOn(walls, part, points, {ofSameName, true, haveMoved});
 }
 
 bool hasAsManyInOtherCase(const Geometry& wall) {

@@ -40,8 +40,13 @@ struct MovedBoundary {
 // Each point takes the nearest place that looks the same way, as a thin plate has two sides. The first of the domains
 // is the twin, which may have left the wall to that of the same name, as thin layers do that move with it. Beyond its
 // end the boundary may go on in the others. A wall may have another shape there. Then only the points of what both have
-// take a place, and those on a wall of another name. `points`: the vertices, or what stands for them there.
-MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, const TripletYOLVector& points);
+// take a place, and those on a wall of another name. `points`: the vertices, or what stands for them there. Those that
+// `haveMoved` with their piece of the wall lie on it there.
+MovedBoundary findOnMovedBoundary(const Geometry& part, const Names& domains, const TripletYOLVector& points,
+                                  const std::vector<char>& haveMoved = {});
+// Moves the points of a wall to where the piece of it that they belong to stands there, if that is the same piece in
+// another place. Returns which have moved; empty for none.
+std::vector<char> moveWithPieces(const Geometry& part, TripletYOLVector& points);
 // Whether both have as many of what a wall is made of, as fins or vanes. Else the nearest one may be another one, which
 // hasn't moved here.
 bool hasAsManyInOtherCase(const Geometry& wall);

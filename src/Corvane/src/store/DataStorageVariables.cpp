@@ -307,7 +307,7 @@ void DataStorage::forgetVariable(const std::string& name) {
             known->second = results->hasFileChanged();
         if (known->second && changedCases_.insert(results->getCaseName()).second)
             warn(UserMsg("The results of '%1' have changed on disk since they were loaded. What was read before stays "
-                         "as it was; load them again to see what is new.")
+                         "as it was. To see what is new, give the command 'load case=%1, force_reload=true'.")
                      .arg(results->getCaseName()));
         return !known->second;
     };

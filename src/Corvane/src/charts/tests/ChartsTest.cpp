@@ -839,7 +839,7 @@ TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
     EXPECT_TRUE(wasWarned("'volume()@CASE:pump.Chamber' names cases")) << "along x";
 }
 
-TEST_F(ChartsTest, AHistoryThatNamesOneCaseIsOfThatAloneWhileItIsCompared) {
+TEST_F(ChartsTest, AHistoryThatNamesItsCasesIsOfTheseAloneWhileTheyAreCompared) {
     load("pump.res", writePump, "", 27);
     std::filesystem::copy_file(folder + "pump.res", folder + "second.res");
     run("> load filename=" + folder + "second.res, multifile=append\n" +
@@ -851,7 +851,9 @@ TEST_F(ChartsTest, AHistoryThatNamesOneCaseIsOfThatAloneWhileItIsCompared) {
         {"maxVal(Pressure)@Chamber", 3},
         {"maxVal(Pressure)@CASE:Difference.Chamber", 3},
         {"maxVal(Pressure.Difference)@CASE:1.Chamber", 3},
-        {"maxVal(Pressure)@CASE:pump.Chamber - maxVal(Pressure)@CASE:second.Chamber", 3},
+        {"maxVal(Pressure)@CASE:pump.Chamber - maxVal(Pressure)@CASE:second.Chamber", 2},
+        {"maxVal(Pressure)@CASE:1.Chamber - maxVal(Pressure)@CASE:2.Chamber", 2},
+        {"maxVal(Pressure)@CASE:1.Chamber - maxVal(Pressure)@Chamber", 3},
     };
     for (const auto& [formula, count] : lines) {
         chart("Chart Type = Time", "Time Chart Type = Expression; Time Chart Expression = " + formula);

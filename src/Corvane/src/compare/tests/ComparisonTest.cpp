@@ -1230,6 +1230,40 @@ TEST_F(Comparison, OfAWallThatHasMovedIsThatOfTheSamePointOfIt) {
     }
 }
 
+// Chips in a row, each 10 K warmer than the one before it and warmer at its far end. All are 5 K colder in the second
+// design.
+TEST_F(Comparison, OfPiecesOfAWallThatStandElsewhereIsThatOfTheSamePiece) {
+    const auto write = [&](const std::string& name, const std::vector<CellBlocks::Block>& chips, double more) {
+        const auto valuesAt = [&](double x, double) {
+            const auto chip = std::ranges::find_if(chips, [&](const auto& one) { return one.from < x && x < one.to; });
+            return CellBlocks::Values{300 + 10. * (chip->name[0] - 'A') + 5 * (x - chip->from) + more, 0, 0};
+        };
+        CellBlocks{chips, valuesAt}.write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    write("first", {{"A", 0, 1, 4}, {"B", 2, 3, 4}, {"C", 4, 5, 4}, {"D", 6, 7, 4}}, 5);
+    struct Design {
+        const char* name;
+        std::vector<CellBlocks::Block> chips;
+        double covered; // of the first one's chips
+    };
+    const Design designs[] = {
+        {"wider", {{"A", 0, 1, 4}, {"B", 2.8, 3.8, 4}, {"C", 5.6, 6.6, 4}, {"D", 8.4, 9.4, 4}}, 4},
+        {"beside", {{"A", 0.3, 1.3, 4}, {"B", 2.3, 3.3, 4}, {"C", 4.3, 5.3, 4}, {"D", 6.3, 7.3, 4}}, 4},
+        {"lastMoved", {{"A", 0, 1, 4}, {"B", 2, 3, 4}, {"C", 4, 5, 4}, {"D", 7.5, 8.5, 4}}, 4},
+        {"firstToTheEnd", {{"B", 2, 3, 4}, {"C", 4, 5, 4}, {"D", 6, 7, 4}, {"A", 8, 9, 4}}, 3},
+        {"oneGone", {{"A", 0, 1, 4}, {"C", 4, 5, 4}, {"D", 6, 7, 4}}, 3},
+        {"longer", {{"A", 0, 1.01, 4}, {"B", 2, 3.01, 4}, {"C", 4, 5.01, 4}, {"D", 6, 7.01, 4}}, 4},
+    };
+    for (const auto& [name, chips, covered] : designs) {
+        write(name, chips, 0);
+        compare("Case first", std::string("Case ") + name);
+        EXPECT_NEAR(evaluate("minVal(Temperature.Difference)@CASE:1.Floor"), 5, 0.01) << name;
+        EXPECT_NEAR(evaluate("maxVal(Temperature.Difference)@CASE:1.Floor"), 5, 0.01) << name;
+        EXPECT_NEAR(evaluate("areaInt(Temperature.Difference)@CASE:1.Floor"), 5 * covered, 0.05) << name;
+    }
+}
+
 // The flat faces of a coarse mesh cut off more of a round shaft than the film on it is thick, in which the flow becomes
 // 100 K colder. Only what lies on a shaft that has grown is compared at the same place in space.
 TEST_F(Comparison, OfWhatLiesOnAWallIsThatOfTheWall) {

@@ -635,7 +635,9 @@ TEST_F(Load, KeepsTheValuesOfAFileThatIsWrittenAgain) {
     EXPECT_EQ(errors, Names());
     ASSERT_FALSE(warnings.empty());
     EXPECT_NE(warnings[0].find("'Case run' have changed on disk"), std::string::npos) << warnings[0];
-    run("> load case=Case run, force_reload=true\n");
+    const std::string toldWay = "load case=Case run, force_reload=true";
+    EXPECT_NE(warnings[0].find(toldWay), std::string::npos) << warnings[0];
+    run("> " + toldWay + "\n");
     EXPECT_FLOAT_EQ(evaluate("areaAve(Pressure)@CASE:Case run.Inlet"), 90);
 }
 
