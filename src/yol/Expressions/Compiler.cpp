@@ -10,6 +10,7 @@
 #include "yol/Expressions/Temperatures.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSpellings.h"
 #include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -52,13 +53,19 @@ bool isMistypedNumber(std::string_view name) {
            name.find_first_not_of("0123456789.eE") == std::string_view::npos;
 }
 
-// "500 mm" -> "500 [mm]"; empty for all else.
+// "500 mm" -> "500 [mm]", "2 m2" -> "2 [m^2]"; empty for all else.
 std::string bracketUnits(const std::string& name) {
-    const size_t units = name.find_first_not_of("0123456789. ");
-    if (units == 0 || units == std::string::npos || !std::isdigit(static_cast<unsigned char>(name.front())) ||
-        !UnitsConverter::instance().canConvert(name.substr(units), name.substr(units)))
+    const size_t begin = name.find_first_not_of("0123456789. ");
+    if (begin == 0 || begin == std::string::npos || !std::isdigit(static_cast<unsigned char>(name.front())))
         return "";
-    return std::string(StringUtilities::trimmed(name.substr(0, units))) + " [" + name.substr(units) + "]";
+    const std::string written = name.substr(begin), meant = findMeantUnits(written);
+    const std::string& units = meant.empty() ? written : meant;
+    try {
+        UnitsConverter::instance().dimsFromUnits(units);
+    } catch (const data::invalid&) { // "3D Thing"
+        return "";
+    }
+    return std::string(StringUtilities::trimmed(name.substr(0, begin))) + " [" + units + "]";
 }
 
 std::string unitsOf(const UnitDimensions& dimensions) {

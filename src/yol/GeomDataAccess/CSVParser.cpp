@@ -82,8 +82,9 @@ std::vector<std::string_view> splitAtUnits(std::string_view header) {
     return titles;
 }
 
-bool isQuoted(std::string_view field) {
-    return field.size() > 1 && field.front() == '"' && field.back() == '"';
+std::string_view withoutQuotes(std::string_view field) {
+    const bool isQuoted = field.size() > 1 && field.front() == '"' && field.back() == '"';
+    return isQuoted ? StringUtilities::trimmed(field.substr(1, field.size() - 2)) : field;
 }
 
 } // namespace
@@ -127,11 +128,12 @@ void CSVParser::parseLine(const std::string_view wholeLine) {
     const std::string_view line = withoutEmptyEnd(wholeLine);
     if (line.empty() || line.starts_with("##"))
         return;
-    if (line.front() == '[' && line.back() == ']' && line.find('[', 1) == std::string_view::npos)
-        return beginPart(line.substr(1, line.size() - 2));
+    const std::string_view word = part_ == Part::name ? line : withoutQuotes(line);
+    if (word.starts_with('[') && word.ends_with(']') && word.find_first_of("[\"", 1) == std::string_view::npos)
+        return beginPart(word.substr(1, word.size() - 2));
     switch (part_) {
     case Part::name:
-        nextName_ = isQuoted(line) ? line.substr(1, line.size() - 2) : line;
+        nextName_ = withoutQuotes(line);
         part_ = Part::other;
         return;
     case Part::none: // a file without sections
@@ -298,9 +300,7 @@ std::vector<std::string_view> CSVParser::split(std::string_view line) const {
             if (depth > 0 || !isBetween(line[i]))
                 continue;
         }
-        std::string_view field = StringUtilities::trimmed(line.substr(begin, i - begin));
-        if (isQuoted(field))
-            field = StringUtilities::trimmed(field.substr(1, field.size() - 2));
+        const std::string_view field = withoutQuotes(StringUtilities::trimmed(line.substr(begin, i - begin)));
         isText = false;
         if (separator != ' ')
             fields.push_back(field);
@@ -321,6 +321,10 @@ void CSVParser::refuse(std::string_view text, const CodePlace& place) const {
                           .arg(lineNumber_)
                           .arg(std::string(text.substr(0, 80))),
                       place);
+}
+
+bool CSVParser::Column::hasUnits() const {
+    return units == "%" || std::ranges::any_of(units, [](unsigned char c) { return std::isalpha(c) != 0; });
 }
 
 void CSVParser::Column::checkNumbers() const {

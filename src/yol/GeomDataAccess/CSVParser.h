@@ -22,7 +22,7 @@ namespace yol {
 //     [Lines]                  or [Faces]: numbers of the rows above, from 0
 //     0, 1
 //
-// A field with separators in it stands in quotes, with two for each one in it.
+// A field with separators in it stands in quotes, with two for each one in it. Others may, and so may "[Data]".
 class CSVParser {
   public:
     struct Column {
@@ -30,6 +30,8 @@ class CSVParser {
         std::string units;          // empty when the file tells none
         std::vector<double> values; // UNDEFINED where a field holds none
         std::string firstWord;      // "'a.csv', line 5: 'abc'", of the first field that is neither a number nor empty
+
+        bool hasUnits() const; // "Cp [-]" and "Parts [#]" tell that they have none; "RH [%]" has
 
         // Throws yol::data::error when a word stands among numbers: it may have been one.
         void checkNumbers() const;

@@ -534,7 +534,9 @@ static std::string nameInLists(const std::string& domain) {
 
 void explainIfEmpty(GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,
                     const UserMsg& reason) {
-    if (object.hasGeometry())
+    const Names missing = object.getMissingDomains();
+    const bool lacksItsDomains = !missing.empty() && missing.size() == object.getDomainNameList().size();
+    if (object.hasGeometry() || lacksItsDomains) // which is told by itself
         return;
     Names all, filled;
     std::set<std::string> places;

@@ -43,8 +43,9 @@ constexpr Spelling words[] = {{"rpm", "rev min^-1"},
                               {"nmile", "nauticalmile"},
                               {"ha", "hectare"}};
 
-// They would pass for lamberts, a measure of light.
-constexpr Spelling litres[] = {{"L", "l"}, {"dL", "dl"}, {"cL", "cl"}, {"mL", "ml"}, {"uL", "ul"}};
+// They would pass for lamberts, a measure of light, and others for 10^15 amperes, a million inches, a tenth of a barn.
+constexpr Spelling misread[] = {{"L", "l"},   {"dL", "dl"}, {"cL", "cl"}, {"mL", "ml"},   {"uL", "ul"}, {"kL", "kl"},
+                                {"hL", "hl"}, {"ML", "Ml"}, {"PA", "Pa"}, {"Min", "min"}, {"db", "dB"}};
 
 constexpr std::string_view conductivity = "W/mK"; // would pass for watts per thousandth of a kelvin
 
@@ -90,10 +91,10 @@ std::string_view wordAt(std::string_view text, size_t begin) {
     return {rest.begin(), std::ranges::find_if_not(rest, isLetter)};
 }
 
-bool hasLitres(std::string_view text) {
+bool hasMisread(std::string_view text) {
     for (size_t i = 0; i < text.size(); ++i) {
         const std::string_view word = wordAt(text, i);
-        if (std::ranges::find(litres, word, &Spelling::written) != std::end(litres))
+        if (std::ranges::find(misread, word, &Spelling::written) != std::end(misread))
             return true;
         i += word.size();
     }
@@ -109,8 +110,8 @@ std::string respellWords(std::string_view text) {
         const bool isDivisor = i > 0 && text[i - 1] == '/';
         i += word.size();
         const auto known = std::ranges::find(words, word, &Spelling::written);
-        if (const auto litre = std::ranges::find(litres, word, &Spelling::written); litre != std::end(litres))
-            result += litre->meant;
+        if (const auto other = std::ranges::find(misread, word, &Spelling::written); other != std::end(misread))
+            result += other->meant;
         else if (known != std::end(words))
             result += isDivisor ? "(" + std::string(known->meant) + ")" : std::string(known->meant);
         else
@@ -129,7 +130,7 @@ std::string respellWords(std::string_view text) {
 } // namespace
 
 bool passForOthers(std::string_view units) {
-    return findDegrees(units).second > 0 || hasLitres(units) || units.ends_with(conductivity);
+    return findDegrees(units).second > 0 || hasMisread(units) || units.ends_with(conductivity);
 }
 
 std::string findMeantUnits(std::string_view text) {

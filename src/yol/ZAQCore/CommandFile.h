@@ -19,6 +19,13 @@ inline std::string sessionFilePreamble() {
            commandFileHeader();
 }
 
+// Stands in the comments that begin a state or animation. Where a project has moved, its files lie as they lay from
+// there.
+inline constexpr std::string_view savedIn = "saved in ";
+inline std::string describeFolder(const std::string& folder) {
+    return folder.find('\n') == folder.npos ? std::string(savedIn) + folder : "";
+}
+
 // Around a text that failed when it was recorded. Played, it fails again, changes what it changed then, and the session
 // goes on.
 inline constexpr std::string_view failedTextBegins = "# This failed when it was recorded, and the session went on:";

@@ -79,7 +79,7 @@ std::string WriteStateExecutor::initializeAction(const Names& tokens, std::strin
     if (cameras_)
         cameras_->updateCameraZAQ();
     folder_ = YOLFile::getPath(YOLFile::getFilePath(file));
-    text_ = std::string(title) + cTime().output() + "\n" + commandFileHeader();
+    text_ = std::string(title) + cTime().output() + ", " + describeFolder(folder_) + "\n" + commandFileHeader();
     return file;
 }
 

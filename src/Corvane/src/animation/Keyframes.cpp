@@ -21,6 +21,7 @@
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/CommandFile.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -258,7 +259,8 @@ std::string Keyframes::readVisibilityActions(const std::string& name) {
 }
 
 void Keyframes::save(const std::string& file) {
-    std::string text = "# TROV-18.2\nANIMATION:\n";
+    std::string text =
+        "# TROV-18.2\n# " + describeFolder(YOLFile::getPath(YOLFile::getFilePath(file))) + "\nANIMATION:\n";
     for (const auto& [name, value] : getAnimationObject().getParams())
         text += "  " + name + " = " + value + '\n';
     text += "END\n\n" + objectsBegin + '\n';

@@ -37,9 +37,8 @@ const CSVParser::Section& findSection(const CSVParser& file, const std::string& 
     return *found;
 }
 
-// "[-]" and "[%]" are none, and nobody expects anything else.
 void checkUnits(const CSVParser::Column& column) {
-    if (std::ranges::none_of(column.units, [](unsigned char c) { return std::isalpha(c) != 0; }))
+    if (!column.hasUnits())
         return;
     try {
         UnitsConverter::instance().dimsFromUnits(column.units);

@@ -8,6 +8,7 @@
 #include "yol/GeomDataAccess/CSVParser.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/XMLDocument.h"
 #include "yol/ZAQCore/ActionOptions.h"
@@ -94,11 +95,8 @@ std::vector<NewObject> describeObjects(const std::string& kind, const std::strin
              {{"Option", "From STL File"}, {"Input File", file}, {"File Units", options.get("file units")}}}};
 }
 
-std::string findFreeName(const std::string& type, std::string name) {
-    std::replace_if(
-        name.begin(), name.end(), [](char c) { return std::string_view("/:,=").find(c) != std::string_view::npos; },
-        ' ');
-    name = StringUtilities::simplifyWhitespace(name); // as the language will read it
+std::string findFreeName(const std::string& type, const std::string& wanted) {
+    const std::string name = NameParseUtilities::makeLegalName(wanted);
     return ZAQCoreAPI::instance()->hasObject(name) ? ZAQCoreAPI::instance()->getUniqueObjectName(type, name) : name;
 }
 

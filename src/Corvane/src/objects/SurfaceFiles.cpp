@@ -8,6 +8,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/TextFields.h"
 #include "yol/ZAQAPI/ParameterValues.h"
@@ -16,6 +17,7 @@
 #include <cstring>
 #include <fstream>
 #include <numeric>
+#include <set>
 
 namespace yol {
 
@@ -74,6 +76,8 @@ Frame readFrame(const CSVParser::Section& section, const std::string& fileName) 
 // To base units.
 void convertColumn(CSVParser::Column& column, const std::string& fileName) {
     column.checkNumbers();
+    if (!column.hasUnits())
+        column.units.clear();
     std::vector<float> values(column.values.begin(), column.values.end());
     column.units = EngineUnitSystemHandler::instance()->convertToBase(column.name, column.units, values);
     column.values.assign(values.begin(), values.end());
@@ -114,6 +118,15 @@ void leaveFrame(CSVParser::Section& section, const std::string& fileName) {
             const std::string vector = column.name.substr(0, column.name.size() - 1);
             turn({vector + "u", vector + "v", vector + "w"}, Triplet(0, 0, 0));
         }
+}
+
+// "p/p0" becomes "p p0", and the next column that would be called so "p p0 2".
+std::string findFreeName(const std::string& column, std::set<std::string>& taken) {
+    const std::string legal = NameParseUtilities::makeLegalName(column);
+    std::string name = legal;
+    for (int copy = 2; !taken.insert(name).second; ++copy)
+        name = legal + " " + std::to_string(copy);
+    return name;
 }
 
 using FaceLists = std::map<size_t, std::vector<int>>; // by number of corners
@@ -234,10 +247,11 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
             for (size_t i = 1; i < line.size(); ++i)
                 geometry->getLines().insert(geometry->getLines().end(), {first + line[i - 1], first + line[i]});
         size_t axis = 0;
+        std::set<std::string> names;
         for (const CSVParser::Column& column : section.columns) {
             if (isCoordinate(column.name, axis) || column.name == "Node Number")
                 continue;
-            const std::string name = column.name + " on " + objectName;
+            const std::string name = findFreeName(column.name, names) + " on " + objectName;
             if (!values.contains(name))
                 variables.push_back({name, column.units});
             values[name].resize(first, UNDEFINED); // other sections may lack it

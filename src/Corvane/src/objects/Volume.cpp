@@ -128,7 +128,7 @@ FloatYOLVectorConcrete getDistances(const Geometry& mesh, const Triplet& centre,
 
 // What the user finds in the editor: the method, and what it looks for.
 void explainIfEmpty(GeometricZAQObject& volume, const std::string& option) {
-    if (volume.hasGeometry())
+    if (volume.hasGeometry() || volume.getAvailableDomainNameList().empty())
         return;
     const std::string mode =
         volume.getValue(option == "Isovolume" ? "Isovolume Intersection Mode" : "Volume Intersection Mode");

@@ -9,9 +9,11 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
 #include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
+#include "yol/ZAQCore/CommandFile.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
@@ -97,27 +99,53 @@ std::string writeLoadText(ObjectBlock reader, const Names& cases, const std::str
 
 } // namespace
 
+// The folder in which a state was saved; empty when it doesn't tell.
+static std::string findOldFolder(const std::string& stateFile) {
+    if (!YOLFile::isRegularFile(stateFile))
+        return "";
+    YOLStream stream(stateFile);
+    std::string line = "#";
+    while (line.starts_with('#') && stream.hasInput()) {
+        line = stream.getNextLine();
+        if (const std::size_t at = line.find(savedIn); line.starts_with('#') && at != std::string::npos)
+            return line.substr(at + savedIn.size());
+    }
+    return "";
+}
+
 // Below the folder: first with the folders in which it lay, so that namesakes don't stand in for each other.
-static Names listPlaces(const std::string& recorded, const std::string& folder) {
-    const std::string path = YOLFile::convertToUnixSlashes(recorded);
+static Names listPlacesBelow(const std::string& folder, const std::string& recorded) {
     Names places;
-    for (std::size_t slash = path.find('/'); slash != std::string::npos; slash = path.find('/', slash + 1))
-        places.push_back(folder + "/" + path.substr(slash + 1));
+    for (std::size_t slash = recorded.find('/'); slash != std::string::npos; slash = recorded.find('/', slash + 1))
+        places.push_back(folder + "/" + recorded.substr(slash + 1));
     if (places.empty())
-        places.push_back(folder + "/" + path);
+        places.push_back(folder + "/" + recorded);
     return places;
 }
 
-// Beside the state, or in the folder beside it that is called as the recorded one.
-static std::string findNamesake(const std::string& recorded, const std::string& stateFile) {
-    std::filesystem::path folder = YOLFile::getPath(YOLFile::getFilePath(stateFile));
-    Names places = listPlaces(recorded, folder.string());
-    while (folder.has_relative_path()) {
+// Where a file may lie that has moved with the state: as it lay from there, then beside the state and in its folders.
+static Names listPlaces(const std::string& recordedPath, const std::string& stateFile) {
+    const std::string recorded = YOLFile::convertToUnixSlashes(recordedPath);
+    std::filesystem::path folder = YOLFile::getFilePath(YOLFile::getPath(stateFile));
+    Names places = listPlacesBelow(folder.string(), recorded);
+    const std::string oldFolder = findOldFolder(stateFile);
+    if (!oldFolder.empty()) {
+        const std::filesystem::path way = std::filesystem::path(recorded).lexically_relative(oldFolder);
+        if (!way.empty())
+            places.insert(places.begin(), (folder / way).lexically_normal().string());
+        return places;
+    }
+    while (folder.has_relative_path()) { // an older state: in a folder beside it that is called as the recorded one
         folder = folder.parent_path();
-        Names further = listPlaces(recorded, folder.string());
+        Names further = listPlacesBelow(folder.string(), recorded);
         further.pop_back(); // one of that name alone may be anybody's
         std::ranges::move(further, std::back_inserter(places));
     }
+    return places;
+}
+
+static std::string findNamesake(const std::string& recorded, const std::string& stateFile) {
+    const Names places = listPlaces(recorded, stateFile);
     const auto found = std::ranges::find_if(places, YOLFile::isRegularFile);
     std::error_code ignored;
     return found == places.end() || std::filesystem::equivalent(*found, recorded, ignored) ? "" : *found;
@@ -144,7 +172,7 @@ void StateResults::warnOfNamesakes(const Names& files, const std::string& stateF
 std::string StateResults::locateFile(const std::string& recorded, const std::string& stateFile) {
     if (YOLFile::isRegularFile(recorded))
         return YOLFile::getFilePath(recorded);
-    Names places = listPlaces(recorded, YOLFile::getPath(stateFile));
+    Names places = listPlaces(recorded, stateFile);
     places.push_back("./" + YOLFile::getFilename(YOLFile::convertToUnixSlashes(recorded)));
     const auto found = std::ranges::find_if(places, YOLFile::isRegularFile);
     return found == places.end() ? "" : YOLFile::getFilePath(*found);

@@ -32,6 +32,7 @@ TEST(Expression, SingleValues) {
         const char* value;
     };
     const Case cases[] = {
+        {"2 [m] * 5 [%]", "0.1 [m]"},
         {"2 [m s^-1] * 3 [s]", "6 [m]"},
         {"300 [K]", "300 [K]"},
         {"-20[C]", "-20 [C]"},
@@ -114,6 +115,9 @@ TEST(Expression, ErrorsNameThePlace) {
         {"atan2(1)", "Function 'atan2' needs 2 argument(s)."},
         {"exp(1 [m])", "'exp' cannot be applied to a value with units [m]."},
         {"(2 [m])^Pressure", "'^' cannot be applied to a value with units [Pa]."},
+        {"2 * 5%", "'5%' is not a number. Units stand in brackets: '5 [%]'."},
+        {"3 m2", "'3 m2' is not a number. Units stand in brackets: '3 [m^2]'."},
+        {"3D Thing", "'3D Thing' is not a variable, an expression or a constant."},
         {"2 [kpa]", "'kpa' is not a unit. Did you mean 'kPa'?"},
         {"1 + 2 [m/Hour]", "'m/Hour' is not a unit. Did you mean 'hour'?"},
         {"areaAve(Pressure)",

@@ -208,6 +208,13 @@ constexpr DerivedRow derivedRows[] = {
     {"year", "a", 3.15576e7, time},
 };
 
+// Others that people write. Most would pass for a prefix with a unit: "hp" for hectopoises, "at" for 10^-18 tonnes.
+constexpr DerivedRow writtenRows[] = {
+    {"%", "", 0.01, {}},          {"at", "", 98066.5, pressure},           {"hp", "", 745.69987158227, power},
+    {"kp", "", 9.80665, force},   {"kt", "", 0.514444444444444, velocity}, {"mb", "", 100, pressure},
+    {"PS", "", 735.49875, power},
+};
+
 constexpr std::string_view customaryUnits[] = {"acre",           "barrelUS",     "BritishThermalUnit",
                                                "bushelUK",       "bushelUS",     "chain",
                                                "circularmil",    "cubit",        "day",
@@ -225,8 +232,8 @@ constexpr std::string_view customaryUnits[] = {"acre",           "barrelUS",    
                                                "poundmass",      "quartUK",      "quartUSdry",
                                                "quartUSliquid",  "rod",          "slinch",
                                                "slug",           "stone",        "therm",
-                                               "thou",           "tonUK",        "tonUS",
-                                               "yard",           "year"};
+                                               "thou",           "tonne",        "tonUK",
+                                               "tonUS",          "yard",         "year"};
 
 UnitTable builtInTable(bool rounded) {
     std::vector<Prefix> prefixes;
@@ -240,16 +247,23 @@ UnitTable builtInTable(bool rounded) {
         unit.isBase = true;
         units.push_back(unit);
     }
-    for (const DerivedRow& row : derivedRows) {
+    const auto add = [&](const DerivedRow& row, Unit::Prefixes prefixesTaken) {
         Unit unit{row.name, row.symbol, row.factor, row.offset};
         std::copy(row.exponents.begin(), row.exponents.end(), unit.exponents.begin());
         if (rounded && (unit.name == "Fahrenheit" || unit.name == "rankine")) {
             unit.factor = 0.555555555;
             unit.offset = unit.offset == 0 ? 0 : 255.3722222;
         }
-        unit.isCustomary = !rounded && std::ranges::find(customaryUnits, unit.name) != std::end(customaryUnits);
+        unit.prefixes = prefixesTaken;
         units.push_back(unit);
+    };
+    for (const DerivedRow& row : derivedRows) {
+        const bool isCustomary = !rounded && std::ranges::find(customaryUnits, row.name) != std::end(customaryUnits);
+        add(row, isCustomary ? Unit::Prefixes::large : Unit::Prefixes::all);
     }
+    if (!rounded)
+        for (const DerivedRow& row : writtenRows)
+            add(row, Unit::Prefixes::none);
     return UnitTable(std::move(prefixes), std::move(units));
 }
 
@@ -290,7 +304,9 @@ UnitTable::UnitTable(std::vector<Prefix> prefixes, std::vector<Unit> units)
 
 bool UnitTable::takesPrefix(int unit, double factor) const {
     const bool isOfRoughness = units_[unit].name == "inch" && factor == 1e-6;
-    return !units_[unit].isCustomary || factor >= 1000 || isOfRoughness;
+    const bool isLarge = factor >= 1e3 && factor <= 1e12; // "Pa" is no 10^15 years
+    return units_[unit].prefixes == Unit::Prefixes::all ||
+           (units_[unit].prefixes == Unit::Prefixes::large && (isLarge || isOfRoughness));
 }
 
 std::vector<int> UnitTable::find(std::string_view text) const {

@@ -24,7 +24,7 @@ struct Unit {
     double offset = 0;
     std::array<std::int8_t, maximumBaseUnits> exponents{};
     bool isBase = false;
-    bool isCustomary = false; // takes few prefixes
+    enum class Prefixes { all, large, none } prefixes = Prefixes::all; // that it is counted with
 };
 
 // Prefixes, base units and derived units, and the search for them by name or symbol. It never changes once built.

@@ -51,10 +51,11 @@ std::vector<Candidate> findCandidates(const UnitTable& table, std::string_view n
 int identifyTerm(const UnitTable& table, std::string_view word, Term& term) {
     if (isDigit(word.front()))
         return -1;
+    const bool isKnown = !table.find(word).empty(); // also "%"
     for (size_t i = 0; i < word.size(); ++i) {
         if (isSpace(word[i]))
             continue;
-        if (!isLetter(word[i]) && !isDigit(word[i]))
+        if (!isKnown && !isLetter(word[i]) && !isDigit(word[i]))
             return -static_cast<int>(i + 1);
         term.name += word[i];
     }

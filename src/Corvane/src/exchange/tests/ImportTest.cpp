@@ -49,6 +49,18 @@ TEST_F(Import, MakesTheObjectThatTheFileHolds) {
     EXPECT_THROW(run("> import type=Generic, filename=nothing.csv\n"), Error);
 }
 
+// Their names become such as variables may have. A spreadsheet may put all texts in quotes.
+TEST_F(Import, TakesColumnsByTheNamesThatPeopleGiveThem) {
+    write("taps.csv",
+          "\"[Name]\"\n\"[Taps], upper\"\n\n\"[Data]\"\n\"X [m]\",\"Y [m]\",\"Z [m]\",\"Pressure, static [kPa]\","
+          "\"p/p0\",\"p p0\",\"Cp [-]\",\"RH [%]\"\n\"0\",0,0,1,2,3,4,50\n1,0,0,1,2,3,4,50\n\n\"[Lines]\"\n0,1\n");
+    run("> import type=Generic, filename=" + folder + "taps.csv, object name=Taps\n");
+    EXPECT_NEAR(evaluate("ave(Pressure static on Taps)@Taps / 1 [Pa]"), 1000, 1e-2);
+    const std::pair<const char*, double> columns[] = {{"p p0", 2}, {"p p0 2", 3}, {"Cp", 4}, {"RH", 0.5}};
+    for (const auto& [name, number] : columns)
+        EXPECT_NEAR(evaluate("ave(" + std::string(name) + " on Taps)@Taps"), number, 1e-5) << name;
+}
+
 // Also while no results are loaded, for which others wait.
 TEST_F(Import, NamesTheLineThatCannotBeRead) {
     const Names before = ObjectDB::instance()->getAllObjectPaths();

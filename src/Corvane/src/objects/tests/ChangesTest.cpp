@@ -60,6 +60,8 @@ const WrongObject wrongObjects[] = {
     {"VECTOR:Wrong\n  Location List = Cut\n  Number of Samples = 0\n", "'Number of Samples'"},
     {"LINE:Wrong\n  Point 2 = 0, 0, 0\n", "the same"},
     {"PLANE:Wrong\n  Domain List = Nozzle\n", "no domain 'Nozzle'"},
+    {"STREAMLINE:Wrong\n  Location List = Inlet\n  Domain List = Nozzle\n", "no domain 'Nozzle'"},
+    {"VOLUME:Wrong\n  Domain List = Nozzle\n", "no domain 'Nozzle'"},
     {"POINT:Wrong\n  Option = Node Number\n  Node Number = 99999\n", "no node 99999"},
     {"POLYLINE:Wrong\n  Input File = /missing.csv\n", "/missing.csv"},
     {"POLYLINE:Wrong\n  Option = Boundary Intersection\n  Boundary List = Walls\n", "'Location'"},

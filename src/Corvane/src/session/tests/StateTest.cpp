@@ -151,6 +151,32 @@ TEST_F(State, FindsResultsThatHaveMovedWithIt) {
     EXPECT_NE(warnings[0].find("Local results file with the same name was loaded instead"), std::string::npos);
 }
 
+// A project with a folder for each kind of file, which is renamed twice.
+TEST_F(State, FindsWhatLiesBesideItsFolder) {
+    for (const char* part : {"post", "results", "measured"})
+        std::filesystem::create_directories(folder + "first/" + part);
+    load("first/results/run.res", resultswriter::writeDuct);
+    load("first/above.res", resultswriter::writeDuct, ", multifile=append");
+    write("first/measured/line.csv", "[Data]\nX [ m ], Y [ m ], Z [ m ]\n0, 0, 0\n0, 0, 2\n");
+    run("POLYLINE: L\n  Option = From File\n  Input File = " + folder + "first/measured/line.csv\nEND\n");
+    save("first/post/a.cst");
+    resultswriter::writeDuct(folder + "first/post/run.res", 2); // is another run
+    const auto readIn = [&](const std::string& before, const std::string& project) {
+        std::filesystem::rename(folder + before, folder + project);
+        read(project + "/post/a.cst", whole);
+        EXPECT_EQ(value("/DATA READER/CASE:Case run", "Current Results File"), folder + project + "/results/run.res");
+        EXPECT_EQ(value("/POLYLINE:L", "Input File"), folder + project + "/measured/line.csv");
+    };
+    readIn("first", "second");
+    EXPECT_EQ(value("/DATA READER/CASE:Case above", "Current Results File"), folder + "second/above.res");
+
+    std::filesystem::remove(folder + "second/post/run.res");
+    const std::string text = contents("second/post/a.cst"); // an older state doesn't tell where it was
+    write("second/post/a.cst", text.substr(text.find("\nCOMMAND FILE") + 1));
+    readIn("second", "third");
+    EXPECT_FALSE(exists("/DATA READER/CASE:Case above")); // any file above a state may have that name
+}
+
 TEST_F(State, KeepsACaseThatHasNoTimestepToShow) {
     const auto shown = [] { return value("/DATA READER/CASE:Case pump", "Current Timestep"); };
     load("pump.res", resultswriter::writePump, "", 8);
