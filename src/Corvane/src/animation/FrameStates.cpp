@@ -10,10 +10,12 @@
 #include "Corvane/src/session/StateParts.h"
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/KeptTimestep.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
@@ -260,7 +262,17 @@ void FrameStates::bringBackCases() {
     ZAQCoreAPI::instance()->updateNow();
 }
 
-ObjectMap FrameStates::readState(const std::string& keyframe) const {
+int FrameStates::findTimestep(const ObjectMap& keyframe, const std::string& itsCase, const std::string& openCase) {
+    const KeptTimestep kept([&, path = DataReader::getCasePath(itsCase)](const std::string& parameter) {
+        return getValue(keyframe, path, parameter);
+    });
+    const auto [timestep, warning] = kept.findIn(openCase);
+    if (warning && toldTimesteps_.insert(warning->english).second)
+        warn(*warning);
+    return timestep;
+}
+
+ObjectMap FrameStates::readState(const std::string& keyframe) {
     ObjectMap own = Keyframes::readState(keyframe);
     leaveOwnCases(own);
     if (!areResultsReplaced_) {
@@ -272,9 +284,7 @@ ObjectMap FrameStates::readState(const std::string& keyframe) const {
     leaveToResults(state, own);
     Names cases;
     for (const auto& [before, now] : matchCases(getCaseNames(own), DataReader::getCurrentCaseList())) {
-        int timestep = std::atoi(getValue(own, DataReader::getCasePath(before), timestepParameter).c_str());
-        if (timestep >= 0)
-            timestep = CaseObjects::findNearestTimestep(DataReader::getDI("", now)->getTransientInfoMap(), timestep);
+        const int timestep = findTimestep(own, before, now);
         state[DataReader::getCasePath(now)][timestepParameter] = std::to_string(timestep);
         cases.push_back(now);
     }
@@ -296,33 +306,32 @@ void FrameStates::read(const std::string& earlier, const std::string& later) {
     laterName_ = later;
 }
 
-void FrameStates::showCases(float fraction) const {
+void FrameStates::showCases(float fraction) {
     const Names cases = getCaseNames(earlier_);
     if (!cases.empty() && !areResultsReplaced_)
         loadCasesOf(earlier_, cases, ownCases_);
     for (const std::string& name : cases) {
-        const std::string path = DataReader::getCasePath(name);
-        const std::string from = getValue(earlier_, path, timestepParameter),
-                          to = getValue(later_, path, timestepParameter);
         const ZAQObject* loaded = CaseObjects::findCase(name);
         if (!loaded || !DataReader::getDI("", name))
             throw data::error(UserMsg("Animation failed: File(s) specified in Animation are not loaded."));
         const bool hasOtherPhases = takeBladeRowOptions(earlier_, name);
-        int timestep = from.empty() ? -1 : std::atoi(from.c_str());
-        if (fraction > 0 && from != to && haveSameTimesteps(earlier_, later_, name))
-            timestep = interpolateTimestep(DataReader::getDI("", name)->getTransientInfoMap(),
-                                           getAnimationObject().getValue("Timestep Interpolation Method"), timestep,
-                                           std::atoi(to.c_str()), fraction);
+        int timestep = findTimestep(earlier_, name, name);
+        if (fraction > 0 && haveSameTimesteps(earlier_, later_, name))
+            if (const int next = findTimestep(later_, name, name); next != timestep)
+                timestep = interpolateTimestep(DataReader::getDI("", name)->getTransientInfoMap(),
+                                               getAnimationObject().getValue("Timestep Interpolation Method"), timestep,
+                                               next, fraction);
         if (hasOtherPhases || std::to_string(timestep) != loaded->getValue(timestepParameter))
             DataReader::instance()->changeTimestepByCase(timestep, name, true); // objects follow once, with the frame
     }
 }
 
 void FrameStates::begin(bool isMovie) {
-    auto broughtBack = std::move(broughtBack_);
-    *this = {};
-    isMovie_ = isMovie;
-    broughtBack_ = std::move(broughtBack);
+    FrameStates next;
+    next.isMovie_ = isMovie;
+    next.broughtBack_ = std::move(broughtBack_);
+    next.toldTimesteps_ = std::move(toldTimesteps_);
+    *this = std::move(next);
 }
 
 void FrameStates::takeObjects(const ObjectMap& keyframe) {

@@ -20,8 +20,9 @@ class FrameStates {
   private:
     void compareResults(const Names& keyframes);
     void read(const std::string& earlier, const std::string& later);
-    ObjectMap readState(const std::string& keyframe) const;
-    void showCases(float fraction) const;
+    ObjectMap readState(const std::string& keyframe);
+    void showCases(float fraction);
+    int findTimestep(const ObjectMap& keyframe, const std::string& itsCase, const std::string& openCase);
 
     void takeObjects(const ObjectMap& keyframe);
     void normaliseChanging();
@@ -32,9 +33,10 @@ class FrameStates {
     // Objects that the user had deleted, with their serials: they go with the keyframes that show them. A new one that
     // he has given such a name stays.
     std::map<std::string, std::uint64_t> broughtBack_;
-    Names ownCases_;                  // of the user, which stay open
-    bool areResultsReplaced_ = false; // the keyframes are played on those that are open
-    ObjectMap casesBefore_;           // to bring back
+    std::set<std::string> toldTimesteps_; // warnings of timesteps that are missing: a frame may be shown often
+    Names ownCases_;                      // of the user, which stay open
+    bool areResultsReplaced_ = false;     // the keyframes are played on those that are open
+    ObjectMap casesBefore_;               // to bring back
     std::string earlierName_, laterName_;
     ObjectMap earlier_, later_;
     std::map<std::string, std::pair<ParamMap, ParamMap>> changing_; // by path, normalised

@@ -1,9 +1,12 @@
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 
 #include "Corvane/src/compare/ViewsBefore.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/Shortfalls.h"
@@ -147,9 +150,12 @@ void ComparisonZAQObject::calculate(const std::string& event) {
         activate();
     if (wanted && before && wanted->sameMeshMode != before->sameMeshMode)
         variables_.forgetMeshes();
-    if (wanted && (!before || wanted->firstCase != before->firstCase || wanted->secondCase != before->secondCase))
+    if (wanted && (!before || wanted->firstCase != before->firstCase || wanted->secondCase != before->secondCase)) {
         warnOfOtherThickness(wanted->firstCase, wanted->secondCase);
+        areTimesTold_ = false;
+    }
     if (wanted) {
+        tellOtherTimes();
         valuesChanged();
         follow();
     }
@@ -220,10 +226,29 @@ void ComparisonZAQObject::follow() {
     objects_.update();
 }
 
+void ComparisonZAQObject::tellOtherTimes() {
+    const std::string &first = active_->firstCase, &second = active_->secondCase;
+    if (areTimesTold_ || isLoading_ || DataReader::isTimestepChangeInProgress() || areComparedCasesOfOneFile() ||
+        !TimestepMatch::showOtherTimes(first, second))
+        return;
+    areTimesTold_ = true;
+    const auto describeTime = [](const std::string& caseName) {
+        return CaseObjects::findCase(caseName)->getValue("Current Timevalue") + " " + getTimeUnits(caseName);
+    };
+    warn(
+        UserMsg("Results of different times are compared: '%1' shows %2, and '%3' %4. The Timestep Selector lets cases "
+                "keep step, such as by their times ('Timestep Sync Mode' of the DATA READER).")
+            .arg(first)
+            .arg(describeTime(first))
+            .arg(second)
+            .arg(describeTime(second)));
+}
+
 void ComparisonZAQObject::ComparisonObserver::update(NotifyType) {
     comparison.calculate("top"); // if it has ended: before the plots of its differences are calculated
     if (!comparison.active_)
         return;
+    comparison.tellOtherTimes();
     if (willCopiesChange())
         comparison.valuesChanged();
     if (!comparison.isLoading_ && !ZAQInterface::instance()->isTakingStep()) // which says itself how both look

@@ -51,13 +51,14 @@ class ComparisonZAQObject : public ZAQObjectClass<ComparisonZAQObject> {
     void deactivate();
     void giveBackViews(const std::string& firstCase, const std::string& secondCase);
     void follow();
+    void tellOtherTimes(); // once for each pair of cases
 
     std::optional<Settings> active_; // as the last calculation found them
     DifferenceVariableObjects variableObjects_;
     DifferenceVariables variables_;
     DifferenceObjects objects_;
     ComparisonObserver observer_{*this};
-    bool isLoading_ = false;
+    bool isLoading_ = false, areTimesTold_ = false;
 };
 
 ComparisonZAQObject* getComparisonObject(); // null when there is none

@@ -7,6 +7,7 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/LoadPlan.h"
+#include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/loading/TypedNumbers.h"
 #include "Corvane/src/regions/PostUserNameGenerator.h"
 #include "Corvane/src/regions/RegionHighlights.h"
@@ -16,6 +17,7 @@
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/store/RunRanges.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -109,8 +111,10 @@ class DataReader::CaseLoad {
     void tellOmissions(const TROVDIImp& results) const;
     void addUserTimesteps(TROVDIImp& results);
     void chooseTimestep(TROVDIImp& results);
+    void takeKeptTimestep();
+    void joinOthers(); // that keep step
+    int getTimestep() const { return std::atoi(timestep_.c_str()); }
     void reportMissingTimestep() const;
-    bool showNearestTimestep(TROVDIImp& results); // false: there is none
 
     bool showTimestep(); // false: there is none, and nothing has changed
     void takeOtherExpressions(const TROVDIImp& results) const;
@@ -126,7 +130,7 @@ class DataReader::CaseLoad {
 
     DataReader& reader_;
     const LoadPlan plan_;
-    std::string timestep_; // the wanted one, or what is shown where the results lack it
+    std::string timestep_; // the wanted one, or what is shown in its place
     CasesBefore before_;
     bool isWholeCase_ = false;
     Names viewsOfGone_; // that were kept to one of the cases which this one replaces
@@ -407,26 +411,44 @@ void DataReader::CaseLoad::addUserTimesteps(TROVDIImp& results) {
 void DataReader::CaseLoad::chooseTimestep(TROVDIImp& results) {
     if (plan_.getTimestep() == TROVDIImp::noTimestep) {
         timestep_ = "-1"; // until its objects are there
-    } else if (!results.setCurrentTimestep(plan_.getTimestep())) {
-        if (!plan_.takesNearestTimestep)
-            reportMissingTimestep();
-        if (!plan_.takesNearestTimestep || !showNearestTimestep(results))
-            timestep_ = "-1"; // the file was opened at its final state
+        return;
+    }
+    takeKeptTimestep();
+    if (plan_.joinsOthers)
+        joinOthers();
+    if (!results.setCurrentTimestep(getTimestep())) {
+        reportMissingTimestep();
+        timestep_ = "-1"; // the file was opened at its final state
     }
 }
 
-bool DataReader::CaseLoad::showNearestTimestep(TROVDIImp& results) {
-    const int nearest = CaseObjects::findNearestTimestep(results.getTransientInfoMap(), plan_.getTimestep());
-    const bool isThere = results.setCurrentTimestep(nearest);
-    const UserMsg missing = CaseObjects::describeMissingTimestep(plan_.getTimestep(), plan_.caseName);
-    report(isThere ? UserMsg("%1 Timestep %2 is shown.").arg(missing).arg(nearest) : missing, errorType::warning);
-    if (isThere)
-        timestep_ = std::to_string(nearest);
-    return isThere;
+void DataReader::CaseLoad::takeKeptTimestep() {
+    if (!plan_.keptTimestep)
+        return;
+    const auto [timestep, warning] = plan_.keptTimestep->findIn(plan_.caseName);
+    if (warning)
+        warn(*warning);
+    timestep_ = std::to_string(timestep);
+}
+
+// Where none of its timesteps goes with theirs, a run begins at its last one, as it does alone.
+void DataReader::CaseLoad::joinOthers() {
+    const auto leads = [this](const std::string& caseName) {
+        return caseName != plan_.caseName && isRunOverTime(caseName) && getDI("", caseName)->isCurrentTimestepValid();
+    };
+    Names others = {before_.getActiveCase()};
+    std::ranges::copy(getCurrentCaseList(), std::back_inserter(others));
+    const auto leader = std::ranges::find_if(others, leads);
+    if (leader == others.end() || !isRunOverTime(plan_.caseName) || !TimestepMatch::keepsStep())
+        return;
+    TimestepMatch match;
+    match.setMaster(*leader, getDI("", *leader)->getCurrentTimestep());
+    if (const int found = match.find(plan_.caseName); found != TROVDIImp::noTimestep)
+        timestep_ = std::to_string(found);
 }
 
 void DataReader::CaseLoad::reportMissingTimestep() const {
-    Shortfalls::report({CaseObjects::describeMissingTimestep(plan_.getTimestep(), plan_.caseName), errorType::warning});
+    Shortfalls::report({CaseObjects::describeMissingTimestep(getTimestep(), plan_.caseName), errorType::warning});
 }
 
 // --- Another timestep of an open case
@@ -435,9 +457,10 @@ bool DataReader::CaseLoad::showTimestep() {
     TROVDIImp& results = *getDI("", plan_.caseName);
     const int before = results.getCurrentTimestep();
     before_.take(plan_.caseName, false);
-    requireReadable(reader_.getFileForTimestepAndCase(plan_.getTimestep(), plan_.caseName));
-    results.openTimestep(plan_.getTimestep());
-    if (!results.setCurrentTimestep(plan_.getTimestep())) {
+    takeKeptTimestep();
+    requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), plan_.caseName));
+    results.openTimestep(getTimestep());
+    if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
         return false;
     }

@@ -51,6 +51,10 @@ LoadPlan::LoadPlan(LoadRequest request, const OpenCases& cases, bool appends)
     else if (!isNamed)
         caseName = TROVDI::instance()->getCaseName(fileName, !appends, true, true);
     completeOptions(known, isNamed);
+    if (takesNearestTimestep && known && known->getValue("Current Timestep") == timestep)
+        keptTimestep.emplace([&](const std::string& parameter) { return known->getValue(parameter); });
+    else if (takesNearestTimestep)
+        keptTimestep.emplace(getTimestep());
     convertFile();
 }
 
@@ -88,6 +92,7 @@ void LoadPlan::completeOptions(const ZAQObject* known, bool isNamed) {
         if (value.empty())
             value = reader.getValue(parameter);
     };
+    joinsOthers = isOfUser && appends && timestep.empty();
     if (timestep.empty())
         timestep = reader.getValue("Current Timestep");
     if (timestep.empty())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/store/KeptTimestep.h"
 #include "yol/DataInterfaceBase/DIOpenOptions.h"
 #include "yol/Exception/Exceptions.h"
 
@@ -26,6 +27,8 @@ class LoadPlan : public LoadRequest {
     std::set<std::string> chooseDomains(const TROVDIImp& results, const std::string& list) const;
 
     bool appends;
+    std::optional<KeptTimestep> keptTimestep{}; // in place of the number
+    bool joinsOthers = false; // shows a timestep that goes with theirs, if they keep step and nobody has named one
     bool isNewCase = false;
     bool isOtherFile = false; // for a case that is loaded already, or the same file once more by force
     bool isAskedAnew = false; // by a user who names no case: nothing is left of how the file was loaded before

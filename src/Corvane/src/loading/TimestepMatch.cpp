@@ -4,7 +4,6 @@
 #include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Units/Quantity.h"
-#include "yol/Utilities/FloatUtilities.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <ranges>
@@ -20,13 +19,6 @@ static const CaseObjects::Timesteps& getTimesteps(const std::string& caseName) {
     static const CaseObjects::Timesteps none;
     const TROVDIImp* results = OpenCases::getDI("", caseName);
     return results ? results->getTransientInfoMap() : none;
-}
-
-static double findRounding(const CaseObjects::Timesteps& timesteps) {
-    std::vector<double> times;
-    for (const auto& [timestep, info] : timesteps)
-        times.push_back(info.time);
-    return FloatUtilities::findRoundingOfTimes(times);
 }
 
 namespace {
@@ -63,7 +55,7 @@ bool TimestepMatch::setMaster(const std::string& caseName, int wanted) {
     if (isFound) {
         time_ = shown->second.time;
         timeUnits_ = getTimeUnits(caseName);
-        rounding_ = findRounding(timesteps);
+        rounding_ = findRoundingOfTimes(caseName);
         crankAngle_ = shown->second.crankAngle;
         index_ = std::distance(timesteps.begin(), shown);
     }
@@ -81,7 +73,7 @@ int TimestepMatch::find(const std::string& caseName) const {
     if (mode_ == "By Crank Angle")
         return findNearest(timesteps, CaseObjects::TimeMeasure::crankAngle, crankAngle_, 1e-6 * std::abs(crankAngle_));
     const double time = convertFor(caseName, time_);
-    const double rounding = std::min(convertFor(caseName, rounding_), findRounding(timesteps));
+    const double rounding = std::min(convertFor(caseName, rounding_), findRoundingOfTimes(caseName));
     return mode_ == "Off" && !isWithin(timesteps, time)
                ? TROVDIImp::noTimestep
                : findNearest(timesteps, CaseObjects::TimeMeasure::time, time, rounding);
@@ -91,9 +83,28 @@ bool TimestepMatch::isBesideTime(const std::string& caseName, int found) const {
     const CaseObjects::Timesteps& timesteps = getTimesteps(caseName);
     const auto step = timesteps.find(found);
     const bool goesByTime = takesNearest_ && (mode_ == "Off" || mode_ == "By Time Value");
-    if (!goesByTime || time_ == UNDEFINED || timesteps.size() < 2 || step == timesteps.end())
-        return false;
-    return std::abs(step->second.time - convertFor(caseName, time_)) > 0.01 * Run(timesteps).meanStep;
+    return goesByTime && time_ != UNDEFINED && timesteps.size() > 1 && step != timesteps.end() &&
+           liesBeside(step->second, caseName);
+}
+
+bool TimestepMatch::liesBeside(const trovdi::DITransientInfo& step, const std::string& caseName) const {
+    return std::abs(step.time - convertFor(caseName, time_)) > 0.01 * Run(getTimesteps(caseName)).meanStep;
+}
+
+// Machines are compared at the same angle, whatever their speeds.
+bool TimestepMatch::showOtherTimes(const std::string& oneCase, const std::string& otherCase) {
+    for (const std::string& name : {oneCase, otherCase})
+        if (!isRunOverTime(name) || OpenCases::getDI("", name)->isTBRCase() ||
+            !OpenCases::getDI("", name)->isCurrentTimestepValid())
+            return false;
+    TimestepMatch match;
+    match.setMaster(oneCase, OpenCases::getDI("", oneCase)->getCurrentTimestep());
+    const int shown = OpenCases::getDI("", otherCase)->getCurrentTimestep();
+    if (keepsStep() && match.find(otherCase) == shown)
+        return match.isBesideTime(otherCase, shown);
+    const trovdi::DITransientInfo& step = getTimesteps(otherCase).at(shown);
+    const bool isSameAngle = step.crankAngle != trovdi::undefined && step.crankAngle == match.crankAngle_;
+    return !isSameAngle && match.liesBeside(step, otherCase);
 }
 
 double TimestepMatch::convertFor(const std::string& caseName, double time) const {

@@ -16,7 +16,11 @@ class TimestepMatch {
     // Does this timestep, which was found as the nearest in time, lie beside the time that the master shows?
     bool isBesideTime(const std::string& caseName, int found) const;
 
+    // Two runs over time that show timesteps which don't belong together.
+    static bool showOtherTimes(const std::string& oneCase, const std::string& otherCase);
+
   private:
+    bool liesBeside(const trovdi::DITransientInfo& step, const std::string& caseName) const;
     double convertFor(const std::string& caseName, double time) const; // to the units of that case
     int findByIndex(const CaseObjects::Timesteps& timesteps) const;
     int findByNumber(const CaseObjects::Timesteps& timesteps) const;

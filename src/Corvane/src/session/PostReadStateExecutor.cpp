@@ -15,6 +15,7 @@
 #include "Corvane/src/session/StateUnits.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/FrozenCopies.h"
+#include "Corvane/src/store/KeptTimestep.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
@@ -46,16 +47,24 @@ static bool isAddedToWork() {
     return StateRole::now() == StateRole::scene && !ObjectDB::instance()->getAllObjectsByCategory("deletable").empty();
 }
 
-// Of those that the state shows too.
-static void keepTimesteps(Names& lines) {
+static std::string findInOpenCase(const Statement& caseOfState) {
+    const KeptTimestep kept([&](const std::string& parameter) { return caseOfState.get(parameter); });
+    const auto [timestep, warning] = kept.findIn(caseOfState.value);
+    if (warning)
+        warn(*warning);
+    return std::to_string(timestep);
+}
+
+// Of open cases that the state shows too.
+static void chooseTimesteps(Names& lines) {
     Statements text = EditableText::read(lines);
     EditableText::forEachObject(text, "CASE", [](Statement& each) {
         const ZAQObject* open = CaseObjects::findCase(each.value);
-        if (!open || !TROVDI::instance()->isInitialized(each.value))
+        if (!open || !TROVDI::instance()->isInitialized(each.value) || !each.has("Current Timestep"))
             return;
-        for (Statement& parameter : each.inside)
-            if (parameter.isParameter("Current Timestep"))
-                parameter.setValue(open->getValue("Current Timestep"));
+        const std::string timestep = isAddedToWork() ? open->getValue("Current Timestep") : findInOpenCase(each);
+        each.remove({"Current Timestep", "Current Timevalue"}); // the case knows the time itself
+        each.add("Current Timestep", timestep);
     });
     lines = EditableText::write(text);
 }
@@ -100,8 +109,8 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
             cases.pairOthers(preview);
         cases.rename(preview);
         cases.rename(lines);
-        if (isAddedToWork())
-            keepTimesteps(preview);
+        if (loadsOthers)
+            chooseTimesteps(preview);
     }
     StateResults results;
     if (isLoadModeSet() || loadNoTovalin_)

@@ -4,6 +4,9 @@
 
 namespace yol {
 
-std::string getTimeUnits(const std::string& caseName); // of the times that its timesteps have
+std::string getTimeUnits(const std::string& caseName);   // of the times that its timesteps have
+double findRoundingOfTimes(const std::string& caseName); // within which a time is the same
+// With several times: neither a single result nor the iterations of a steady run. False for one that isn't loaded.
+bool isRunOverTime(const std::string& caseName);
 
 } // namespace yol

@@ -4,6 +4,7 @@
 #include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/loading/tests/SmallRun.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/DataInterfaceBase/DITransientInfo.h"
 #include "yol/Error/Shortfalls.h"
@@ -271,6 +272,26 @@ TEST_F(Animation, ComesBackFromItsFileWithItsResults) {
     run("> animate load, filename=" + folder + "moved/pump.can\n> animate end\n> animate goto=3\n");
     EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "4");
     EXPECT_EQ(warnings.size(), 1u) << "of the other file";
+}
+
+// The solver has written its results at other intervals since, into the same file or another one.
+TEST_F(Animation, AKeyframeShowsItsTime) {
+    writeSmallRun(folder + "run.cgns", {0, 1, 2, 3, 4});
+    run("> load filename=" + folder + "run.cgns, timestep=3\n> animate new=\n> load timestep=5\n> animate new=\n" +
+        "> animate save, filename=" + folder + "run.can\n> animate close\n> close\n");
+    writeSmallRun(folder + "run.cgns", {0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5, 4.5});
+    run("> animate load, filename=" + folder + "run.can\n");
+    for (const std::string file : {"run", "other"}) {
+        std::filesystem::rename(folder + "run.cgns", folder + file + ".cgns");
+        if (file == "other")
+            run("> load filename=" + folder + "other.cgns, multifile=overwrite\n");
+        warnings.clear();
+        run("> animate begin\n");
+        EXPECT_EQ(evaluate("Time"), 2) << file;
+        run("> animate end\n> animate begin\n> animate end\n");
+        EXPECT_EQ(evaluate("Time"), 4.5) << file;
+        EXPECT_EQ(warnings.size(), 1u) << "once for 4 s";
+    }
 }
 
 TEST_F(Animation, AKeyframeSaysAllOfItsObjects) {

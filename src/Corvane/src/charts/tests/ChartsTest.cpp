@@ -682,6 +682,7 @@ TEST_F(ChartsTest, ADifferenceOverTimeComparesWhatLiesAtTheSameTime) {
         for (const int line : {1, 3})
             EXPECT_EQ(numbers("Line Y Data", line, "Formula"), numbers("Line Y Data")) << line;
         run("> delete Formula\n> unload case=Case " + other + "\n");
+        EXPECT_EQ(wasWarned("different times"), other == "second") << "which the views show, but not the chart";
     }
     chart(history, "");
 }
@@ -728,7 +729,8 @@ TEST_F(ChartsTest, ADifferenceOverTimeTellsWhereTheRunsHaveOtherTimes) {
     chart("Chart Type = Time; Default Time Chart Variable = Pressure.Difference", "Time Chart Location = Probe");
     run("> chart refresh=all\n");
     EXPECT_TRUE(wasWarned("nearest"));
-    EXPECT_TRUE(wasWarned("No value")); // while the body is there
+    EXPECT_TRUE(wasWarned("No value"));        // while the body is there
+    EXPECT_TRUE(wasWarned("different times")); // in the views: 1 s and 2 s
 }
 
 TEST_F(ChartsTest, AHistoryCountsEachPointForTheTimeAroundIt) {

@@ -2,6 +2,7 @@
 #include "Corvane/src/loading/tests/CellRow.h"
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/loading/tests/SmallRun.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "io/samples/BlockMesh.h"
@@ -2230,6 +2231,34 @@ TEST_F(Comparison, EndsWhenOtherResultsTakeThePlaceOfBothCases) {
         EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split") << next;
     }
     EXPECT_EQ(warnings, Names());
+}
+
+TEST_F(Comparison, TellsOnceOfRunsAtUnlikeTimes) {
+    writeSmallRun(folder + "a.cgns", {0, 1, 2, 3, 4, 5});
+    writeSmallRun(folder + "b.cgns", {0, 1, 2, 3, 4});
+    writeSmallRun(folder + "late.cgns", {10, 11, 12, 13, 14, 15});
+    writeSmallRun(folder + "steady.cgns", {}, {1, 2, 3});
+    struct Pair {
+        std::string first, second, mode;
+        size_t atFirst, later; // when one of them has gone on, and back
+    };
+    for (const auto& [first, second, mode, atFirst, later] :
+         {Pair{"a.cgns", "b.cgns", "Off", 1, 1},
+          {"a.cgns, timestep=5", "b.cgns", "Off", 0, 1},
+          {"a.cgns", "b.cgns, timestep=2", "By Time Value", 1, 1},
+          {"a.cgns, timestep=2", "b.cgns", "By Time Value", 0, 0},
+          {"a.cgns", "late.cgns", "By Index", 0, 0},
+          {"a.cgns", "a.cgns, case=Earlier, timestep=2", "Off", 0, 0},
+          {"a.cgns", "steady.cgns", "Off", 0, 0}}) {
+        run("> load filename=" + folder + first + "\nDATA READER:\n Timestep Sync Mode = " + mode +
+            "\nEND\n> load filename=" + folder + second + ", multifile=append\n");
+        warnings.clear();
+        compare(DataReader::getCurrentCaseList()[0], DataReader::getCurrentCaseList()[1]);
+        EXPECT_EQ(warnings.size(), atFirst) << first << " and " << second;
+        run("> load timestep=2\n> load timestep=3\n> load timestep=2\n");
+        EXPECT_EQ(warnings.size(), later) << first << " and " << second;
+        reader.clearAndReset();
+    }
 }
 
 TEST_F(Comparison, StartsFromALoadAndComesBackFromAState) {

@@ -1,6 +1,7 @@
 #include "Corvane/src/commands/StateBackup.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/loading/tests/SmallRun.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "io/DataSetWriter.h"
 #include "io/reader/File.h"
@@ -932,6 +933,27 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
         "END\nEND\n");
     reader.changeTimestep(4, folder + "pump.res", true, false);
     EXPECT_EQ(steps(), "4 10") << "0.4 s are long after its last ms";
+}
+
+TEST_F(Load, ARunJoinsOthersThatKeepStep) {
+    writeSmallRun(folder + "a.cgns", {0, 1, 2, 3, 4, 5});
+    writeSmallRun(folder + "b.cgns", {0, 0.5, 1, 1.5, 2, 2.5});
+    writeSmallRun(folder + "steady.cgns", {}, {100, 200, 300});
+    const auto show = [this](const std::string& mode, const std::string& first, const std::string& next) {
+        run("> load filename=" + folder + first + "\nDATA READER:\n  Timestep Sync Mode = " + mode +
+            "\nEND\n> load filename=" + folder + next + ", multifile=append\n");
+        const std::string shown =
+            value("/DATA READER/CASE:" + DataReader::getCurrentCaseList().back(), "Current Timestep");
+        reader.clearAndReset();
+        return shown;
+    };
+    EXPECT_EQ(show("Off", "a.cgns, timestep=2", "b.cgns"), "-1");
+    EXPECT_EQ(show("By Time Value", "a.cgns, timestep=2", "b.cgns"), "3");
+    EXPECT_EQ(show("By Time Value", "a.cgns, timestep=2", "b.cgns, timestep=2"), "2") << "which the user names";
+    EXPECT_EQ(show("By Index", "a.cgns, timestep=2", "b.cgns"), "2");
+    EXPECT_EQ(show("By Index", "b.cgns, timestep=6", "a.cgns"), "6");
+    EXPECT_EQ(show("By Time Value", "steady.cgns", "b.cgns"), "-1");
+    EXPECT_EQ(show("By Index", "a.cgns, timestep=2", "steady.cgns"), "-1");
 }
 
 TEST_F(Load, ShowsNothingOfACaseWithoutAMatchingTimestep) {

@@ -2,6 +2,7 @@
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/commands/StateBackup.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/loading/tests/SmallRun.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
@@ -191,6 +192,43 @@ TEST_F(State, KeepsACaseThatHasNoTimestepToShow) {
     run("> load timestep=2\n");
     EXPECT_EQ(shown(), "10");
     EXPECT_EQ(errors, Names());
+}
+
+// The solver has run again, and written its results at other intervals.
+TEST_F(State, OpensARunAtTheTimeThatItShowed) {
+    struct Again {
+        cgnsNodes::Reals times;
+        cgnsNodes::Ints iterations;
+        std::string expected;
+        size_t warnings = 0;
+    };
+    const auto check = [this](const std::string& step, const std::vector<Again>& runs) {
+        run("> load filename=" + folder + "run.cgns, timestep=" + step + ", multifile=overwrite\n");
+        save("a.cst");
+        for (const auto& [times, iterations, expected, count] : runs)
+            for (const std::string mode : {"overwrite", "append"}) {
+                writeSmallRun(folder + "run.cgns", times, iterations);
+                reader.clearAndReset();
+                if (mode == "append") // to results that are open
+                    run("> load filename=" + folder + "run.cgns\n");
+                warnings.clear();
+                read("a.cst", ", load=true, mode=" + mode);
+                EXPECT_EQ(value("/DATA READER/CASE:Case run", "Current Timestep"), expected)
+                    << mode << " " << testing::PrintToString(times) << testing::PrintToString(iterations);
+                EXPECT_EQ(warnings.size(), count) << mode << " " << testing::PrintToString(warnings);
+            }
+    };
+    writeSmallRun(folder + "run.cgns", {0, 1, 2, 3, 4});
+    check("3", {{{0, 1, 2, 3, 4, 5, 6}, {}, "3"},
+                {{0, 0.5, 1, 1.5, 2, 2.5}, {}, "5"},
+                {{2, 3, 4}, {}, "1"},
+                {{0, 1, 2, 3}, {0, 10, 20, 30}, "20"},
+                {{0, 1.5, 3, 4.5}, {}, "2", 1},
+                {{}, {1, 2, 3, 4}, "3"}});
+    writeSmallRun(folder + "run.cgns", {0, 1, 2, 3, 4});
+    check("-1", {{{0, 1, 2, 3, 4, 5, 6}, {}, "-1"}});
+    writeSmallRun(folder + "run.cgns", {}, {100, 200, 300});
+    check("200", {{{}, {100, 200, 300, 400}, "200"}, {{0, 1, 2}, {100, 200, 300}, "200"}, {{}, {100, 300}, "100", 1}});
 }
 
 // The solver has run again, and written another model under the same name.
