@@ -77,8 +77,7 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
             unknown.push_back(task.meshes[i]->getName());
     task.warnOf(unknown,
                 UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
-                        "cells fit no balance of heat. Take it from the other side of its joints, or make its cells "
-                        "less flat."));
+                        "cells fit no balance of heat. Make its cells less flat."));
 }
 
 void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
