@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
+#include "Corvane/src/variables/GradientsInPlates.h"
 #include "Corvane/src/variables/NodeBalances.h"
 #include "Corvane/src/variables/SlopesBetweenFlows.h"
 #include "Corvane/src/variables/SlopesInCells.h"
@@ -97,11 +98,13 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
         solids[i] = {task.meshes[i], &source->scalar->getFloatValues(),
                      isKnown ? &conductivity->getFloatValues() : nullptr, &gradients.atVertices[i]};
     }
+    if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
+        return;
+    for (const size_t thin : findThinAtNodes(task))
+        solids[thin].isThin = true;
     if (!areAllKnown)
         for (TemperatureAtNodes& solid : solids)
             solid.conductivities = nullptr;
-    if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
-        return;
     const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
     const auto find = [&](SharedNodes::Common common, Conduction conduction) {
         const auto shared = SharedNodes::find(all, task.results, task.variable, common);
