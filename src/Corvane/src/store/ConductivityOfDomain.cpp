@@ -17,8 +17,9 @@ std::vector<std::string> ConductivityOfDomain::findNames(const TROVDIImp& result
 }
 
 std::array<const Variable*, 3> ConductivityOfDomain::findVariables(const std::string& domain) {
-    const auto find = [&](const std::string& axis) {
-        return DataStorage::instance()->getVariable(name + axis, domain);
+    const auto find = [&](const std::string& axis) -> const Variable* {
+        const Variable* const values = DataStorage::instance()->getVariable(name + axis, domain);
+        return values && !values->isUndef(VarType::Current) ? values : nullptr; // undefined where others have it alone
     };
     if (const Variable* const alike = find(""))
         return {alike, alike, alike};

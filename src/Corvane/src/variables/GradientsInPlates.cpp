@@ -6,6 +6,10 @@
 
 namespace yol {
 
+static bool isAtNodesAlone(const std::unique_ptr<GradientSource>& source) {
+    return source && source->hasValues && !source->inElements;
+}
+
 // Finding them takes as long as a gradient: the last ones are kept while the meshes stay as they are.
 static const Plates& getPlates(const GradientTask& task) {
     using Nodes = std::shared_ptr<const SharedNodes>; // others, once a mesh is another
@@ -14,10 +18,53 @@ static const Plates& getPlates(const GradientTask& task) {
                                             SharedNodes::Common::places);
     std::vector<char> mayBePlates;
     for (const auto& source : task.sources)
-        mayBePlates.push_back(source && source->isInElementsAlone());
+        mayBePlates.push_back(source && (source->isInElementsAlone() || isAtNodesAlone(source)));
     return known.get({touching, task.joints.getNodes(), mayBePlates}, [&] {
         return findPlates(task.meshes, mayBePlates, task.joints.ofMeshes, *touching, task.results);
     });
+}
+
+// Whether a considerable part of a plate touches no other solid on one side. Nothing tells what flows there.
+static bool hasFreeSide(const DomainGeometry& mesh, const Plate& plate, const SharedNodes& shared) {
+    constexpr double considerable = 0.1;
+    std::vector<char> isTouched(mesh.getVertices().size());
+    for (const int node : shared.getVertices(plate.mesh))
+        isTouched[size_t(node)] = 1;
+    for (const TouchedElement& touched : plate.touched)
+        isTouched[size_t(touched.node)] = 1;
+    size_t count = 0, free = 0;
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size(); ++i, ++count)
+            free += !std::ranges::all_of(set->getVertices(i), [&](int node) { return isTouched[size_t(node)] != 0; });
+    return double(free) > considerable * double(count);
+}
+
+static std::vector<std::string> findFreePlates(const GradientTask& task, const std::map<std::string, Plate>& plates) {
+    const auto shared = SharedNodes::find({task.meshes.begin(), task.meshes.end()}, task.results, task.variable,
+                                          SharedNodes::Common::values);
+    std::vector<std::string> found;
+    for (const auto& [domain, plate] : plates)
+        if (hasFreeSide(*task.meshes[plate.mesh], plate, *shared))
+            found.push_back(domain);
+    return found;
+}
+
+std::vector<size_t> findThinAtNodes(const GradientTask& task) {
+    if (std::ranges::none_of(task.sources, isAtNodesAlone))
+        return {};
+    const Plates& found = getPlates(task);
+    std::map<std::string, Plate> plates = found.byName;
+    std::erase_if(plates, [&](const auto& plate) { return !isAtNodesAlone(task.sources[plate.second.mesh]); });
+    task.warnOf(findFreePlates(task, plates),
+                UserMsg("What flows through the free walls of %2 by the gradient of '%1' is right only if it makes no "
+                        "heat and doesn't warm up: from one side to the other there is a single element."));
+    std::vector<size_t> thin;
+    for (size_t i = 0; i < task.meshes.size(); ++i)
+        if (const std::string& domain = task.meshes[i]->getName();
+            isAtNodesAlone(task.sources[i]) &&
+            (plates.contains(domain) || std::ranges::find(found.thinInParts, domain) != found.thinInParts.end()))
+            thin.push_back(i);
+    return thin;
 }
 
 void completePlates(const GradientTask& task, std::vector<TripletYOLVector>& gradients) {
@@ -25,12 +72,21 @@ void completePlates(const GradientTask& task, std::vector<TripletYOLVector>& gra
     if (!GradientJoints::mayTouch(task.results) || std::ranges::none_of(task.sources, mayHavePlate))
         return;
     const Plates& found = getPlates(task);
-    task.warnOf(found.thinInParts,
+    std::vector<std::string> thinInParts;
+    std::map<std::string, Plate> plates = found.byName;
+    for (size_t i = 0; i < task.meshes.size(); ++i)
+        if (const std::string& domain = task.meshes[i]->getName(); !mayHavePlate(task.sources[i]))
+            plates.erase(domain);
+        else if (std::ranges::find(found.thinInParts, domain) != found.thinInParts.end())
+            thinInParts.push_back(domain);
+    task.warnOf(thinInParts,
                 UserMsg("The gradient of '%1' is 0 across the thin parts of %2, and so are fluxes by it: from "
                         "one side to the other there is a single cell with one value."));
-    std::map<std::string, Plate> plates = found.byName;
     if (plates.empty())
         return;
+    std::vector<std::string> uncertain;
+    if (SharedNodes::isTemperature(task.variable, task.results))
+        uncertain = findFreePlates(task, plates);
     std::vector<ValuedDomain> domains(task.meshes.size());
     for (size_t i = 0; i < task.meshes.size(); ++i)
         if (task.sources[i] && task.sources[i]->inElements && task.sources[i]->hasValues)
@@ -55,6 +111,10 @@ void completePlates(const GradientTask& task, std::vector<TripletYOLVector>& gra
         left.push_back(domain);
     task.warnOf(left, UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the "
                               "other there is a single cell with one value."));
+    std::erase_if(uncertain, [&](const std::string& domain) { return plates.contains(domain); });
+    task.warnOf(uncertain,
+                UserMsg("What flows through the free walls of %2 by the gradient of '%1' may be far off: from "
+                        "one side to the other there is a single cell. Give it two."));
 }
 
 } // namespace yol

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/variables/GradientsInCopies.h"
+#include "Corvane/src/variables/GradientsInPlates.h"
 #include "Corvane/src/variables/NodeBalances.h"
 #include "Corvane/src/variables/SlopesBetweenFlows.h"
 #include "Corvane/src/variables/SlopesInCells.h"
@@ -84,8 +85,7 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
                         "the joints, give it two cells, or write ThermalConductivityX, Y and Z into the file."));
     task.warnOf(namesWithout(&CellBalances::Slopes::areKnown),
                 UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
-                        "cells fit no balance of heat. Take it from the other side of its joints, or make its cells "
-                        "less flat."));
+                        "cells fit no balance of heat. Make its cells less flat."));
 }
 
 void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
@@ -105,11 +105,13 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
         solids[i] = {task.meshes[i], &source->scalar->getFloatValues(),
                      isKnown ? &conductivity->getFloatValues() : nullptr, &gradients.atVertices[i]};
     }
+    if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
+        return;
+    for (const size_t thin : findThinAtNodes(task))
+        solids[thin].isThin = true;
     if (!areAllKnown)
         for (TemperatureAtNodes& solid : solids)
             solid.conductivities = nullptr;
-    if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
-        return;
     const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
     const auto find = [&](SharedNodes::Common common, Conduction conduction) {
         const auto shared = SharedNodes::find(all, task.results, task.variable, common);

@@ -462,7 +462,23 @@ class SidesOfSolids {
         for (uint32_t s = 0; s < solids_.size(); ++s) {
             const auto ofSolid = std::ranges::equal_range(faces_, s, {}, &Face::solid);
             markRowsBeside({ofSolid.begin(), ofSolid.end()}, areAtEdges_[s]);
+            if (solids_[s].isThin)
+                markSingleLayers({ofSolid.begin(), ofSolid.end()});
         }
+    }
+
+    // Behind their faces all nodes lie on sides.
+    void markSingleLayers(std::span<Face> faces) const {
+        const DomainGeometry& mesh = *solids_[faces[0].solid].mesh;
+        const OuterFaces& outer = OuterFaces::of(mesh);
+        const NumberedElements elements(mesh);
+        std::vector<char> isOnSide(mesh.getVertices().size());
+        for (const Face& face : faces)
+            for (const Corner& corner : cornersOf(face))
+                isOnSide[corner.node] = 1;
+        for (Face& face : faces)
+            face.isBesideEdge |= std::ranges::all_of(nodesOf(elements[outer[face.number].element]),
+                                                     [&](int node) { return isOnSide[size_t(node)] != 0; });
     }
 
     // A few rows: the slopes at the nodes there are made of what lies around the edge, too.

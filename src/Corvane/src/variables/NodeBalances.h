@@ -13,6 +13,7 @@ struct TemperatureAtNodes {
     const FloatYOLVector* values = nullptr;
     const FloatYOLVector* conductivities = nullptr; // null when they aren't known
     const TripletYOLVector* slopes = nullptr;       // at the nodes
+    bool isThin = false; // in parts at least a single element thick: there the slopes tell half of what leaves a side
 };
 
 enum class Conduction { known, alike, unknown };

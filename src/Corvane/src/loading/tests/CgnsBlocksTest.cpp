@@ -1352,6 +1352,7 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossPlatesBetweenThem) {
     for (const bool areCoats : {false, true}) { // on the last one alone
         load(areCoats ? Nodes(zones.begin() + 1, zones.end()) : zones);
         checkSlopeOfPlates(6, 64);
+        EXPECT_EQ(warnings.size(), size_t(areCoats)) << "what leaves the free side of a coat may be made in it";
     }
 
     for (const int row : {2, 5}) { // walls on the first plate, and on what lies behind the second

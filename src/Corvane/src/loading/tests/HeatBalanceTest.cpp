@@ -285,6 +285,22 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
     }
 }
 
+// It is hot at one end and loses 1 W/m^2 through both faces.
+TEST_F(HeatBalances, TellTheHeatOfASheetThatIsOneElementThickFromTheTemperaturesAtItsNodes) {
+    constexpr int along = 8, wide = 4;
+    Reals temperatures;
+    for (int i = 0; i < 2 * (along + 1) * (wide + 1); ++i)
+        temperatures.push_back(300 + std::pow(i % (along + 1), 2));
+    open({base("Base", 3,
+               {with(zone("Sheet", {along + 1, wide + 1, 2, along, wide, 1, 0, 0, 0}, lattice(along + 1, wide + 1, 2)),
+                     {solution("Values", {location("Vertex"), array("Temperature", temperatures)}),
+                      conditions({condition("Lower", "Vertex", {1, 1, 1, along + 1, wide + 1, 1}),
+                                  condition("Upper", "Vertex", {1, 1, 2, along + 1, wide + 1, 2})})})})});
+    for (const char* face : {"Lower", "Upper"})
+        EXPECT_NEAR(findHeatInto(face), -along * wide, 0.02 * along * wide) << face;
+    EXPECT_NE(allWarnings().find("a single element"), std::string::npos) << "it may make heat, too";
+}
+
 // A chip on a board, moulded in: squares of 1 m^2 in x and z, 2 m deep. Finite elements have balanced the temperatures
 // at their corners: the chip makes 1 W/m^3, and the board's lower side has 300 K.
 struct ChipAtNodes {

@@ -11,8 +11,9 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
         std::array<bool, 2> arePrisms;
         double conductivity; // of the second block; that of the first is 1
         std::array<double, 2> lean{};
-        bool isFluid = true;     // the first block
-        double alongJoint = 0.0; // another conductivity there, of the second block, if the file tells it by direction
+        bool isFluid = true;       // the first block
+        double alongJoint = 0.0;   // another conductivity there, of the second block, if the file tells it by direction
+        bool isFirstAlike = false; // then the file has a single conductivity of the first block
     };
     for (const Way& way : {Way{"hexahedra", {false, false}, 10},
                            {"prisms beside hexahedra", {true, false}, 10},
@@ -20,7 +21,8 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
                            {"leaning cells", {false, false}, 2, {0.5, 0}},
                            {"leaning cells of both kinds", {false, true}, 2, {0.5, -0.3}},
                            {"two solids", {true, false}, 3, {0, 0.5}, false},
-                           {"a board", {false, false}, 0.2, {}, false, 18}}) {
+                           {"a board", {false, false}, 0.2, {}, false, 18},
+                           {"a board beside metal", {false, false}, 0.2, {}, false, 18, true}}) {
         SCOPED_TRACE(way.name);
         const auto lift = [&](double x, double) { return (x - 3) * way.lean[x > 3]; };
         Nodes zones =
@@ -40,10 +42,10 @@ TEST_F(CgnsWriters, NodesBetweenMaterialsHaveTheirTemperatureBesideAnyCells) {
                     const auto addConductivity = [&](const char* name, double ofSecond) {
                         part.children.push_back(array(name, Reals(48, side == 0 ? 1 : ofSecond)));
                     };
-                    addConductivity(way.alongJoint > 0 ? "ThermalConductivityX" : "ThermalConductivity",
-                                    way.conductivity);
+                    const bool isByDirection = way.alongJoint > 0 && !(side == 0 && way.isFirstAlike);
+                    addConductivity(isByDirection ? "ThermalConductivityX" : "ThermalConductivity", way.conductivity);
                     for (const char* name : {"ThermalConductivityY", "ThermalConductivityZ"})
-                        if (way.alongJoint > 0)
+                        if (isByDirection)
                             addConductivity(name, way.alongJoint);
                     if (side == 0 && way.isFluid)
                         part.children.push_back(array("Pressure", Reals(48, 5)));
