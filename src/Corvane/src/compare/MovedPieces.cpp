@@ -13,11 +13,18 @@ namespace yol {
 namespace {
 
 struct Piece {
-    WeightedSumD middles; // of its faces, by their areas
-    TripletD outwards;    // these areas, each along its normal
+    WeightedSumD middles;            // of its faces, by their areas
+    TripletD outwards;               // these areas, each along its normal
+    std::array<TripletD, 3> upright; // how much of them a way along each axis meets, along its normal
     Extents box;
 
     TripletD getMiddle() const { return middles.sum / middles.weight; }
+    void add(const TripletD& middle, const TripletD& normal, double area) {
+        middles += {middle, area};
+        outwards += normal * area;
+        for (size_t axis = 0; axis < upright.size(); ++axis)
+            upright[axis] += normal * (normal[axis] * area);
+    }
 };
 
 // The pieces of a wall, whatever blocks it is cut into.
@@ -74,8 +81,8 @@ PiecesOfWall::PiecesOfWall(const std::vector<Geometry*>& wall) {
                 number = int(pieces.size());
                 pieces.emplace_back();
             }
-            pieces[size_t(number)].middles += {TripletD(part->getFaceCenters()[face]), area};
-            pieces[size_t(number)].outwards += TripletD(part->getFaceNormals()[face]) * area;
+            pieces[size_t(number)].add(TripletD(part->getFaceCenters()[face]), TripletD(part->getFaceNormals()[face]),
+                                       area);
         });
         first += part->getVertices().size();
     }
@@ -105,6 +112,17 @@ bool hasMovedAsAWhole(const Piece& piece, const Piece& there, double farthest) {
     };
     return way.length() > rounding * piece.box.diagonal() && way.length() <= farthest &&
            goesAlong(piece.box.min, there.box.min) && goesAlong(piece.box.max, there.box.max);
+}
+
+// As the walls of a duct do when its mesh begins and ends elsewhere: they are then compared where both designs have
+// them.
+bool slidesAlongItself(const Piece& piece, const Piece& there) {
+    constexpr double little = 1e-3;
+    const TripletD way = there.getMiddle() - piece.getMiddle();
+    double met = 0;
+    for (size_t axis = 0; axis < piece.upright.size(); ++axis)
+        met += way[axis] * piece.upright[axis].dot(way);
+    return met < little * piece.middles.weight * way.dot(way);
 }
 
 // For each row the column that it takes, so that the sum of the costs is the least: each row in turn takes the cheapest
@@ -213,7 +231,7 @@ std::vector<Triplet> findMoves(const std::vector<Piece>& pieces, const std::vect
             isKnown[size_t(piece - pieces.data())] = 1;
             all.add(piece->box);
         }
-        if (group.size() != others.size())
+        if (group.size() != others.size() || (group.size() == 1 && slidesAlongItself(*group[0], *others[0])))
             continue;
         const std::vector<int> twins = pairInOrder(group, others);
         for (size_t k = 0; k < group.size(); ++k)

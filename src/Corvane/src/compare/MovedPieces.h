@@ -14,6 +14,7 @@ class Geometry;
 //
 // Pieces of one shape belong together in their order, and only while both cases have as many of them: else nothing
 // tells which one is gone. Where most stand as they stood, these are the same ones, and only the others have moved.
+// One alone that has slid along itself may as well be a wall that begins and ends elsewhere, and counts as such.
 // What has moved by more than the space that all of one shape take up is another thing in another place.
 std::vector<TripletYOLVector> findMovesOfPieces(const std::vector<Geometry*>& wall,
                                                 const std::vector<Geometry*>& other);

@@ -4,6 +4,8 @@
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/MainWindowIF.h"
 
+#include <gmock/gmock.h>
+
 #include <QTest>
 #include <QTreeView>
 
@@ -63,6 +65,8 @@ TEST(TimestepSelector, TheComparisonEditorLoadsTheStepOfEachCase) {
     ASSERT_EQ(user.visible<TimestepSelector>().size(), 2);
     const QString first = "/DATA READER/CASE:" + user.visible<TimestepSelector>().first()->getCase();
     load(user, 5);
+    EXPECT_THAT(user.box().toStdString(), testing::HasSubstr("different times"));
+    user.press("OK");
     EXPECT_EQ(user.value(first, "Current Timestep"), "5");
     EXPECT_TRUE(isCaseComparisonActive());
 
