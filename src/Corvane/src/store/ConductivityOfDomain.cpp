@@ -16,16 +16,18 @@ std::vector<std::string> ConductivityOfDomain::findNames(const TROVDIImp& result
     return names;
 }
 
+// Those along the axes tell more. Solvers that write all variables in all zones leave zeros where they have none, and
+// those that don't leave them undefined.
 std::array<const Variable*, 3> ConductivityOfDomain::findVariables(const std::string& domain) {
     const auto find = [&](const std::string& axis) -> const Variable* {
         const Variable* const values = DataStorage::instance()->getVariable(name + axis, domain);
-        return values && !values->isUndef(VarType::Current) ? values : nullptr; // undefined where others have it alone
+        return values && !values->isUndef(VarType::Current) && values->getMax() > 0 ? values : nullptr;
     };
-    if (const Variable* const alike = find(""))
-        return {alike, alike, alike};
     std::array<const Variable*, 3> alongAxes{find("X"), find("Y"), find("Z")};
-    if (std::ranges::count(alongAxes, nullptr) > 1)
-        return {};
+    if (std::ranges::count(alongAxes, nullptr) > 1) {
+        alongAxes.fill(find(""));
+        return alongAxes;
+    }
     std::ranges::replace(alongAxes, nullptr, alongAxes[alongAxes[0] ? 0 : 1]); // across a two-dimensional case
     return alongAxes;
 }
