@@ -208,14 +208,20 @@ int RestingZones::countSigns(size_t zone, const std::vector<Flow>& flows) {
     return byMixture + contents_.zones[zone].hasOpening() + has(Sign::turbulence, zone);
 }
 
-// As behind a valve. In mixtures metal may have the density of one of them.
+// As behind a valve: with the very density of the flow, which a plastic hardly has. In mixtures metal may have that of
+// one of them.
 bool RestingZones::mayBeShutOff(size_t zone, const std::vector<Flow>& flows) {
-    if (!hasDensityOfFlow(zone, flows))
-        return false;
-    for (size_t z = 0; z < flows.size(); ++z)
+    constexpr float compression = 1.001f; // of a liquid, from one side to the other
+    const Range& own = densities_[zone];
+    bool hasThatOfFlow = false;
+    for (size_t z = 0; z < flows.size(); ++z) {
         if (has(Sign::share, z))
             return false;
-    return true;
+        const Range& other = densities_[z];
+        hasThatOfFlow |= flows[z] == Flow::Some && own.isValid && other.isValid && own.min * compression > other.min &&
+                         own.max < other.max * compression;
+    }
+    return hasThatOfFlow;
 }
 
 RestingZones::Flow RestingZones::weigh(size_t zone, const std::vector<Flow>& flows) {

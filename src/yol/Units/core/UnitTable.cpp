@@ -210,9 +210,8 @@ constexpr DerivedRow derivedRows[] = {
 
 // Others that people write. Most would pass for a prefix with a unit: "hp" for hectopoises, "at" for 10^-18 tonnes.
 constexpr DerivedRow writtenRows[] = {
-    {"%", "", 0.01, {}},          {"at", "", 98066.5, pressure},           {"hp", "", 745.69987158227, power},
-    {"kp", "", 9.80665, force},   {"kt", "", 0.514444444444444, velocity}, {"mb", "", 100, pressure},
-    {"PS", "", 735.49875, power},
+    {"%", "", 0.01, {}},        {"at", "", 98066.5, pressure}, {"hp", "", 745.69987158227, power},
+    {"kp", "", 9.80665, force}, {"mb", "", 100, pressure},     {"PS", "", 735.49875, power},
 };
 
 constexpr std::string_view customaryUnits[] = {"acre",           "barrelUS",     "BritishThermalUnit",

@@ -4,7 +4,7 @@
 
 namespace unitcore {
 
-// What a word of a unit text may mean: "C" is a degree or a coulomb, "kt" a knot or 1000 tonnes.
+// What a word of a unit text may mean: "Pa" is a pascal or 10^15 years.
 struct Candidate {
     int unit;
     double prefixFactor;
