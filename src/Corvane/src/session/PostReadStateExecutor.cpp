@@ -47,25 +47,45 @@ static bool isAddedToWork() {
     return StateRole::now() == StateRole::scene && !ObjectDB::instance()->getAllObjectsByCategory("deletable").empty();
 }
 
-static std::string findInOpenCase(const Statement& caseOfState) {
-    const KeptTimestep kept([&](const std::string& parameter) { return caseOfState.get(parameter); });
+static constexpr const char* bladeRowSampling = "TBR OPTIONS"; // makes the timesteps of a case
+
+static std::string findInOpenCase(const Statement& caseOfState, const ZAQObject& open) {
+    const KeptTimestep kept([&](const std::string& parameter) { // of the same file, though that may have moved
+        return parameter == "Current Results File" ? open.getValue(parameter) : caseOfState.get(parameter);
+    });
     const auto [timestep, warning] = kept.findIn(caseOfState.value);
     if (warning)
         warn(*warning);
     return std::to_string(timestep);
 }
 
-// Of open cases that the state shows too.
-static void chooseTimesteps(Names& lines) {
+static void takeValues(Statement& ofState, const ZAQObject& open) {
+    static const std::set<std::string> whichResults = {"Current Results File", "Current Case Name", "Tovalin ID"};
+    for (Statement& each : ofState.inside)
+        if (each.isParameter() && !whichResults.contains(each.name))
+            each.setValue(open.getValue(each.name));
+}
+
+// Open cases that the state shows too stay as the user has opened them: their units, their domains and all else. Only
+// the timestep is that of the state, unless he has work of his own to which it is added.
+static void keepOpenCases(Names& lines) {
     Statements text = EditableText::read(lines);
     EditableText::forEachObject(text, "CASE", [](Statement& each) {
         const ZAQObject* open = CaseObjects::findCase(each.value);
-        if (!open || !TROVDI::instance()->isInitialized(each.value) || !each.has("Current Timestep"))
+        if (!open || !TROVDI::instance()->isInitialized(each.value))
             return;
-        const std::string timestep = isAddedToWork() ? open->getValue("Current Timestep") : findInOpenCase(each);
+        const bool keepsTimestep = isAddedToWork() || !each.has("Current Timestep");
+        const std::string timestep = keepsTimestep ? open->getValue("Current Timestep") : findInOpenCase(each, *open);
+        takeValues(each, *open);
         each.remove({"Current Timestep", "Current Timevalue"}); // the case knows the time itself
         each.add("Current Timestep", timestep);
+        if (isAddedToWork())
+            std::erase_if(each.inside, [](const Statement& part) { return part.isObject(bladeRowSampling); });
     });
+    if (isAddedToWork() && TROVDI::instance()->getFileCount() > 0) // else they would move to match those of the state
+        EditableText::forEachObject(text, "DATA READER", [](Statement& reader) {
+            reader.remove({"Timestep Sync Mode", "Timestep Match Criterion", "Timevalue Match Criterion"});
+        });
     lines = EditableText::write(text);
 }
 
@@ -110,7 +130,7 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
         cases.rename(preview);
         cases.rename(lines);
         if (loadsOthers)
-            chooseTimesteps(preview);
+            keepOpenCases(preview);
     }
     StateResults results;
     if (isLoadModeSet() || loadNoTovalin_)
@@ -264,11 +284,15 @@ static void keepCases(ObjectBlock& view, const ZAQObject& now, const std::set<st
     StateText::setParameter(view, parameter, StringUtilities::vectorToString(cases, ", "));
 }
 
+static void removeTypes(std::vector<ObjectBlock>& objects, const std::set<std::string>& types) {
+    std::erase_if(objects, [&](const ObjectBlock& object) { return types.contains(object.type); });
+    for (ObjectBlock& object : objects)
+        removeTypes(object.children, types);
+}
+
 static void keepChoices(std::vector<ObjectBlock>& objects, const std::set<std::string>& casesOfState) {
-    if (isAddedToWork())
-        std::erase_if(objects, [](const ObjectBlock& object) { // units, background and split
-            return object.type == "UNIT SYSTEM" || object.type == "VIEWPORT MANAGER";
-        });
+    if (isAddedToWork()) // units, background, split and timesteps
+        removeTypes(objects, {"UNIT SYSTEM", "VIEWPORT MANAGER", bladeRowSampling});
     for (ObjectBlock& object : objects) {
         const std::string path = ZAQPath(object.type + ":" + object.name).getFullPath();
         const ZAQObject* now = isUsersOwn(path) ? nullptr : ObjectDB::instance()->getObjectByPath(path);

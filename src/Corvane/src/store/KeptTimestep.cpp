@@ -5,6 +5,7 @@
 #include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/StringUtilities.h"
 
 namespace yol {
@@ -18,7 +19,7 @@ static bool isTimeKnown(const std::string& time, int number, const std::string& 
     return !time.empty() && time != "-1" && (time != "0" || std::atoi(timestepList.c_str()) == number);
 }
 
-KeptTimestep::KeptTimestep(const Parameters& get) : number_(-1) {
+KeptTimestep::KeptTimestep(const Parameters& get) : number_(-1), file_(get("Current Results File")) {
     StringUtilities::toNumber(get("Current Timestep"), number_);
     const std::string time = get("Current Timevalue"), units = get("File Time Units");
     if (StringUtilities::isTrue(get("Case Is Transient")) && isTimeKnown(time, number_, get("Timestep List")))
@@ -34,10 +35,16 @@ KeptTimestep::Found KeptTimestep::findIn(const std::string& caseName) const {
     return time_ && !hasPhases && isRunOverTime(caseName) ? findByTime(caseName) : findByNumber(caseName);
 }
 
+// In the units of the case. A file that names none has the same times whatever the user calls their unit.
+double KeptTimestep::getTimeFor(const std::string& caseName) const {
+    const bool isSameFile = file_ == OpenCases::getFileForCase(caseName);
+    const bool areUnitsTold = OpenCases::getDI("", caseName)->getFileUnits().contains(UnitDimensions::TIME);
+    return isSameFile && !areUnitsTold ? time_->getVal() : Quantity(*time_).convertTo(getTimeUnits(caseName)).getVal();
+}
+
 KeptTimestep::Found KeptTimestep::findByTime(const std::string& caseName) const {
     const CaseObjects::Timesteps& timesteps = getTimesteps(caseName);
-    const std::string units = getTimeUnits(caseName);
-    const double wanted = Quantity(*time_).convertTo(units).getVal(), rounding = findRoundingOfTimes(caseName);
+    const double wanted = getTimeFor(caseName), rounding = findRoundingOfTimes(caseName);
     const auto isWanted = [&](double time) { return std::abs(time - wanted) <= rounding; };
     if (const auto same = timesteps.find(number_); same != timesteps.end() && isWanted(same->second.time))
         return {number_};
@@ -45,7 +52,9 @@ KeptTimestep::Found KeptTimestep::findByTime(const std::string& caseName) const 
     const double time = CaseObjects::findNearestTimestep(timesteps, wanted, CaseObjects::TimeMeasure::time, nearest);
     if (isWanted(time))
         return {nearest};
-    const auto write = [&](double value) { return StringUtilities::toString(value, "%.14g") + " " + units; };
+    const auto write = [&](double value) {
+        return StringUtilities::toString(value, "%.14g") + " " + getTimeUnits(caseName);
+    };
     return {nearest, UserMsg("'%1' has no results at %2. Those at %3 are shown, which are the nearest.")
                          .arg(caseName)
                          .arg(write(wanted))

@@ -25,11 +25,13 @@ class KeptTimestep {
     Found findIn(const std::string& caseName) const; // an open one
 
   private:
+    double getTimeFor(const std::string& caseName) const;
     Found findByTime(const std::string& caseName) const;
     Found findByNumber(const std::string& caseName) const;
 
     int number_;
     std::optional<Quantity> time_;
+    std::string file_{}; // that has this time
 };
 
 } // namespace yol

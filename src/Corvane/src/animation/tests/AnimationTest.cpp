@@ -279,17 +279,25 @@ TEST_F(Animation, AKeyframeShowsItsTime) {
     writeSmallRun(folder + "run.cgns", {0, 1, 2, 3, 4});
     run("> load filename=" + folder + "run.cgns, timestep=3\n> animate new=\n> load timestep=5\n> animate new=\n" +
         "> animate save, filename=" + folder + "run.can\n> animate close\n> close\n");
-    writeSmallRun(folder + "run.cgns", {0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5, 4.5});
     run("> animate load, filename=" + folder + "run.can\n");
-    for (const std::string file : {"run", "other"}) {
-        std::filesystem::rename(folder + "run.cgns", folder + file + ".cgns");
-        if (file == "other")
-            run("> load filename=" + folder + "other.cgns, multifile=overwrite\n");
+    struct Again {
+        std::string file, units;
+        double second; // in the numbers of the file
+    };
+    for (const auto& [file, units, second] :
+         {Again{"run.cgns", "s", 1}, {"run.cgns", "ms", 1}, {"other.cgns", "ms", 1000}}) {
+        cgnsNodes::Reals times = {0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5, 4.5};
+        for (double& time : times)
+            time *= second;
+        std::filesystem::remove(folder + "run.cgns");
+        writeSmallRun(folder + file, times);
+        run("> load multifile=overwrite, filename=" + folder + file + ", timeUnit=" + units + "\n");
         warnings.clear();
+        run("> animate end\n");
+        EXPECT_EQ(evaluate("Time"), 4.5 * second) << file << " in " << units;
         run("> animate begin\n");
-        EXPECT_EQ(evaluate("Time"), 2) << file;
-        run("> animate end\n> animate begin\n> animate end\n");
-        EXPECT_EQ(evaluate("Time"), 4.5) << file;
+        EXPECT_EQ(evaluate("Time"), 2 * second) << file << " in " << units;
+        run("> animate end\n");
         EXPECT_EQ(warnings.size(), 1u) << "once for 4 s";
     }
 }

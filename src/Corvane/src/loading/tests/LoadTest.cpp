@@ -938,6 +938,7 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
 TEST_F(Load, ARunJoinsOthersThatKeepStep) {
     writeSmallRun(folder + "a.cgns", {0, 1, 2, 3, 4, 5});
     writeSmallRun(folder + "b.cgns", {0, 0.5, 1, 1.5, 2, 2.5});
+    writeSmallRun(folder + "ms.cgns", {0, 500, 1000, 1500});
     writeSmallRun(folder + "steady.cgns", {}, {100, 200, 300});
     const auto show = [this](const std::string& mode, const std::string& first, const std::string& next) {
         run("> load filename=" + folder + first + "\nDATA READER:\n  Timestep Sync Mode = " + mode +
@@ -949,6 +950,7 @@ TEST_F(Load, ARunJoinsOthersThatKeepStep) {
     };
     EXPECT_EQ(show("Off", "a.cgns, timestep=2", "b.cgns"), "-1");
     EXPECT_EQ(show("By Time Value", "a.cgns, timestep=2", "b.cgns"), "3");
+    EXPECT_EQ(show("By Time Value", "a.cgns, timestep=2", "ms.cgns, timeUnit=ms"), "3");
     EXPECT_EQ(show("By Time Value", "a.cgns, timestep=2", "b.cgns, timestep=2"), "2") << "which the user names";
     EXPECT_EQ(show("By Index", "a.cgns, timestep=2", "b.cgns"), "2");
     EXPECT_EQ(show("By Index", "b.cgns, timestep=6", "a.cgns"), "6");

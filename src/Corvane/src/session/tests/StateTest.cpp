@@ -680,6 +680,46 @@ TEST_F(State, AddedToOwnWorkLeavesItsUnitsSplitAndTimesteps) {
     EXPECT_EQ(now(), theirs);
 }
 
+TEST_F(State, AddedLeavesOpenCasesAsTheyWereOpened) {
+    writeSmallRun(folder + "run.cgns", {1, 2, 3, 4});
+    resultswriter::writeHalfDuct(folder + "half.res", 2);
+    resultswriter::writeBladeRowAnnulus(folder + "rows.res", 200);
+    const auto open = [this](const std::string& options, const std::string& domains) {
+        run("> load multifile=overwrite, filename=" + folder + "run.cgns" + options +
+            "\nDATA READER:\n  Domains to Load = " + domains + "\nEND\n> load multifile=append, filename=" + folder +
+            "half.res\n> load multifile=append, filename=" + folder + "rows.res\n");
+    };
+    const auto choose = [](const std::string& mode, const std::string& phases) {
+        run("DATA READER:\n  Timestep Sync Mode = " + mode +
+            "\n  CASE:Case rows\n    TBR OPTIONS:\n      Timestep Sampling = Uniform\n      Number of Timesteps = " +
+            phases + "\n    END\n  END\nEND\n");
+    };
+    const auto now = [] {
+        const std::string run = "/DATA READER/CASE:Design", half = "/DATA READER/CASE:Case half/DOMAIN:";
+        return value(run, "File Time Units") + "|" + value(run, "File Length Units") + "|" +
+               (exists(half + "Front") ? "Front" : "") + (exists(half + "Back") ? "Back" : "") + "|" +
+               value(run, "Current Timestep") + "|" + value("/DATA READER", "Timestep Sync Mode") + "|" +
+               value("/DATA READER/CASE:Case rows", "Timestep List");
+    };
+    open(", timestep=1", "");
+    choose("By Index", "2");
+    run("PLANE: Theirs\nEND\n");
+    save("theirs.cst");
+    run("> close\n");
+
+    open(", case=Design, timeUnit=ms, lengthUnit=mm, timestep=4", "Front");
+    choose("Off", "3");
+    read("theirs.cst", ", mode=append, load=true");
+    EXPECT_EQ(now(), "ms|mm|Front|1|By Index|100, 101") << "results alone are no work";
+    choose("Off", "3");
+    run("> load case=Design, timestep=4\n");
+    for (const char* load : {"true", "false"}) {
+        read("theirs.cst", std::string(", mode=append, load=") + load);
+        EXPECT_EQ(now(), "ms|mm|Front|4|Off|100, 101, 102") << load;
+    }
+    EXPECT_EQ(warnings, Names());
+}
+
 TEST_F(State, AppendedTellsWhatItReplaces) {
     const auto set = [](const std::string& z, const std::string& head) {
         run("PLANE: Cut\n  Z = " + z + " [m]\nEND\nLIBRARY:\n WYL:\n  EXPRESSIONS:\n   Head = " + head +
