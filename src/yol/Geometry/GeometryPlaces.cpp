@@ -253,12 +253,16 @@ template <class Counts>
 static std::optional<BoxTree::Item> findNearest(const BoxTree& tree, const TripletYOLVector& vertices,
                                                 const TripletD& p, double squaredLimit, Counts counts,
                                                 TripletD& nearest) {
+    constexpr double rounding = 1 + 1e-9; // of equally near faces the first one counts
     double shortest = squaredLimit;
     std::optional<BoxTree::Item> found;
     tree.visitNearest(
         std::nextafter(shortest, anyDistance), [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
         [&](const BoxTree::Item& item) {
-            const FacePolygon face(tree.getShape(item), vertices);
+            const Shape shape = tree.getShape(item);
+            if (isFarther(shape, vertices, p, shortest * rounding)) // its triangles take longer
+                return std::nextafter(shortest, anyDistance);
+            const FacePolygon face(shape, vertices);
             if (counts(face))
                 forTriangles(face, [&](const TripletD& a, const TripletD& b, const TripletD& c) {
                     const TripletD offset = nearestOnTriangle(a - p, b - p, c - p);

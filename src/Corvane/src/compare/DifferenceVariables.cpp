@@ -361,7 +361,8 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
     std::unique_ptr<Geometry> curved;
     if (made)
         turnNormals(part, *made, variable);
-    else if (!twin && (isFormula(variable) || isInDomainOfMovedWalls(part)) && (made = makeTwin(part, location))) {
+    else if (!twin && (isFormula(variable) || (location == VarLocation::Vertex && isInDomainOfMovedWalls(part))) &&
+             (made = makeTwin(part, location))) {
         takeShape(part, *made, variable);
         if (const auto* ofTwin = dynamic_cast<const CurvedInterpolant*>(made->getInterpolant())) {
             curved = makeCurved(part, *ofTwin);

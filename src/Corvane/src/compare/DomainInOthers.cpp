@@ -184,20 +184,28 @@ bool DomainInOthers::haveWallsMoved() {
     return haveWallsMoved_;
 }
 
+// What has moved with its piece of the wall needs no search at its old place, which takes long on a large wall.
+MovedBoundary DomainInOthers::findBeforeWalls(const Geometry& boundary) {
+    TripletYOLVector points = boundary.getVertices();
+    const std::vector<char> haveMoved = moveWithPieces(boundary, points);
+    if (haveMoved.empty() || std::ranges::count(haveMoved, 0) > 0) {
+        const MovedBoundary& there = findBoundary(boundary);
+        if (!there.way ||
+            (!findBoundaries().moved.bringBack(boundary, there.places, haveMoved, points) && haveMoved.empty()))
+            return there;
+    }
+    MovedBoundary before = findOnMovedBoundary(boundary, sources_, points, haveMoved);
+    return before.way ? std::move(before) : findBoundary(boundary);
+}
+
 const MovedBoundary* DomainInOthers::findMoved(const Geometry& boundary) {
     const bool isOfMesh = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant()); // else it has its own
-    if (!isFirstTwin_ || (isSameMesh_ && isOfMesh) || !findBoundary(boundary).way)
+    if (!isFirstTwin_ || (isSameMesh_ && isOfMesh))
         return nullptr;
-    BoundaryThere& known = ofBoundaries_[boundary.getName()];
-    if (!std::exchange(known.isBeforeWalls, true)) {
-        TripletYOLVector points = boundary.getVertices();
-        const bool isAnyBehind = findBoundaries().moved.bringBack(boundary, known.there.places, points);
-        const std::vector<char> haveMoved = moveWithPieces(boundary, points);
-        if (isAnyBehind || !haveMoved.empty())
-            if (MovedBoundary before = findOnMovedBoundary(boundary, sources_, points, haveMoved); before.way)
-                known.there = std::move(before);
-    }
-    return &known.there;
+    BoundaryThere& known = beforeWalls_[boundary.getName()];
+    if (!std::ranges::equal(known.points, boundary.getVertices()))
+        known = {boundary.getVertices(), findBeforeWalls(boundary)};
+    return known.there.way ? &known.there : nullptr;
 }
 
 // --- Nodes

@@ -66,11 +66,11 @@ class DomainInOthers {
     struct BoundaryThere {
         TripletYOLVector points; // that it had
         MovedBoundary there;
-        bool isBeforeWalls = false; // also where the wall at its edge has moved, and with its own pieces
     };
     const Geometry& getMesh() const;
     TripletYOLVector getPlaces(const std::vector<int>& nodes) const;
     const MovedBoundary& findBoundary(const Geometry& part);
+    MovedBoundary findBeforeWalls(const Geometry& boundary);
     // No nodes: all of the domain.
     std::unique_ptr<HybridInterpolant> findPlaces(const std::vector<int>& nodes, const TripletYOLVector& places) const;
     std::unique_ptr<HybridInterpolant> leaveOtherFlows(std::unique_ptr<HybridInterpolant> way,
@@ -91,6 +91,7 @@ class DomainInOthers {
     LastNodes ofNodes_;
     LastPoints ofPoints_;
     std::map<std::string, BoundaryThere> ofBoundaries_; // by their names
+    std::map<std::string, BoundaryThere> beforeWalls_;  // also where the wall at their edge or a piece has moved
     std::unique_ptr<Boundaries> boundaries_;            // null until asked for
     bool haveWallsMoved_ = false;                       // known with these
 };

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 
 namespace yol {
 
@@ -148,21 +149,24 @@ std::vector<char> MovedWalls::findThoseBehind(const TripletYOLVector& places) co
     return areBehind;
 }
 
-bool MovedWalls::bringBack(const Geometry& boundary, const TripletYOLVector& places, TripletYOLVector& points) const {
+bool MovedWalls::bringBack(const Geometry& boundary, const TripletYOLVector& places, const std::vector<char>& areKnown,
+                           TripletYOLVector& points) const {
     if (walls_.empty())
         return false;
     const TripletYOLVector inside = findPointsInside(boundary);
-    bool isAny = false;
-    for (size_t i = 0; i < points.size(); ++i) {
-        if (places[i].isUndefined())
-            continue;
-        const PlaceOnWall on = findWallBefore(
-            points[i], [&] { return inside[i]; }, TripletD(places[i]), behindWall);
-        if (on.wall && !on.isFar) {
-            points[i] = on.place;
-            isAny = true;
+    std::atomic<bool> isAny = false;
+    parallelFor(points.size(), 512, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (places[i].isUndefined() || (!areKnown.empty() && areKnown[i]))
+                continue;
+            const PlaceOnWall on = findWallBefore(
+                points[i], [&] { return inside[i]; }, TripletD(places[i]), behindWall);
+            if (on.wall && !on.isFar) {
+                points[i] = on.place;
+                isAny = true;
+            }
         }
-    }
+    });
     return isAny;
 }
 

@@ -23,8 +23,9 @@ class MovedWalls {
     std::vector<size_t> bringBack(const std::vector<size_t>& some, const PointsOfDomain& points,
                                   const HybridInterpolant& way, std::vector<PointsOnBoundary>& found) const;
     // The same for the vertices of a boundary, and `places` on the other one: moves those `points` to the wall there.
-    // False when there are none.
-    bool bringBack(const Geometry& boundary, const TripletYOLVector& places, TripletYOLVector& points) const;
+    // False when there are none. Points that `areKnown` stay; may be empty.
+    bool bringBack(const Geometry& boundary, const TripletYOLVector& places, const std::vector<char>& areKnown,
+                   TripletYOLVector& points) const;
     // Which of some places in the domain lie behind such a wall there.
     std::vector<char> findThoseBehind(const TripletYOLVector& places) const;
     bool isEmpty() const { return walls_.empty(); }

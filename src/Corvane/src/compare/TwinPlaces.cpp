@@ -446,19 +446,28 @@ Triplet findNearest(const std::vector<Geometry*>& parts, const Triplet& point, c
 double measureThoseWithoutTwin(const std::vector<Geometry*>& wall, const std::vector<Geometry*>& other) {
     constexpr size_t enough = 1 << 12; // faces: of a large wall, some from all over it tell
     constexpr float mostOfWay = 0.5f;
+    for (const std::vector<Geometry*>& parts : {wall, other})
+        for (const Geometry* part : parts)
+            part->getFaceTree(); // before many threads ask
     double without = 0, all = 0;
     for (const Geometry* part : wall) {
         const auto count = size_t(part->getNumFaces()), step = 1 + count / enough;
-        for (size_t i = 0; i < count; i += step) {
-            const Triplet &middle = part->getFaceCenters()[i], &normal = part->getFaceNormals()[i];
-            const double area = part->getFaceAreas()[i] * double(step);
+        const auto &middles = part->getFaceCenters(), &normals = part->getFaceNormals();
+        std::vector<char> areWithout((count + step - 1) / step);
+        parallelFor(areWithout.size(), 64, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const Triplet &middle = middles[i * step], &normal = normals[i * step];
+                const Triplet there = findNearest(other, middle, normal);
+                if (there.isUndefined())
+                    continue;
+                const Triplet back = findNearest(wall, there, normal);
+                areWithout[i] = std::abs((back - middle).dot(normal)) > mostOfWay * (there - middle).length();
+            }
+        });
+        for (size_t i = 0; i < areWithout.size(); ++i) {
+            const double area = part->getFaceAreas()[i * step] * double(step);
             all += area;
-            const Triplet there = findNearest(other, middle, normal);
-            if (there.isUndefined())
-                continue;
-            const Triplet back = findNearest(wall, there, normal);
-            if (std::abs((back - middle).dot(normal)) > mostOfWay * (there - middle).length())
-                without += area;
+            without += areWithout[i] ? area : 0;
         }
     }
     return all > 0 ? without / all : 0;
