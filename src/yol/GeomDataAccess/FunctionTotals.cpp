@@ -178,7 +178,7 @@ void FunctionTotals::add(Geometry& whole) {
     if (missing != variables.end())
         return noteAbsent(*missing, *part);
     const size_t known = addPoints(program, *points, *part);
-    if (known == 0 && points->size() > 0)
+    if (known == 0 && points->size() > 0 && call_.function != "probe") // who asks at a point sees that nothing is there
         noteAbsent(findUndefined(variables, *points, value_), *part);
     if (known < points->size())
         gaps_.lookAtDifferences(variables, *points, PointsOfGeometry::findHomeDomain(*part));
@@ -199,7 +199,7 @@ void FunctionTotals::tellWhatIsMissing(bool isNothing) const {
     if (totals_.count > 0)
         for (const auto& [variable, domains] : leftOut_)
             warnOfParts(call_, variable, domains);
-    else if (!isNothing && !(isCount && absent_.empty()))
+    else if (!isNothing && !((isCount || isAnywhere_) && absent_.empty()))
         warnOfNothing(call_, absent_);
 }
 
