@@ -18,6 +18,7 @@
 #include "Corvane/src/store/KeptTimestep.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -50,6 +51,8 @@ static bool isAddedToWork() {
 static constexpr const char* bladeRowSampling = "TBR OPTIONS"; // makes the timesteps of a case
 
 static std::string findInOpenCase(const Statement& caseOfState, const ZAQObject& open) {
+    if (DataReader::getDI("", caseOfState.value)->isTBRCase()) // the state makes its phases when it is loaded
+        return caseOfState.get("Current Timestep");
     const KeptTimestep kept([&](const std::string& parameter) { // of the same file, though that may have moved
         return parameter == "Current Results File" ? open.getValue(parameter) : caseOfState.get(parameter);
     });
@@ -70,19 +73,20 @@ static void takeValues(Statement& ofState, const ZAQObject& open) {
 // the timestep is that of the state, unless he has work of his own to which it is added.
 static void keepOpenCases(Names& lines) {
     Statements text = EditableText::read(lines);
-    EditableText::forEachObject(text, "CASE", [](Statement& each) {
+    const bool isAdded = isAddedToWork();
+    EditableText::forEachObject(text, "CASE", [isAdded](Statement& each) {
         const ZAQObject* open = CaseObjects::findCase(each.value);
         if (!open || !TROVDI::instance()->isInitialized(each.value))
             return;
-        const bool keepsTimestep = isAddedToWork() || !each.has("Current Timestep");
+        const bool keepsTimestep = isAdded || !each.has("Current Timestep");
         const std::string timestep = keepsTimestep ? open->getValue("Current Timestep") : findInOpenCase(each, *open);
         takeValues(each, *open);
         each.remove({"Current Timestep", "Current Timevalue"}); // the case knows the time itself
         each.add("Current Timestep", timestep);
-        if (isAddedToWork())
+        if (isAdded)
             std::erase_if(each.inside, [](const Statement& part) { return part.isObject(bladeRowSampling); });
     });
-    if (isAddedToWork() && TROVDI::instance()->getFileCount() > 0) // else they would move to match those of the state
+    if (isAdded && TROVDI::instance()->getFileCount() > 0) // else they would move to match those of the state
         EditableText::forEachObject(text, "DATA READER", [](Statement& reader) {
             reader.remove({"Timestep Sync Mode", "Timestep Match Criterion", "Timevalue Match Criterion"});
         });

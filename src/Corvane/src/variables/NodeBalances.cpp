@@ -462,7 +462,7 @@ class SidesOfSolids {
         for (uint32_t s = 0; s < solids_.size(); ++s) {
             const auto ofSolid = std::ranges::equal_range(faces_, s, {}, &Face::solid);
             markRowsBeside({ofSolid.begin(), ofSolid.end()}, areAtEdges_[s]);
-            if (solids_[s].isThin)
+            if (solids_[s].isThin && !ofSolid.empty())
                 markSingleLayers({ofSolid.begin(), ofSolid.end()});
         }
     }

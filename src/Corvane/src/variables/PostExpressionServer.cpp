@@ -22,7 +22,6 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
-#include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {

@@ -701,16 +701,21 @@ TEST_F(State, AddedLeavesOpenCasesAsTheyWereOpened) {
                value(run, "Current Timestep") + "|" + value("/DATA READER", "Timestep Sync Mode") + "|" +
                value("/DATA READER/CASE:Case rows", "Timestep List");
     };
+    const auto phase = [] { return value("/DATA READER/CASE:Case rows", "Current Timestep"); };
     open(", timestep=1", "");
     choose("By Index", "2");
-    run("PLANE: Theirs\nEND\n");
+    run("PLANE: Theirs\nEND\n> load case=Case run, timestep=2\n> load case=Case rows, timestep=101\n");
     save("theirs.cst");
-    run("> close\n");
 
-    open(", case=Design, timeUnit=ms, lengthUnit=mm, timestep=4", "Front");
-    choose("Off", "3");
-    read("theirs.cst", ", mode=append, load=true");
-    EXPECT_EQ(now(), "ms|mm|Front|1|By Index|100, 101") << "results alone are no work";
+    for (const char* phases : {"1", "3"}) {
+        run("> close\n");
+        open(", case=Design, timeUnit=ms, lengthUnit=mm, timestep=4", "Front");
+        choose("Off", phases);
+        read("theirs.cst", ", mode=append, load=true");
+        EXPECT_EQ(now(), "ms|mm|Front|2|By Index|100, 101") << "results alone are no work";
+        EXPECT_EQ(phase(), "101");
+        EXPECT_EQ(warnings, Names()) << phases;
+    }
     choose("Off", "3");
     run("> load case=Design, timestep=4\n");
     for (const char* load : {"true", "false"}) {
