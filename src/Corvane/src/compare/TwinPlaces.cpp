@@ -304,10 +304,8 @@ class WallSearch {
             const bool isSame = w < same_.count;
             if (!isSame)
                 reach = std::min(reach, farthestMoved * size_);
-            if (!isNearWall(w, point, reach))
-                continue;
             const Wall& wall = *walls_[w];
-            PlaceOnSurface on = findOnSide(*wall.surface, inside_[point], points_[point], looks_[point], reach);
+            PlaceOnSurface on = findOnWall(w, point, reach);
             if (!on.face)
                 continue;
             const Triplet way = on.place - points_[point];
@@ -317,9 +315,8 @@ class WallSearch {
             if ((isAtEnd && (!hasPoint || (!isSame && found.wall < same_.count))) ||
                 (same_.haveOtherShape && !hasStayed && !(isSame && standsForPoint(wall, on, point, isBeside))))
                 continue;
-            const Triplet bulge = findBulge(*wall.surface, on.face, on.place, on.weights, wall.bends);
-            found = {w, std::move(on), {}, hasStayed};
-            found.place = found.on.place + bulge;
+            const Triplet place = findPlace(wall, on);
+            found = {w, std::move(on), place, hasStayed};
             isAtEnd = hasPoint && !found.on.goesOn && isAnyNear(w + 1, point, reach);
             if (hasPoint && !isAtEnd)
                 break;
@@ -336,18 +333,23 @@ class WallSearch {
         Found found;
         float reach = farthestMoved * size_;
         for (size_t w = 0; w < std::min(same_.count, walls_.size()); ++w) {
-            if (!isNearWall(w, point, reach))
-                continue;
             const Wall& wall = *walls_[w];
-            PlaceOnSurface on = findOnSide(*wall.surface, inside_[point], points_[point], looks_[point], reach);
+            PlaceOnSurface on = findOnWall(w, point, reach);
             if (!on.face)
                 continue;
             reach = nearer * (on.place - points_[point]).length();
-            found = {w, std::move(on)};
-            found.place =
-                found.on.place + findBulge(*wall.surface, found.on.face, found.on.place, found.on.weights, wall.bends);
+            const Triplet place = findPlace(wall, on);
+            found = {w, std::move(on), place};
         }
         return found;
+    }
+    PlaceOnSurface findOnWall(size_t wall, size_t point, float reach) const {
+        return isNearWall(wall, point, reach)
+                   ? findOnSide(*walls_[wall]->surface, inside_[point], points_[point], looks_[point], reach)
+                   : PlaceOnSurface{};
+    }
+    static Triplet findPlace(const Wall& wall, const PlaceOnSurface& on) { // also where the wall is round
+        return on.place + findBulge(*wall.surface, on.face, on.place, on.weights, wall.bends);
     }
     bool isNearWall(size_t wall, size_t point, float reach) const {
         return isNear(points_[point], walls_[wall]->surface->getExtents(), reach);
