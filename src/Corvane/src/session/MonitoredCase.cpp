@@ -3,11 +3,11 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/store/KeptTimestep.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -89,17 +89,13 @@ void MonitoredCase::bringBack(const std::vector<std::string>& resultsFiles, cons
     std::map<int, std::string> files = findTimesteps(resultsFiles);
     if (files.contains(before.shown))
         std::erase_if(files, [&](const auto& entry) { return !before.timesteps.contains(entry.first); });
-    const TROVDIImp* results = findResults();
     const auto ofFiles = std::views::values(files);
-    if (!results || !addFiles({ofFiles.begin(), ofFiles.end()}))
+    if (!findResults() || !addFiles({ofFiles.begin(), ofFiles.end()}))
         return;
-    const int timestep = before.shown;
-    const int nearest = CaseObjects::findNearestTimestep(results->getTransientInfoMap(), timestep);
-    if (nearest != timestep && timestep >= 0)
-        warn(UserMsg("%1 Timestep %2 is shown.")
-                 .arg(CaseObjects::describeMissingTimestep(timestep, name_))
-                 .arg(nearest));
-    reader_.changeTimestepByCase(timestep < 0 ? timestep : nearest, name_, false);
+    const auto [timestep, warning] = KeptTimestep(before.shown).findIn(name_);
+    if (warning)
+        warn(*warning);
+    reader_.changeTimestepByCase(timestep, name_, false);
 }
 
 // Cases that are kept in step follow it, if it is the one that leads them.
