@@ -585,16 +585,14 @@ std::vector<char> moveWithPieces(const Geometry& part, TripletYOLVector& points)
         return {};
     std::vector<uint64_t> revisions = getRevisions(wall);
     std::ranges::copy(getRevisions(other), std::back_inserter(revisions));
-    struct Answers { // each of the domains that share the wall asks
-        std::map<std::vector<uint64_t>, std::vector<TripletYOLVector>> byRevisions;
-    };
+    // By the name of the wall: each of the domains that share it asks.
+    using Answers = std::map<std::string, LastUsed<std::vector<uint64_t>, std::vector<TripletYOLVector>>>;
     const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(wall.front()->getDomain());
-    const auto [known, isNew] = mesh.getKept<Answers>().byRevisions.try_emplace(revisions);
-    if (isNew)
-        known->second = findMovesOfPieces(wall, other);
-    if (known->second.empty())
+    const std::vector<TripletYOLVector>& known =
+        mesh.getKept<Answers>()[part.getName()].get(revisions, [&] { return findMovesOfPieces(wall, other); });
+    if (known.empty())
         return {};
-    const TripletYOLVector& moves = known->second[size_t(own - wall.begin())];
+    const TripletYOLVector& moves = known[size_t(own - wall.begin())];
     std::vector<char> haveMoved(points.size());
     for (size_t i = 0; i < points.size(); ++i)
         if (!moves[i].isUndefined()) {
