@@ -90,8 +90,7 @@ bool isLackedByResults(const std::string& variable, const std::string& domain) {
 // The first that has no value at any of the points. Where each of them has some, the formula has none.
 std::string findUndefined(const Names& variables, ExpressionDataIF& points, const std::string& formula) {
     for (const std::string& name : variables)
-        if (points.fetch(name) &&
-            ExpressionEvaluator::total(ExpressionEvaluator::compile({name}, ""), points).count == 0)
+        if (ExpressionEvaluator::total(ExpressionEvaluator::compile({name}, ""), points).count == 0)
             return name;
     return formula;
 }

@@ -528,7 +528,7 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
                    ? told.balanced
                    : divide(out, findFlowsIntoSolids(inside, told.balanced, held), expected, fields, inJoints, held);
     };
-    const ThinLayers layers(inside, inside.acrossOpens);
+    const ThinLayers layers(inside);
     while (layers.areOpenQuestions(made)) {
         const std::vector<float> flows = findFlows(unknown);
         if (!layers.learn(told.balanced, flows, gains, made))
@@ -564,7 +564,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     std::vector<float> flows = told.slopes;
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] *= -inside.acrossOpens[i];
-    const ThinLayers::SingleCells singles = ThinLayers(inside, inside.acrossOpens).findSingleCells(flows);
+    const ThinLayers::SingleCells singles = ThinLayers(inside).findSingleCells(flows);
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);

@@ -41,7 +41,6 @@ class CellBalances {
         // By volume, for each domain in whose cells it's the same; unknown in others. None: the balances tell which
         // are.
         std::vector<float> made{};
-        std::vector<float> acrossOpens{}; // conductivities, by open face
     };
     // How what leaves a cell in an edge is shared out among its open faces. It follows from the heat that flows there,
     // but changes by leaps: it is held while the slopes settle.

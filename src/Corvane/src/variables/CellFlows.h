@@ -40,8 +40,9 @@ struct CellFlows {
     std::vector<Triplet> slopes;
     std::vector<char> isConducting; // nothing but heat flows there, and the conductivity is known
     Scheme scheme = Scheme::FittedSlopes;
-    std::vector<Triplet> ratios{};   // of the conductivity along each axis to the above; none where all are 1
-    std::vector<Passage> passages{}; // by link, once they are prepared
+    std::vector<Triplet> ratios{};    // of the conductivity along each axis to the above; none where all are 1
+    std::vector<Passage> passages{};  // by link, once they are prepared
+    std::vector<float> acrossOpens{}; // conductivities, by open face
 
     HeatThroughFace findAcross(size_t cell, const TripletD& normal) const;
     HeatThroughFace findAcross(const Open& open) const;

@@ -44,8 +44,8 @@ ThinLayers::Flows ThinLayers::findFlowsOfOpen(size_t open, double direct, double
     const SideCells::Open& own = sides_.opens[open];
     const double way = TripletD(links[0].way).dot(TripletD(own.area)) / double(own.area.length()),
                  inOwn = double(links[0].inOwn) * way;
-    return findFlows({direct, beyond, inOwn / double(acrossOpens_[open]),
-                      (way - inOwn) / double(acrossOpens_[own.facing]), double(inside_.values[own.cell])});
+    return findFlows({direct, beyond, inOwn / double(inside_.acrossOpens[open]),
+                      (way - inOwn) / double(inside_.acrossOpens[own.facing]), double(inside_.values[own.cell])});
 }
 
 bool ThinLayers::learn(const std::vector<float>& balanced, const std::vector<float>& flows,
@@ -100,7 +100,7 @@ ThinLayers::Flows ThinLayers::findFlowsOfSingleCell(size_t openBeyond, double di
     const TripletD normal = TripletD(open.area) / double(open.area.length());
     const double way = TripletD(link.way).dot(normal), inLayer = (1 - double(link.inOwn)) * way;
     return findFlows({-direct, beyond, inLayer / inside_.findAcross(link.cell, normal).conductivity,
-                      (way - inLayer) / double(acrossOpens_[openBeyond]), double(inside_.values[link.cell])});
+                      (way - inLayer) / double(inside_.acrossOpens[openBeyond]), double(inside_.values[link.cell])});
 }
 
 std::vector<ThinLayers::FaceOfSingleCell> ThinLayers::findFacesOfSingleCells(const std::vector<float>& flows) const {

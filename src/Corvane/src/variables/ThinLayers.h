@@ -13,9 +13,7 @@ namespace yol {
 // than its conductivity tells. Then the way is right by which the layer makes nothing.
 class ThinLayers {
   public:
-    // `acrossOpens`: conductivities, by open face.
-    ThinLayers(const CellFlows& inside, const std::vector<float>& acrossOpens)
-        : inside_(inside), sides_(inside.sides), acrossOpens_(acrossOpens) {}
+    explicit ThinLayers(const CellFlows& inside) : inside_(inside), sides_(inside.sides) {}
 
     // Whether a solid may tell what is `made` in a cell, by volume, where that isn't known.
     bool areOpenQuestions(const std::vector<float>& made) const;
@@ -66,7 +64,6 @@ class ThinLayers {
 
     const CellFlows& inside_;
     const SideCells& sides_;
-    const std::vector<float>& acrossOpens_;
 };
 
 } // namespace yol

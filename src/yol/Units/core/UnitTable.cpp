@@ -208,7 +208,7 @@ constexpr DerivedRow derivedRows[] = {
     {"year", "a", 3.15576e7, time},
 };
 
-// Others that people write. Most would pass for a prefix with a unit: "hp" for hectopoises, "at" for 10^-18 tonnes.
+// Others that people write. Most would pass for a prefix with a unit: "hp" for hectopoises, "mb" for millibarns.
 constexpr DerivedRow writtenRows[] = {
     {"%", "", 0.01, {}},        {"at", "", 98066.5, pressure}, {"hp", "", 745.69987158227, power},
     {"kp", "", 9.80665, force}, {"mb", "", 100, pressure},     {"PS", "", 735.49875, power},
