@@ -49,22 +49,16 @@ static std::vector<std::string> findFreePlates(const GradientTask& task, const s
     return found;
 }
 
-std::vector<size_t> findThinAtNodes(const GradientTask& task) {
-    if (std::ranges::none_of(task.sources, isAtNodesAlone))
-        return {};
-    const Plates& found = getPlates(task);
-    std::map<std::string, Plate> plates = found.byName;
+void warnOfPlatesAtNodes(const GradientTask& task) {
+    std::map<std::string, Plate> plates = getPlates(task).byName;
     std::erase_if(plates, [&](const auto& plate) { return !isAtNodesAlone(task.sources[plate.second.mesh]); });
     task.warnOf(findFreePlates(task, plates),
                 UserMsg("What flows through the free walls of %2 by the gradient of '%1' is right only if it makes no "
                         "heat and doesn't warm up: from one side to the other there is a single element."));
-    std::vector<size_t> thin;
-    for (size_t i = 0; i < task.meshes.size(); ++i)
-        if (const std::string& domain = task.meshes[i]->getName();
-            isAtNodesAlone(task.sources[i]) &&
-            (plates.contains(domain) || std::ranges::find(found.thinInParts, domain) != found.thinInParts.end()))
-            thin.push_back(i);
-    return thin;
+}
+
+const std::map<std::string, std::vector<int>>& findSlices(const GradientTask& task) {
+    return getPlates(task).slices;
 }
 
 void completePlates(const GradientTask& task, std::vector<TripletYOLVector>& gradients) {

@@ -92,6 +92,7 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
     if (!GradientJoints::mayTouch(task.results) || !SharedNodes::isTemperature(task.variable, task.results))
         return;
     std::vector<TemperatureAtNodes> solids(task.meshes.size());
+    std::map<std::string, std::vector<int>> closed = findSymmetry(task.results);
     bool areAllKnown = true;
     for (size_t i = 0; i < task.meshes.size(); ++i) {
         const std::unique_ptr<GradientSource>& source = task.sources[i];
@@ -102,13 +103,21 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
             dynamic_cast<const ScalarVariable*>(DataStorage::instance()->getVariable("ThermalConductivity", domain));
         const bool isKnown = conductivity && !conductivity->isUndef(VarType::Current);
         areAllKnown &= isKnown;
-        solids[i] = {task.meshes[i], &source->scalar->getFloatValues(),
-                     isKnown ? &conductivity->getFloatValues() : nullptr, &gradients.atVertices[i]};
+        solids[i] = {task.meshes[i],
+                     &source->scalar->getFloatValues(),
+                     isKnown ? &conductivity->getFloatValues() : nullptr,
+                     &gradients.atVertices[i],
+                     std::move(closed[domain]),
+                     {},
+                     task.joints.ofMeshes[i].nodes};
     }
     if (std::ranges::count(solids, nullptr, &TemperatureAtNodes::mesh) == std::ssize(solids))
         return;
-    for (const size_t thin : findThinAtNodes(task))
-        solids[thin].isThin = true;
+    for (const auto& [domain, faceSets] : findSlices(task))
+        for (TemperatureAtNodes& solid : solids)
+            if (solid.mesh && solid.mesh->getName() == domain)
+                solid.endsOfSlice = faceSets;
+    warnOfPlatesAtNodes(task);
     if (!areAllKnown)
         for (TemperatureAtNodes& solid : solids)
             solid.conductivities = nullptr;

@@ -1,9 +1,11 @@
 #include "Corvane/src/variables/NodeBalances.h"
 
 #include "Corvane/src/store/ElementsAround.h"
+#include "Corvane/src/store/LinearFit.h"
 #include "Corvane/src/store/OuterFaces.h"
 #include "Corvane/src/variables/RelativeConductivities.h"
 #include "Corvane/src/variables/SideCells.h"
+#include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "yol/Geometry/ShapeTables.h"
 #include "yol/Geometry/VertexSums.h"
 #include "yol/Utilities/parallelFor.h"
@@ -217,8 +219,11 @@ struct Corner { // of a face
 struct Side { // around a node: the faces of one boundary that look nearly the same way
     uint32_t firstFace;
     double area = 0;       // the node's part of them
+    Triplet outwards = {}; // as long as that, where they are flat
     double flow = unknown; // what comes in, by area
     double made = unknown; // in a joint, by area: friction or a current heats both solids
+    bool isThin = false;   // a single element leads to the opposite side
+    bool isCoat = false;   // and that lies on another solid
 };
 
 struct Node {
@@ -281,18 +286,22 @@ class SidesOfSolids {
         return !relative_.empty();
     }
 
-    // Nodes within a side tell what flows there, those beside them how it goes on to edges, and these to corners.
+    // Nodes within a side tell what flows there, those beside them how it goes on to edges, and these to corners. No
+    // node lies within the rim of a sheet: what the faces leave over flows there, at the corners last. Bars have two
+    // such sides beside each other.
     void findFlows() {
         findMadeInJoints();
-        for (const Patience patience : {Patience::full, Patience::full, Patience::full, Patience::some, Patience::some,
-                                        Patience::some, Patience::none}) {
-            const std::vector<Flow> beside = findBeside(&Side::flow);
-            forMeetings([&](std::span<const Node> meeting) { findFlowsAt(meeting, beside, patience); });
+        for (const size_t mostUntold : {0, 0, 0, 1, 1, 2, 1, 1, 9}) {
+            std::vector<Flow> beside = findBeside(&Side::flow);
+            if (mostUntold > 0)
+                takeSlopesAtCoats(beside);
+            forMeetings([&](std::span<const Node> meeting) { findFlowsAt(meeting, beside, mostUntold); });
         }
     }
 
     bool hasEdges() const { return std::ranges::any_of(faces_, &Face::isBesideEdge); }
 
+    // On the faces beside edges; those at the nodes there are corrected, too.
     std::vector<TripletYOLVector> findSlopes() const {
         std::vector<TripletYOLVector> slopes(solids_.size());
         for (const Face& face : faces_) {
@@ -310,12 +319,12 @@ class SidesOfSolids {
             if (const double outwards = flow / conductivity; std::isfinite(outwards) && !slope.isUndefined())
                 slope += normal * float(outwards - double(slope.dot(normal)));
         }
+        correctNodes();
         return slopes;
     }
 
   private:
-    enum class Patience { full, some, none }; // with sides of which nothing is known beside a node
-    struct Flow {                             // by area
+    struct Flow { // by area
         double sum = 0, weight = 0;
         double mean() const { return sum / weight; } // unknown without any
     };
@@ -328,6 +337,20 @@ class SidesOfSolids {
 
     double findConductivity(const SharedNodes::Place& node) const {
         return yol::findConductivity(solids_[node.mesh], int(node.vertex)) * relative_[node.mesh];
+    }
+
+    void correctNodes() const {
+        SlopesAcrossSides across;
+        for (const Node& node : nodes_) {
+            if (!areAtEdges_[node.place.mesh][node.place.vertex])
+                continue;
+            across.clear();
+            for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                if (const double slope = sides_[side].flow / findConductivity(node.place);
+                    std::isfinite(slope) && !goesOnBeyond(side, node))
+                    across.add(sides_[side].outwards, float(slope));
+            across.writeTo((*solids_[node.place.mesh].slopes)[node.place.vertex]);
+        }
     }
 
     // Calls visit(nodes) for those that lie in one place.
@@ -384,7 +407,7 @@ class SidesOfSolids {
     }
 
     void addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts) {
-        const size_t firstCorner = corners_.size();
+        const size_t firstCorner = corners_.size(), firstFace = faces_.size(), firstNode = nodes_.size();
         addFaces(solid, contacts);
         std::vector<Corner*> byNode;
         for (size_t i = firstCorner; i < corners_.size(); ++i)
@@ -403,6 +426,38 @@ class SidesOfSolids {
                 if (isUneven(faces_[byNode[i]->face], faces_[byNode[k - 1]->face]))
                     areAtEdges[node] = 1;
         }
+        markSingleLayers(std::span(faces_).subspan(firstFace), std::span(nodes_).subspan(firstNode));
+    }
+
+    // Where one element reaches from side to side, the slopes at its nodes tell half of what leaves them.
+    void markSingleLayers(std::span<const Face> faces, std::span<const Node> nodes) {
+        if (faces.empty())
+            return;
+        const uint32_t solid = faces[0].solid;
+        const DomainGeometry& mesh = *solids_[solid].mesh;
+        const OuterFaces& outer = OuterFaces::of(mesh);
+        const NumberedElements elements(mesh);
+        std::vector<const Node*> onSides(mesh.getVertices().size());
+        for (const Node& node : nodes)
+            onSides[node.place.vertex] = &node;
+        for (const Face& face : faces) {
+            if (goesOnBeyond(cornersOf(face)[0].side, *onSides[cornersOf(face)[0].node]))
+                continue;
+            bool isThin = false, isCoat = false;
+            for (const int vertex : nodesOf(elements[outer[face.number].element]))
+                if (const Node* const node = onSides[size_t(vertex)])
+                    for (uint32_t side = node->firstSide; side < node->lastSide; ++side)
+                        if (SideCells::cosine(sides_[side].outwards, face.area) < -SideCells::sameSide &&
+                            !goesOnBeyond(side, *node)) {
+                            isThin = true;
+                            isCoat |= isJoint(side);
+                        }
+            for (const Corner& corner : cornersOf(face)) {
+                areAtEdges_[solid][corner.node] |= char(isThin);
+                sides_[corner.side].isThin |= isThin;
+                sides_[corner.side].isCoat |= isCoat;
+            }
+        }
     }
 
     void addFaces(uint32_t solid, const JointFaces& contacts) {
@@ -416,7 +471,17 @@ class SidesOfSolids {
                     return int(contact.otherMesh);
             return -1;
         };
+        const auto isClosed = [&](uint32_t i) {
+            const auto isOf = [&](const std::vector<int>& some) {
+                return std::ranges::find(some, faceSets[i]) != some.end();
+            };
+            return isOf(solids_[solid].closed) ||
+                   (isOf(solids_[solid].endsOfSlice) &&
+                    isOnSingleElement(elements[outer[i].element], outer[i], outer, mesh));
+        };
         for (uint32_t i = 0; i < outer.size(); ++i) {
+            if (isClosed(i))
+                continue;
             const auto& [number, side] = outer[i];
             const Shape element = elements[number];
             Face face{solid,
@@ -434,6 +499,17 @@ class SidesOfSolids {
             }
             faces_.push_back(face);
         }
+    }
+
+    // Whether the element behind an outer face has another one on its opposite side.
+    static bool isOnSingleElement(const Shape& element, const OuterFaces::Face& face, const OuterFaces& outer,
+                                  const DomainGeometry& mesh) {
+        const Triplet area = element.getAreaVectorForFace(face.side, mesh.getVertices());
+        for (int side = 0; side < element.getNumFaces(); ++side)
+            if (outer.find({face.element, side}) < outer.size() &&
+                SideCells::cosine(element.getAreaVectorForFace(side, mesh.getVertices()), area) < -SideCells::sameSide)
+                return true;
+        return false;
     }
 
     static bool areOfOneBoundary(const Face& one, const Face& other) {
@@ -462,23 +538,7 @@ class SidesOfSolids {
         for (uint32_t s = 0; s < solids_.size(); ++s) {
             const auto ofSolid = std::ranges::equal_range(faces_, s, {}, &Face::solid);
             markRowsBeside({ofSolid.begin(), ofSolid.end()}, areAtEdges_[s]);
-            if (solids_[s].isThin && !ofSolid.empty())
-                markSingleLayers({ofSolid.begin(), ofSolid.end()});
         }
-    }
-
-    // Behind their faces all nodes lie on sides.
-    void markSingleLayers(std::span<Face> faces) const {
-        const DomainGeometry& mesh = *solids_[faces[0].solid].mesh;
-        const OuterFaces& outer = OuterFaces::of(mesh);
-        const NumberedElements elements(mesh);
-        std::vector<char> isOnSide(mesh.getVertices().size());
-        for (const Face& face : faces)
-            for (const Corner& corner : cornersOf(face))
-                isOnSide[corner.node] = 1;
-        for (Face& face : faces)
-            face.isBesideEdge |= std::ranges::all_of(nodesOf(elements[outer[face.number].element]),
-                                                     [&](int node) { return isOnSide[size_t(node)] != 0; });
     }
 
     // A few rows: the slopes at the nodes there are made of what lies around the edge, too.
@@ -512,33 +572,86 @@ class SidesOfSolids {
         corner.side = uint32_t(side - sides_.begin());
         if (side == sides_.end())
             sides_.push_back({corner.face});
-        sides_[corner.side].area += double(face.area.length()) / double(cornersOf(face).size());
+        const Triplet part = face.area / float(cornersOf(face).size());
+        sides_[corner.side].area += double(part.length());
+        sides_[corner.side].outwards += part;
         node.lastSide = uint32_t(sides_.size());
     }
 
     bool isKnown(uint32_t side) const { return !std::isnan(sides_[side].flow); }
     bool isJoint(uint32_t side) const { return faces_[sides_[side].firstFace].isJoint(); }
+    // Whether the solid has another block of its material there.
+    bool goesOnBeyond(uint32_t side, const Node& node) const {
+        return isJoint(side) && std::ranges::binary_search(solids_[node.place.mesh].joined, int(node.place.vertex));
+    }
 
-    // On sides of which it isn't known, as far as it is at the other corners of their faces.
-    std::vector<Flow> findBeside(double Side::*value) const {
-        std::vector<Flow> beside(sides_.size());
+    // Calls visit(own, other, way) for all pairs of corners that a face has, with the way to the other one.
+    void forPairsOfCorners(auto visit) const {
         for (const Face& face : faces_) {
             const TripletYOLVector& vertices = solids_[face.solid].mesh->getVertices();
             for (const Corner& own : cornersOf(face))
                 for (const Corner& other : cornersOf(face))
-                    if (std::isnan(sides_[own.side].*value) && !std::isnan(sides_[other.side].*value)) {
-                        const Triplet way = vertices[other.node] - vertices[own.node];
-                        const double weight = 1 / double(way.dot(way));
-                        beside[own.side].sum += sides_[other.side].*value * weight;
-                        beside[own.side].weight += weight;
-                    }
+                    if (&own != &other)
+                        visit(own, other, TripletD(vertices[other.node]) - TripletD(vertices[own.node]));
         }
+    }
+
+    // On sides of which it isn't known, as it goes on from the other corners of their faces: it changes as it does
+    // there, but doesn't turn round.
+    std::vector<Flow> findBeside(double Side::*value) const {
+        constexpr double faint = 1e-3;
+        const auto isTold = [&](const Corner& corner) { return !std::isnan(sides_[corner.side].*value); };
+        std::vector<uint32_t> numbers(sides_.size()); // of the fits, from 1
+        std::vector<LinearFit> fits;
+        forPairsOfCorners([&](const Corner& own, const Corner& other, const TripletD&) {
+            if (isTold(own) && !isTold(other) && numbers[own.side] == 0) {
+                fits.emplace_back();
+                numbers[own.side] = uint32_t(fits.size());
+            }
+        });
+        forPairsOfCorners([&](const Corner& own, const Corner& other, const TripletD& way) {
+            if (numbers[own.side] > 0 && isTold(other))
+                fits[numbers[own.side] - 1].add(way, sides_[other.side].*value - sides_[own.side].*value);
+        });
+        std::vector<TripletD> changes(fits.size());
+        for (size_t i = 0; i < fits.size(); ++i) {
+            fits[i].hold(faint);
+            fits[i].solve(changes[i], 0);
+        }
+        std::vector<Flow> beside(sides_.size());
+        forPairsOfCorners([&](const Corner& own, const Corner& other, const TripletD& way) {
+            if (!isTold(own) || isTold(other))
+                return;
+            const double told = sides_[own.side].*value, weight = 1 / way.dot(way),
+                         change = changes[numbers[own.side] - 1].dot(way);
+            beside[other.side].sum += (told + std::clamp(change, -std::abs(told), std::abs(told))) * weight;
+            beside[other.side].weight += weight;
+        });
         return beside;
+    }
+
+    // So much passes a thin layer on another solid that what it leaves over is no measure for its rim: the slopes along
+    // the layer are.
+    void takeSlopesAtCoats(std::vector<Flow>& beside) const {
+        for (const Node& node : nodes_) {
+            const std::span<const Side> sides =
+                std::span(sides_).subspan(node.firstSide, node.lastSide - node.firstSide);
+            const Triplet& slope = (*solids_[node.place.mesh].slopes)[node.place.vertex];
+            const auto isAtJoint = [&](const Side& side) { return side.isCoat || faces_[side.firstFace].isJoint(); };
+            if (slope.isUndefined() || std::ranges::none_of(sides, isAtJoint))
+                continue;
+            for (size_t i = 0; i < sides.size(); ++i)
+                if (Flow& flow = beside[node.firstSide + i];
+                    flow.weight == 0 && !sides[i].isThin && !isAtJoint(sides[i]))
+                    flow = {findConductivity(node.place) *
+                                double(slope.dot(sides[i].outwards / sides[i].outwards.length())),
+                            1};
+        }
     }
 
     // What several solids take in where they meet comes through their outer sides, and each has the rest from the
     // others.
-    void findFlowsAt(std::span<const Node> meeting, const std::vector<Flow>& beside, Patience patience) {
+    void findFlowsAt(std::span<const Node> meeting, const std::vector<Flow>& beside, size_t mostUntold) {
         const bool isAnyBeyond = meeting.size() > 1;
         double heat = 0;
         std::vector<uint32_t>& sides = chosen_;
@@ -551,15 +664,15 @@ class SidesOfSolids {
                 else
                     heat -= sides_[side].made * sides_[side].area / 2; // the other solid has this side, too
         }
-        if (!divide(heat, sides, beside, patience) || !isAnyBeyond)
+        if (!divide(heat, sides, beside, mostUntold) || !isAnyBeyond)
             return;
-        findFlowsBetween(meeting, beside, patience);
+        findFlowsBetween(meeting, beside, mostUntold);
     }
 
     // What comes in through a joint leaves the solid beyond. First come solids with a single side of which it isn't
     // known, as they have nothing to share out, then the best conductors: beside the edges of thin layers poor ones
     // have far too large elements.
-    void findFlowsBetween(std::span<const Node> meeting, const std::vector<Flow>& beside, Patience patience) {
+    void findFlowsBetween(std::span<const Node> meeting, const std::vector<Flow>& beside, size_t mostUntold) {
         std::vector<uint32_t>& sides = chosen_;
         const auto findUnknown = [&](const Node& node) {
             sides.clear();
@@ -584,7 +697,7 @@ class SidesOfSolids {
             findUnknown(node);
             if (sides.empty())
                 takeRest(heat, node);
-            else if (!divide(heat, sides, beside, patience))
+            else if (!divide(heat, sides, beside, mostUntold))
                 return;
             for (const uint32_t side : sides)
                 tellBeyond(side, meeting);
@@ -615,18 +728,19 @@ class SidesOfSolids {
 
     // Shares out what comes in through some sides. On each it is as beside the node, and what that is off by belongs
     // most to those through which most comes. False when that must wait for others.
-    bool divide(double heat, std::span<const uint32_t> sides, const std::vector<Flow>& beside, Patience patience) {
+    bool divide(double heat, std::span<const uint32_t> sides, const std::vector<Flow>& beside, size_t mostUntold) {
         constexpr double least = 0.01; // that a side may be off by, beside what all are
         if (std::ranges::all_of(sides, [&](uint32_t side) { return isKnown(side); }))
             return true;
         double left = heat, area = 0, areaOfOthers = 0; // of which nothing is known beside the node
+        size_t untold = 0;
         for (const uint32_t side : sides) {
             const bool isTold = beside[side].weight > 0;
             (isTold ? area : areaOfOthers) += sides_[side].area;
             left -= isTold ? beside[side].mean() * sides_[side].area : 0;
+            untold += !isTold;
         }
-        if (sides.size() > 1 &&
-            ((areaOfOthers > 0 && patience == Patience::full) || (area == 0 && patience == Patience::some)))
+        if (sides.size() > 1 && untold > mostUntold)
             return false;
         const auto findWeight = [&](uint32_t side) {
             if (areaOfOthers > 0)

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/SharedNodes.h"
 
 #include <optional>
+#include <span>
 
 namespace yol {
 
@@ -12,18 +13,20 @@ struct TemperatureAtNodes {
     const DomainGeometry* mesh = nullptr; // null when the domain takes no part
     const FloatYOLVector* values = nullptr;
     const FloatYOLVector* conductivities = nullptr; // null when they aren't known
-    const TripletYOLVector* slopes = nullptr;       // at the nodes
-    bool isThin = false; // in parts at least a single element thick: there the slopes tell half of what leaves a side
+    TripletYOLVector* slopes = nullptr;             // at the nodes
+    std::vector<int> closed = {};                   // face sets through which nothing flows
+    std::vector<int> endsOfSlice = {};              // nor through these where a single element lies between them
+    std::span<const int> joined = {};               // nodes where another block of its material goes on, ascending
 };
 
 enum class Conduction { known, alike, unknown };
 
 // The slopes on the outer faces of solids that have edges around which heat flows unevenly, as at the foot of a fin or
-// the end of a heater; none for others. The temperature bends without end there, and no values tell how its slope goes
-// on to the side. But what the elements around a node take from it has come through the sides on which it lies: that is
-// exact for what finite elements have balanced.
-// `shared`: nodes at which the solids touch, and `contacts` the faces there. Heat passes these. Where nobody knows how
-// the solids conduct beside each other, it tells that, too: nothing if it doesn't.
+// the end of a heater, or are a single element thick somewhere; none for others. The nodes there get them, too. The
+// temperature bends without end there, and no values tell how its slope goes on to the side. But what the elements
+// around a node take from it has come through the sides on which it lies: that is exact for what finite elements have
+// balanced. `shared`: nodes at which the solids touch, and `contacts` the faces there. Heat passes these. Where nobody
+// knows how the solids conduct beside each other, it tells that, too: nothing if it doesn't.
 std::optional<std::vector<TripletYOLVector>> findSlopesOnSides(const std::vector<TemperatureAtNodes>& solids,
                                                                const SharedNodes& shared, const JointFaces& contacts,
                                                                Conduction conduction);

@@ -138,9 +138,16 @@ Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<
             return false;
         const bool isSlice =
             (!liesOn(mesh, others) && isSingleBetween(free[domain], {})) || isSingleBetween(untold[domain], {});
+        std::vector<int>& ends = found.slices[domain];
+        for (int number = 1; number <= int(mesh.getDIFaceSetVec().size()); ++number)
+            if (!sides[domain].contains(number))
+                ends.push_back(number);
         sides[domain].merge(free[domain]);
         sides[domain].merge(untold[domain]);
-        return isSlice || !isSingleBetween(sides[domain], others);
+        if (isSlice || !isSingleBetween(sides[domain], others))
+            return true;
+        found.slices.erase(domain);
+        return false;
     });
     dropWhatIsApart(plates, meshes, known);
     return found;

@@ -19,6 +19,8 @@ struct Plate {
 struct Plates {
     std::map<std::string, Plate> byName;
     std::vector<std::string> thinInParts; // others, such as lids, and heat sinks with fins
+    // Slices of a solid are a single layer, too. Nothing flows from side to side of it through these face sets.
+    std::map<std::string, std::vector<int>> slices;
 };
 
 // `joints`: the nodes where a mesh shares its slopes with others. `touching`: those where meshes touch at all.

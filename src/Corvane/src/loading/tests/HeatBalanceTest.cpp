@@ -287,18 +287,40 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
 
 // It is hot at one end and loses 1 W/m^2 through both faces.
 TEST_F(HeatBalances, TellTheHeatOfASheetThatIsOneElementThickFromTheTemperaturesAtItsNodes) {
-    constexpr int along = 8, wide = 4;
+    constexpr int along = 8, wide = 4, row = along + 1, layer = row * (wide + 1), tetra4 = 10;
+    static constexpr std::array corners = {0, 1, row + 1, row, layer, layer + 1, layer + row + 1, layer + row};
+    static constexpr std::array hexahedron = {0, 1, 2, 3, 4, 5, 6, 7};
+    static constexpr std::array tetrahedra = {0, 1, 2, 6, 0, 2, 3, 6, 0, 3, 7, 6, 0, 7, 4, 6, 0, 4, 5, 6, 0, 5, 1, 6};
     Reals temperatures;
-    for (int i = 0; i < 2 * (along + 1) * (wide + 1); ++i)
-        temperatures.push_back(300 + std::pow(i % (along + 1), 2));
-    open({base("Base", 3,
-               {with(zone("Sheet", {along + 1, wide + 1, 2, along, wide, 1, 0, 0, 0}, lattice(along + 1, wide + 1, 2)),
-                     {solution("Values", {location("Vertex"), array("Temperature", temperatures)}),
-                      conditions({condition("Lower", "Vertex", {1, 1, 1, along + 1, wide + 1, 1}),
-                                  condition("Upper", "Vertex", {1, 1, 2, along + 1, wide + 1, 2})})})})});
-    for (const char* face : {"Lower", "Upper"})
-        EXPECT_NEAR(findHeatInto(face), -along * wide, 0.02 * along * wide) << face;
-    EXPECT_NE(allWarnings().find("a single element"), std::string::npos) << "it may make heat, too";
+    std::map<std::string, Ints> walls;
+    for (int i = 0; i < 2 * layer; ++i) {
+        temperatures.push_back(300 + std::pow(along - i % row, 2));
+        walls[i < layer ? "Lower" : "Upper"].push_back(i + 1);
+        if (i % row == 0)
+            walls["Hot"].push_back(i + 1);
+    }
+    Nodes bounds;
+    for (const auto& [name, nodes] : walls)
+        bounds.push_back({name, "BC_t", "BCWall", {location("Vertex"), {"PointList", "IndexArray_t", nodes}}});
+    for (const auto& [type, split] : {std::pair(hexa8, std::span<const int>(hexahedron)), {tetra4, tetrahedra}}) {
+        Longs cells;
+        for (int i = 0; i < along * wide; ++i)
+            for (const int corner : split)
+                cells.push_back(1 + i % along + row * (i / along) + corners[size_t(corner)]);
+        const int count = int(cells.size()) / (type == hexa8 ? 8 : 4);
+        open({base("Base", 3,
+                   {with(zone("Sheet", {2 * layer, count, 0}, lattice(row, wide + 1, 2)),
+                         {section("Cells", type, {1, count}, {connectivity(cells)}),
+                          solution("Values", {location("Vertex"), array("Temperature", temperatures)}),
+                          conditions(bounds)})})});
+        const double lost = along * wide;
+        for (const auto& [place, heat] : {std::pair("Lower", -lost), {"Upper", -lost}, {"Hot", 2 * lost}})
+            EXPECT_NEAR(findHeatInto(place), heat, 0.01 * lost) << place << type;
+        for (const auto& [face, slope] : {std::pair("Lower", 1), {"Upper", -1}})
+            for (const char* extreme : {"minVal", "maxVal"})
+                EXPECT_NEAR(calculate(extreme, face, "Slope Z"), slope, 0.01) << "at the nodes" << face << type;
+        EXPECT_NE(allWarnings().find("a single element"), std::string::npos) << "it may make heat, too";
+    }
 }
 
 // A chip on a board, moulded in: squares of 1 m^2 in x and z, 2 m deep. Finite elements have balanced the temperatures
