@@ -363,7 +363,8 @@ class SidesOfSolids {
     }
 
     struct HeatOfJoint {
-        double made = 0, passing = 0;
+        double made = 0, passing = 0, area = 0;
+        bool isOfLayer = false; // that has another solid on its other side, too
     };
     HeatOfJoint& jointOf(const Side& side) {
         const Face& face = faces_[side.firstFace];
@@ -386,6 +387,37 @@ class SidesOfSolids {
             if (const HeatOfJoint& joint = jointOf(side);
                 std::isnan(side.made) || std::abs(joint.made) < little * joint.passing)
                 side.made = 0;
+        findMadeInLayers();
+    }
+
+    // All nodes of a single layer lie on its sides. Where as much seems to be made in the joints on both of them, the
+    // layer makes it, as a chip or a heater does.
+    void findMadeInLayers() {
+        constexpr double alike = 0.5;
+        struct Layer {
+            int joints = 0;
+            double least = std::numeric_limits<double>::max(), most = -least; // made in these, by area
+            bool makesHeat() const { return joints > 1 && (least > alike * most || most < alike * least); }
+        };
+        std::vector<Layer> layers(solids_.size());
+        for (const auto& [joint, heat] : joints_)
+            if (heat.isOfLayer) {
+                Layer& layer = layers[joint.first];
+                ++layer.joints;
+                layer.least = std::min(layer.least, heat.made / heat.area);
+                layer.most = std::max(layer.most, heat.made / heat.area);
+            }
+        const auto isBeside = [&](const Side& side) {
+            const int touched = faces_[side.firstFace].touched;
+            return touched >= 0 && layers[size_t(touched)].makesHeat();
+        };
+        for (Node& node : nodes_)
+            for (uint32_t i = node.firstSide; i < node.lastSide; ++i) {
+                const bool isInside = isJoint(i) && layers[node.place.mesh].makesHeat(), isBeyond = isBeside(sides_[i]);
+                node.heat -= isInside ? sides_[i].made * sides_[i].area / (isBeyond ? 2 : 1) : 0;
+                if (isInside || isBeyond)
+                    sides_[i].made = 0;
+            }
     }
 
     // What solids take in where they have no outer sides is made between them.
@@ -401,8 +433,11 @@ class SidesOfSolids {
         for (const Node& node : meeting)
             for (Side& side : std::span(sides_).subspan(node.firstSide, node.lastSide - node.firstSide)) {
                 side.made = heat / area;
-                jointOf(side).made += heat;
-                jointOf(side).passing += std::abs(node.heat);
+                HeatOfJoint& joint = jointOf(side);
+                joint.made += heat;
+                joint.passing += std::abs(node.heat);
+                joint.area += area;
+                joint.isOfLayer |= side.isCoat;
             }
     }
 
