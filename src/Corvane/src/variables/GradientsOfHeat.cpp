@@ -99,13 +99,16 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
         const std::string& domain = task.meshes[i]->getName();
         if (!source || !source->hasValues || source->inElements || !task.results.isSolid(domain))
             continue;
-        const auto* conductivity =
-            dynamic_cast<const ScalarVariable*>(DataStorage::instance()->getVariable("ThermalConductivity", domain));
-        const bool isKnown = conductivity && !conductivity->isUndef(VarType::Current);
-        areAllKnown &= isKnown;
+        std::array<const FloatYOLVector*, 3> conductivities{};
+        std::ranges::transform(ConductivityOfDomain::findVariables(domain), conductivities.begin(),
+                               [](const Variable* one) {
+                                   const auto* scalar = dynamic_cast<const ScalarVariable*>(one);
+                                   return scalar ? &scalar->getFloatValues() : nullptr;
+                               });
+        areAllKnown &= conductivities[0] != nullptr;
         solids[i] = {task.meshes[i],
                      &source->scalar->getFloatValues(),
-                     isKnown ? &conductivity->getFloatValues() : nullptr,
+                     conductivities,
                      &gradients.atVertices[i],
                      std::move(closed[domain]),
                      {},
@@ -120,7 +123,7 @@ void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
     warnOfPlatesAtNodes(task);
     if (!areAllKnown)
         for (TemperatureAtNodes& solid : solids)
-            solid.conductivities = nullptr;
+            solid.conductivities = {};
     const std::vector<const DomainGeometry*> all(task.meshes.begin(), task.meshes.end());
     const auto find = [&](SharedNodes::Common common, Conduction conduction) {
         const auto shared = SharedNodes::find(all, task.results, task.variable, common);

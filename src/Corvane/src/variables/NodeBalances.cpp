@@ -29,8 +29,20 @@ double valueAt(const FloatYOLVector& values, int node) {
     return size_t(node) < values.size() && isDefined(values[size_t(node)]) ? double(values[size_t(node)]) : unknown;
 }
 
-double findConductivity(const TemperatureAtNodes& solid, int node) {
-    return solid.conductivities ? valueAt(*solid.conductivities, node) : 1;
+// Along each axis.
+TripletD findConductivity(const TemperatureAtNodes& solid, int node) {
+    const auto& [x, y, z] = solid.conductivities;
+    return x ? TripletD(valueAt(*x, node), valueAt(*y, node), valueAt(*z, node)) : TripletD(1, 1, 1);
+}
+
+TripletD findFlow(const TripletD& slope, const TripletD& conductivity) {
+    return {slope[0] * conductivity[0], slope[1] * conductivity[1], slope[2] * conductivity[2]};
+}
+
+// How steep it is outwards where that much flows in. How it runs along the side stays as it is.
+double findSlopeAcross(const TripletD& normal, double flow, const TripletD& slope, const TripletD& conductivity) {
+    return slope.dot(normal) +
+           (flow - findFlow(slope, conductivity).dot(normal)) / findFlow(normal, conductivity).dot(normal);
 }
 
 // --- What the elements around a node take from it
@@ -90,10 +102,10 @@ void balanceElement(const Shape& element, const TemperatureAtNodes& solid, auto 
     static const std::array<PointInCube, 8> points = findPointsInCube();
     const std::span<const int> nodes = nodesOf(element);
     const auto corners = findCorners(element.getType());
-    double conductivity = 0;
+    TripletD conductivity;
     for (const int node : nodes)
-        conductivity += findConductivity(solid, node) / double(nodes.size());
-    if (!corners || !(conductivity > 0)) {
+        conductivity += findConductivity(solid, node) * (1 / double(nodes.size()));
+    if (!corners || !(conductivity[0] > 0 && conductivity[1] > 0 && conductivity[2] > 0)) {
         for (const int node : nodes)
             add(node, Balance{unknown, 0});
         return;
@@ -120,8 +132,8 @@ void balanceElement(const Shape& element, const TemperatureAtNodes& solid, auto 
         if (!(volume > 0))
             continue;
         const TripletD slope = (areas[0] * change[0] + areas[1] * change[1] + areas[2] * change[2]) * (1 / volume),
-                       flow = TripletD(areas[0].dot(slope), areas[1].dot(slope), areas[2].dot(slope)) *
-                              (conductivity / double(points.size()));
+                       passing = findFlow(slope, conductivity) * (1 / double(points.size())),
+                       flow(areas[0].dot(passing), areas[1].dot(passing), areas[2].dot(passing));
         for (size_t i = 0; i < 8; ++i)
             balances[i] += {flow.dot(point.changes[i]), volume * point.weights[i] / double(points.size())};
     }
@@ -309,14 +321,17 @@ class SidesOfSolids {
                 continue;
             if (slopes[face.solid].empty())
                 slopes[face.solid] = OuterFaces::findMeans(*solids_[face.solid].mesh, *solids_[face.solid].slopes);
-            double flow = 0, conductivity = 0;
-            for (const Corner& corner : cornersOf(face)) {
-                flow += sides_[corner.side].flow;
-                conductivity += findConductivity({face.solid, corner.node});
+            const std::span<const Corner> corners = cornersOf(face);
+            double flow = 0;
+            TripletD conductivity;
+            for (const Corner& corner : corners) {
+                flow += sides_[corner.side].flow / double(corners.size());
+                conductivity += findConductivity({face.solid, corner.node}) * (1 / double(corners.size()));
             }
             Triplet& slope = slopes[face.solid][face.number];
             const Triplet normal = face.area / face.area.length();
-            if (const double outwards = flow / conductivity; std::isfinite(outwards) && !slope.isUndefined())
+            if (const double outwards = findSlopeAcross(TripletD(normal), flow, TripletD(slope), conductivity);
+                std::isfinite(outwards) && !slope.isUndefined())
                 slope += normal * float(outwards - double(slope.dot(normal)));
         }
         correctNodes();
@@ -335,7 +350,7 @@ class SidesOfSolids {
                 corners_.data() + (next < faces_.size() ? faces_[next].firstCorner : corners_.size())};
     }
 
-    double findConductivity(const SharedNodes::Place& node) const {
+    TripletD findConductivity(const SharedNodes::Place& node) const {
         return yol::findConductivity(solids_[node.mesh], int(node.vertex)) * relative_[node.mesh];
     }
 
@@ -345,11 +360,15 @@ class SidesOfSolids {
             if (!areAtEdges_[node.place.mesh][node.place.vertex])
                 continue;
             across.clear();
-            for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
-                if (const double slope = sides_[side].flow / findConductivity(node.place);
-                    std::isfinite(slope) && !goesOnBeyond(side, node))
-                    across.add(sides_[side].outwards, float(slope));
-            across.writeTo((*solids_[node.place.mesh].slopes)[node.place.vertex]);
+            Triplet& slope = (*solids_[node.place.mesh].slopes)[node.place.vertex];
+            for (uint32_t i = node.firstSide; i < node.lastSide; ++i) {
+                const Side& side = sides_[i];
+                const double outwards = findSlopeAcross(TripletD(side.outwards / side.outwards.length()), side.flow,
+                                                        TripletD(slope), findConductivity(node.place));
+                if (std::isfinite(outwards) && !goesOnBeyond(i, node))
+                    across.add(side.outwards, float(outwards));
+            }
+            across.writeTo(slope);
         }
     }
 
@@ -678,8 +697,8 @@ class SidesOfSolids {
             for (size_t i = 0; i < sides.size(); ++i)
                 if (Flow& flow = beside[node.firstSide + i];
                     flow.weight == 0 && !sides[i].isThin && !isAtJoint(sides[i]))
-                    flow = {findConductivity(node.place) *
-                                double(slope.dot(sides[i].outwards / sides[i].outwards.length())),
+                    flow = {findFlow(TripletD(slope), findConductivity(node.place))
+                                .dot(TripletD(sides[i].outwards / sides[i].outwards.length())),
                             1};
         }
     }
@@ -717,7 +736,7 @@ class SidesOfSolids {
         };
         const auto orderOf = [&](const Node* node) {
             findUnknown(*node);
-            return std::pair(sides.size() > 1, -std::fmax(findConductivity(node->place), 0.));
+            return std::pair(sides.size() > 1, -std::fmax(findConductivity(node->place).dot({1, 1, 1}), 0.));
         };
         left_.clear();
         for (const Node& node : meeting)

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/SharedNodes.h"
 
+#include <array>
 #include <optional>
 #include <span>
 
@@ -12,11 +13,11 @@ namespace yol {
 struct TemperatureAtNodes {
     const DomainGeometry* mesh = nullptr; // null when the domain takes no part
     const FloatYOLVector* values = nullptr;
-    const FloatYOLVector* conductivities = nullptr; // null when they aren't known
-    TripletYOLVector* slopes = nullptr;             // at the nodes
-    std::vector<int> closed = {};                   // face sets through which nothing flows
-    std::vector<int> endsOfSlice = {};              // nor through these where a single element lies between them
-    std::span<const int> joined = {};               // nodes where another block of its material goes on, ascending
+    std::array<const FloatYOLVector*, 3> conductivities = {}; // along the axes; null when they aren't known
+    TripletYOLVector* slopes = nullptr;                       // at the nodes
+    std::vector<int> closed = {};                             // face sets through which nothing flows
+    std::vector<int> endsOfSlice = {}; // nor through these where a single element lies between them
+    std::span<const int> joined = {};  // nodes where another block of its material goes on, ascending
 };
 
 enum class Conduction { known, alike, unknown };
