@@ -220,6 +220,7 @@ struct Face {
     int touched; // another solid that takes part; -1 for none
     Triplet area, middle;
     bool isBesideEdge = false; // where heat flows unevenly
+    bool isWithin = false;     // a solid whose other block goes on there, and a single element leads to the next side
     bool isJoint() const { return touched >= 0; }
 };
 
@@ -317,7 +318,7 @@ class SidesOfSolids {
     std::vector<TripletYOLVector> findSlopes() const {
         std::vector<TripletYOLVector> slopes(solids_.size());
         for (const Face& face : faces_) {
-            if (!face.isBesideEdge)
+            if (!face.isBesideEdge || face.isWithin) // the elements on both sides tell the latter together
                 continue;
             if (slopes[face.solid].empty())
                 slopes[face.solid] = OuterFaces::findMeans(*solids_[face.solid].mesh, *solids_[face.solid].slopes);
@@ -484,7 +485,7 @@ class SidesOfSolids {
     }
 
     // Where one element reaches from side to side, the slopes at its nodes tell half of what leaves them.
-    void markSingleLayers(std::span<const Face> faces, std::span<const Node> nodes) {
+    void markSingleLayers(std::span<Face> faces, std::span<const Node> nodes) {
         if (faces.empty())
             return;
         const uint32_t solid = faces[0].solid;
@@ -494,19 +495,20 @@ class SidesOfSolids {
         std::vector<const Node*> onSides(mesh.getVertices().size());
         for (const Node& node : nodes)
             onSides[node.place.vertex] = &node;
-        for (const Face& face : faces) {
-            if (goesOnBeyond(cornersOf(face)[0].side, *onSides[cornersOf(face)[0].node]))
-                continue;
+        for (Face& face : faces) {
+            const std::span<const Corner> corners = cornersOf(face);
+            const bool goesOn = goesOnBeyond(corners[0].side, *onSides[corners[0].node]);
             bool isThin = false, isCoat = false;
             for (const int vertex : nodesOf(elements[outer[face.number].element]))
                 if (const Node* const node = onSides[size_t(vertex)])
                     for (uint32_t side = node->firstSide; side < node->lastSide; ++side)
-                        if (SideCells::cosine(sides_[side].outwards, face.area) < -SideCells::sameSide &&
-                            !goesOnBeyond(side, *node)) {
-                            isThin = true;
-                            isCoat |= isJoint(side);
+                        if (SideCells::cosine(sides_[side].outwards, face.area) < -SideCells::sameSide) {
+                            face.isWithin |= goesOn;
+                            const bool endsThere = !goesOn && !goesOnBeyond(side, *node);
+                            isThin |= endsThere;
+                            isCoat |= endsThere && isJoint(side);
                         }
-            for (const Corner& corner : cornersOf(face)) {
+            for (const Corner& corner : corners) {
                 areAtEdges_[solid][corner.node] |= char(isThin);
                 sides_[corner.side].isThin |= isThin;
                 sides_[corner.side].isCoat |= isCoat;

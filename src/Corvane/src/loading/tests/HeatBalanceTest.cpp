@@ -285,7 +285,7 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
     }
 }
 
-// It is hot at one end and loses 1 W/m^2 through both faces.
+// It is hot at one end and loses heat through both faces. Some conduct better along them than from one to the other.
 TEST_F(HeatBalances, TellTheHeatOfASheetThatIsOneElementThickFromTheTemperaturesAtItsNodes) {
     constexpr int along = 8, wide = 4, row = along + 1, layer = row * (wide + 1), tetra4 = 10;
     static constexpr std::array corners = {0, 1, row + 1, row, layer, layer + 1, layer + row + 1, layer + row};
@@ -302,23 +302,32 @@ TEST_F(HeatBalances, TellTheHeatOfASheetThatIsOneElementThickFromTheTemperatures
     Nodes bounds;
     for (const auto& [name, nodes] : walls)
         bounds.push_back({name, "BC_t", "BCWall", {location("Vertex"), {"PointList", "IndexArray_t", nodes}}});
-    for (const auto& [type, split] : {std::pair(hexa8, std::span<const int>(hexahedron)), {tetra4, tetrahedra}}) {
+    using Split = std::span<const int>;
+    for (const auto& [type, split, conductivity] :
+         {std::tuple(hexa8, Split(hexahedron), 1.), {tetra4, Split(tetrahedra), 1.}, {hexa8, Split(hexahedron), 4.}}) {
         Longs cells;
         for (int i = 0; i < along * wide; ++i)
             for (const int corner : split)
                 cells.push_back(1 + i % along + row * (i / along) + corners[size_t(corner)]);
         const int count = int(cells.size()) / (type == hexa8 ? 8 : 4);
-        open({base("Base", 3,
-                   {with(zone("Sheet", {2 * layer, count, 0}, lattice(row, wide + 1, 2)),
-                         {section("Cells", type, {1, count}, {connectivity(cells)}),
-                          solution("Values", {location("Vertex"), array("Temperature", temperatures)}),
-                          conditions(bounds)})})});
-        const double lost = along * wide;
-        for (const auto& [place, heat] : {std::pair("Lower", -lost), {"Upper", -lost}, {"Hot", 2 * lost}})
+        const auto conducts = [&](const char* axis, double value) {
+            return array(std::string("ThermalConductivity") + axis, Reals(temperatures.size(), value));
+        };
+        open({base(
+            "Base", 3,
+            {with(zone("Sheet", {2 * layer, count, 0}, lattice(row, wide + 1, 2)),
+                  {section("Cells", type, {1, count}, {connectivity(cells)}),
+                   solution("Values", {location("Vertex"), array("Temperature", temperatures),
+                                       conducts("X", conductivity), conducts("Y", conductivity), conducts("Z", 1)}),
+                   conditions(bounds)})})});
+        const double lost = along * wide * conductivity;
+        for (const auto& [place, heat] :
+             {std::pair("Lower", -lost), {"Upper", -lost}, {"Hot", 2 * lost / conductivity}})
             EXPECT_NEAR(findHeatInto(place), heat, 0.01 * lost) << place << type;
-        for (const auto& [face, slope] : {std::pair("Lower", 1), {"Upper", -1}})
+        for (const auto& [face, slope] : {std::pair("Lower", conductivity), {"Upper", -conductivity}})
             for (const char* extreme : {"minVal", "maxVal"})
-                EXPECT_NEAR(calculate(extreme, face, "Slope Z"), slope, 0.01) << "at the nodes" << face << type;
+                EXPECT_NEAR(calculate(extreme, face, "Slope Z"), slope, 0.01 * conductivity)
+                    << "at the nodes" << face << type;
         EXPECT_NE(allWarnings().find("a single element"), std::string::npos) << "it may make heat, too";
     }
 }
@@ -329,11 +338,12 @@ struct ChipAtNodes {
     static constexpr int wide = 9, deep = 2, high = 6, row = wide + 1;
     static constexpr std::array names = {"Board", "Chip", "Mould"};
     static constexpr std::array conductivities = {0.1, 10., 0.3};
-    static size_t solidAt(int x, int z) { return z < 2 ? 0 : z < 4 && x / 3 == 1 ? 1 : 2; }
+    size_t solidAt(int x, int z) const { return z < 2 ? 0 : z < 2 + thickness && x / 3 == 1 ? 1 : 2; }
 
+    int thickness; // of the chip
     std::vector<double> temperatures = std::vector<double>(size_t(row * (high + 1)), 300);
 
-    ChipAtNodes() {
+    explicit ChipAtNodes(int itsThickness) : thickness(itsThickness) {
         std::vector<std::map<int, double>> conductances(temperatures.size());
         std::vector<double> made(temperatures.size());
         for (int z = 0; z < high; ++z)
@@ -362,7 +372,7 @@ struct ChipAtNodes {
         }
     }
 
-    static Longs listCells(size_t solid) {
+    Longs listCells(size_t solid) const {
         Longs cells;
         for (int z = 0; z < high; ++z)
             for (int y = 0; y < deep; ++y)
@@ -406,20 +416,20 @@ struct ChipAtNodes {
 };
 
 TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNodes) {
-    const ChipAtNodes solids;
-    const double made = 3 * 2 * ChipAtNodes::deep;
     const auto findHeatFrom = [](size_t one, size_t other) {
         const std::string joint = std::string(ChipAtNodes::names[one]) + " to " + ChipAtNodes::names[other];
         return -findHeatInto(joint.c_str()) * ChipAtNodes::conductivities[one];
     };
-    for (const bool isKnown : {true, false}) {
+    for (const auto& [thickness, isKnown] : {std::pair(2, true), {2, false}, {1, true}}) {
+        const ChipAtNodes solids(thickness);
+        const double made = 3 * thickness * ChipAtNodes::deep;
         open({base("Base", 3,
                    {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), solids.makeZone(0, isKnown),
                     solids.makeZone(1, isKnown), solids.makeZone(2, isKnown)})});
-        EXPECT_NEAR((findHeatFrom(1, 0) + findHeatFrom(1, 2)) / made, 1, 0.005) << isKnown;
+        EXPECT_NEAR((findHeatFrom(1, 0) + findHeatFrom(1, 2)) / made, 1, 0.005) << thickness << isKnown;
         for (const auto& [one, other] : {std::pair<size_t, size_t>(0, 1), {0, 2}, {1, 2}})
             EXPECT_NEAR((findHeatFrom(one, other) + findHeatFrom(other, one)) / made, 0, 0.005)
-                << isKnown << one << other;
+                << thickness << isKnown << one << other;
     }
 }
 
