@@ -305,6 +305,8 @@ class SidesOfSolids {
     void findFlows() {
         findMadeInJoints();
         for (const size_t mostUntold : {0, 0, 0, 1, 1, 2, 1, 1, 9}) {
+            if (std::ranges::none_of(sides_, [](const Side& side) { return std::isnan(side.flow); }))
+                return;
             std::vector<Flow> beside = findBeside(&Side::flow);
             if (mostUntold > 0)
                 takeSlopesAtCoats(beside);
@@ -641,15 +643,12 @@ class SidesOfSolids {
         return isJoint(side) && std::ranges::binary_search(solids_[node.place.mesh].joined, int(node.place.vertex));
     }
 
-    // Calls visit(own, other, way) for all pairs of corners that a face has, with the way to the other one.
-    void forPairsOfCorners(auto visit) const {
-        for (const Face& face : faces_) {
-            const TripletYOLVector& vertices = solids_[face.solid].mesh->getVertices();
-            for (const Corner& own : cornersOf(face))
-                for (const Corner& other : cornersOf(face))
-                    if (&own != &other)
-                        visit(own, other, TripletD(vertices[other.node]) - TripletD(vertices[own.node]));
-        }
+    // Calls visit(other, way) for the corners of a face beside one of them, with the way there.
+    void forBeside(const Face& face, const Corner& own, auto visit) const {
+        const TripletYOLVector& vertices = solids_[face.solid].mesh->getVertices();
+        for (const Corner& other : cornersOf(face))
+            if (&other != &own)
+                visit(other, TripletD(vertices[other.node]) - TripletD(vertices[own.node]));
     }
 
     // On sides of which it isn't known, as it goes on from the other corners of their faces: it changes as it does
@@ -659,30 +658,41 @@ class SidesOfSolids {
         const auto isTold = [&](const Corner& corner) { return !std::isnan(sides_[corner.side].*value); };
         std::vector<uint32_t> numbers(sides_.size()); // of the fits, from 1
         std::vector<LinearFit> fits;
-        forPairsOfCorners([&](const Corner& own, const Corner& other, const TripletD&) {
-            if (isTold(own) && !isTold(other) && numbers[own.side] == 0) {
-                fits.emplace_back();
-                numbers[own.side] = uint32_t(fits.size());
-            }
-        });
-        forPairsOfCorners([&](const Corner& own, const Corner& other, const TripletD& way) {
-            if (numbers[own.side] > 0 && isTold(other))
-                fits[numbers[own.side] - 1].add(way, sides_[other.side].*value - sides_[own.side].*value);
-        });
+        std::vector<const Face*> ends; // of what is told
+        for (const Face& face : faces_) {
+            const auto told = std::ranges::count_if(cornersOf(face), isTold);
+            if (told == 0 || told == std::ssize(cornersOf(face)))
+                continue;
+            ends.push_back(&face);
+            for (const Corner& corner : cornersOf(face))
+                if (isTold(corner) && numbers[corner.side] == 0) {
+                    fits.emplace_back();
+                    numbers[corner.side] = uint32_t(fits.size());
+                }
+        }
+        for (const Face& face : faces_)
+            for (const Corner& own : cornersOf(face))
+                if (const uint32_t number = numbers[own.side]; number > 0)
+                    forBeside(face, own, [&](const Corner& other, const TripletD& way) {
+                        if (isTold(other))
+                            fits[number - 1].add(way, sides_[other.side].*value - sides_[own.side].*value);
+                    });
         std::vector<TripletD> changes(fits.size());
         for (size_t i = 0; i < fits.size(); ++i) {
             fits[i].hold(faint);
             fits[i].solve(changes[i], 0);
         }
         std::vector<Flow> beside(sides_.size());
-        forPairsOfCorners([&](const Corner& own, const Corner& other, const TripletD& way) {
-            if (!isTold(own) || isTold(other))
-                return;
-            const double told = sides_[own.side].*value, weight = 1 / way.dot(way),
-                         change = changes[numbers[own.side] - 1].dot(way);
-            beside[other.side].sum += (told + std::clamp(change, -std::abs(told), std::abs(told))) * weight;
-            beside[other.side].weight += weight;
-        });
+        for (const Face* const face : ends)
+            for (const Corner& own : cornersOf(*face))
+                if (const double told = sides_[own.side].*value; !std::isnan(told))
+                    forBeside(*face, own, [&](const Corner& other, const TripletD& way) {
+                        if (isTold(other))
+                            return;
+                        const double weight = 1 / way.dot(way), change = changes[numbers[own.side] - 1].dot(way);
+                        beside[other.side].sum += (told + std::clamp(change, -std::abs(told), std::abs(told))) * weight;
+                        beside[other.side].weight += weight;
+                    });
         return beside;
     }
 
