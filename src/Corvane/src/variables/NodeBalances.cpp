@@ -18,6 +18,7 @@
 #include <limits>
 #include <map>
 #include <optional>
+#include <utility>
 
 namespace yol {
 
@@ -429,17 +430,17 @@ class SidesOfSolids {
                 layer.least = std::min(layer.least, heat.made / heat.area);
                 layer.most = std::max(layer.most, heat.made / heat.area);
             }
-        const auto isBeside = [&](const Side& side) {
-            const int touched = faces_[side.firstFace].touched;
-            return touched >= 0 && layers[size_t(touched)].makesHeat();
-        };
-        for (Node& node : nodes_)
-            for (uint32_t i = node.firstSide; i < node.lastSide; ++i) {
-                const bool isInside = isJoint(i) && layers[node.place.mesh].makesHeat(), isBeyond = isBeside(sides_[i]);
-                node.heat -= isInside ? sides_[i].made * sides_[i].area / (isBeyond ? 2 : 1) : 0;
-                if (isInside || isBeyond)
-                    sides_[i].made = 0;
-            }
+        forMeetings([&](std::span<const Node> meeting) {
+            const auto isInLayer = [&](const Node& node) { return layers[node.place.mesh].makesHeat(); };
+            const auto count = std::ranges::count_if(meeting, isInLayer);
+            double heat = 0;
+            for (const Node& node : count > 0 ? meeting : std::span<const Node>())
+                for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+                    heat += std::exchange(sides_[side].made, 0) * sides_[side].area / 2;
+            for (const Node& node : meeting)
+                if (isInLayer(node))
+                    nodes_[size_t(&node - nodes_.data())].heat -= heat / double(count);
+        });
     }
 
     // What solids take in where they have no outer sides is made between them.

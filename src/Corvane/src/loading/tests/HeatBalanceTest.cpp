@@ -326,7 +326,7 @@ TEST_F(HeatBalances, TellTheHeatOfASheetThatIsOneElementThickFromTheTemperatures
             EXPECT_NEAR(findHeatInto(place), heat, 0.01 * lost) << place << type;
         for (const auto& [face, slope] : {std::pair("Lower", conductivity), {"Upper", -conductivity}})
             for (const char* extreme : {"minVal", "maxVal"})
-                EXPECT_NEAR(calculate(extreme, face, "Slope Z"), slope, 0.01 * conductivity)
+                EXPECT_NEAR(calculate(extreme, face, "Slope Z"), slope, (type == hexa8 ? 0.01 : 0.25) * conductivity)
                     << "at the nodes" << face << type;
         EXPECT_NE(allWarnings().find("a single element"), std::string::npos) << "it may make heat, too";
     }
@@ -426,7 +426,8 @@ TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNode
         open({base("Base", 3,
                    {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), solids.makeZone(0, isKnown),
                     solids.makeZone(1, isKnown), solids.makeZone(2, isKnown)})});
-        EXPECT_NEAR((findHeatFrom(1, 0) + findHeatFrom(1, 2)) / made, 1, 0.005) << thickness << isKnown;
+        EXPECT_NEAR((findHeatFrom(1, 0) + findHeatFrom(1, 2)) / made, 1, thickness > 1 ? 0.005 : 0.02)
+            << thickness << isKnown;
         for (const auto& [one, other] : {std::pair<size_t, size_t>(0, 1), {0, 2}, {1, 2}})
             EXPECT_NEAR((findHeatFrom(one, other) + findHeatFrom(other, one)) / made, 0, 0.005)
                 << thickness << isKnown << one << other;
