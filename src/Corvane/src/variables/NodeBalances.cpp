@@ -709,7 +709,7 @@ class SidesOfSolids {
                 continue;
             for (size_t i = 0; i < sides.size(); ++i)
                 if (Flow& flow = beside[node.firstSide + i];
-                    flow.weight == 0 && !sides[i].isThin && !isAtJoint(sides[i]))
+                    flow.weight == 0 && !sides[i].isThin && !isAtJoint(sides[i]) && sides[i].area > 0)
                     flow = {findFlow(TripletD(slope), findConductivity(node.place))
                                 .dot(TripletD(sides[i].outwards / sides[i].outwards.length())),
                             1};
