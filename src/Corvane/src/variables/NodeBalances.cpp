@@ -466,7 +466,7 @@ class SidesOfSolids {
 
     void addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts) {
         const size_t firstCorner = corners_.size(), firstFace = faces_.size(), firstNode = nodes_.size();
-        addFaces(solid, contacts);
+        const std::vector<Triplet> closed = addFaces(solid, contacts);
         std::vector<Corner*> byNode;
         for (size_t i = firstCorner; i < corners_.size(); ++i)
             byNode.push_back(&corners_[i]);
@@ -484,11 +484,12 @@ class SidesOfSolids {
                 if (isUneven(faces_[byNode[i]->face], faces_[byNode[k - 1]->face]))
                     areAtEdges[node] = 1;
         }
-        markSingleLayers(std::span(faces_).subspan(firstFace), std::span(nodes_).subspan(firstNode));
+        markSingleLayers(std::span(faces_).subspan(firstFace), std::span(nodes_).subspan(firstNode), closed);
     }
 
-    // Where one element reaches from side to side, the slopes at its nodes tell half of what leaves them.
-    void markSingleLayers(std::span<Face> faces, std::span<const Node> nodes) {
+    // Where one element reaches from side to side, the slopes at its nodes tell half of what leaves them. So it is
+    // where it reaches to a plane of symmetry: that lies within a sheet.
+    void markSingleLayers(std::span<Face> faces, std::span<const Node> nodes, std::span<const Triplet> closed) {
         if (faces.empty())
             return;
         const uint32_t solid = faces[0].solid;
@@ -502,7 +503,9 @@ class SidesOfSolids {
             const std::span<const Corner> corners = cornersOf(face);
             const bool goesOn = goesOnBeyond(corners[0].side, *onSides[corners[0].node]);
             bool isThin = false, isCoat = false;
-            for (const int vertex : nodesOf(elements[outer[face.number].element]))
+            for (const int vertex : nodesOf(elements[outer[face.number].element])) {
+                isThin |= !closed.empty() && !goesOn &&
+                          SideCells::cosine(closed[size_t(vertex)], face.area) < -SideCells::sameSide;
                 if (const Node* const node = onSides[size_t(vertex)])
                     for (uint32_t side = node->firstSide; side < node->lastSide; ++side)
                         if (SideCells::cosine(sides_[side].outwards, face.area) < -SideCells::sameSide) {
@@ -511,6 +514,7 @@ class SidesOfSolids {
                             isThin |= endsThere;
                             isCoat |= endsThere && isJoint(side);
                         }
+            }
             for (const Corner& corner : corners) {
                 areAtEdges_[solid][corner.node] |= char(isThin);
                 sides_[corner.side].isThin |= isThin;
@@ -519,7 +523,8 @@ class SidesOfSolids {
         }
     }
 
-    void addFaces(uint32_t solid, const JointFaces& contacts) {
+    // Returns the areas through which nothing flows, outwards, at each node; none where there are no such faces.
+    std::vector<Triplet> addFaces(uint32_t solid, const JointFaces& contacts) {
         const DomainGeometry& mesh = *solids_[solid].mesh;
         const OuterFaces& outer = OuterFaces::of(mesh);
         const std::vector<int> faceSets = outer.findFaceSets(mesh);
@@ -530,6 +535,7 @@ class SidesOfSolids {
                     return int(contact.otherMesh);
             return -1;
         };
+        std::vector<Triplet> closed;
         const auto isClosed = [&](uint32_t i) {
             const auto isOf = [&](const std::vector<int>& some) {
                 return std::ranges::find(some, faceSets[i]) != some.end();
@@ -539,10 +545,14 @@ class SidesOfSolids {
                     isOnSingleElement(elements[outer[i].element], outer[i], outer, mesh));
         };
         for (uint32_t i = 0; i < outer.size(); ++i) {
-            if (isClosed(i))
-                continue;
             const auto& [number, side] = outer[i];
             const Shape element = elements[number];
+            if (isClosed(i)) {
+                closed.resize(mesh.getVertices().size());
+                for (const LocalNode corner : element.getFace(side))
+                    closed[size_t(element.getVertex(corner))] += element.getAreaVectorForFace(side, mesh.getVertices());
+                continue;
+            }
             Face face{solid,
                       i,
                       uint32_t(corners_.size()),
@@ -558,6 +568,7 @@ class SidesOfSolids {
             }
             faces_.push_back(face);
         }
+        return closed;
     }
 
     // Whether the element behind an outer face has another one on its opposite side.
