@@ -249,7 +249,8 @@ struct Node {
 class SidesOfSolids {
   public:
     SidesOfSolids(const std::vector<TemperatureAtNodes>& solids, const SharedNodes& shared, const JointFaces& contacts)
-        : solids_(solids), areAtEdges_(solids.size()), relative_(solids.size(), 1) {
+        : solids_(solids), closed_(solids.size()), closedFaces_(solids.size()), areAtEdges_(solids.size()),
+          relative_(solids.size(), 1) {
         for (uint32_t s = 0; s < solids.size(); ++s)
             if (solids[s].mesh)
                 addSolid(s, shared, contacts);
@@ -338,6 +339,9 @@ class SidesOfSolids {
                 std::isfinite(outwards) && !slope.isUndefined())
                 slope += normal * float(outwards - double(slope.dot(normal)));
         }
+        for (size_t s = 0; s < solids_.size(); ++s)
+            if (!slopes[s].empty())
+                closeSides(s, slopes[s]);
         correctNodes();
         return slopes;
     }
@@ -356,6 +360,22 @@ class SidesOfSolids {
 
     TripletD findConductivity(const SharedNodes::Place& node) const {
         return yol::findConductivity(solids_[node.mesh], int(node.vertex)) * relative_[node.mesh];
+    }
+
+    // Nothing flows through them.
+    void closeSides(size_t solid, TripletYOLVector& onFaces) const {
+        const DomainGeometry& mesh = *solids_[solid].mesh;
+        const OuterFaces& outer = OuterFaces::of(mesh);
+        const NumberedElements elements(mesh);
+        const std::vector<Triplet>& closed = closed_[solid];
+        const auto close = [](Triplet& slope, const Triplet& area) {
+            if (const float square = area.dot(area); square > 0 && !slope.isUndefined())
+                slope -= area * (slope.dot(area) / square);
+        };
+        for (size_t i = 0; i < closed.size(); ++i)
+            close((*solids_[solid].slopes)[i], closed[i]);
+        for (const uint32_t i : closedFaces_[solid])
+            close(onFaces[i], elements[outer[i].element].getAreaVectorForFace(outer[i].side, mesh.getVertices()));
     }
 
     void correctNodes() const {
@@ -466,7 +486,7 @@ class SidesOfSolids {
 
     void addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts) {
         const size_t firstCorner = corners_.size(), firstFace = faces_.size(), firstNode = nodes_.size();
-        const std::vector<Triplet> closed = addFaces(solid, contacts);
+        addFaces(solid, contacts);
         std::vector<Corner*> byNode;
         for (size_t i = firstCorner; i < corners_.size(); ++i)
             byNode.push_back(&corners_[i]);
@@ -484,18 +504,19 @@ class SidesOfSolids {
                 if (isUneven(faces_[byNode[i]->face], faces_[byNode[k - 1]->face]))
                     areAtEdges[node] = 1;
         }
-        markSingleLayers(std::span(faces_).subspan(firstFace), std::span(nodes_).subspan(firstNode), closed);
+        markSingleLayers(std::span(faces_).subspan(firstFace), std::span(nodes_).subspan(firstNode));
     }
 
     // Where one element reaches from side to side, the slopes at its nodes tell half of what leaves them. So it is
     // where it reaches to a plane of symmetry: that lies within a sheet.
-    void markSingleLayers(std::span<Face> faces, std::span<const Node> nodes, std::span<const Triplet> closed) {
+    void markSingleLayers(std::span<Face> faces, std::span<const Node> nodes) {
         if (faces.empty())
             return;
         const uint32_t solid = faces[0].solid;
         const DomainGeometry& mesh = *solids_[solid].mesh;
         const OuterFaces& outer = OuterFaces::of(mesh);
         const NumberedElements elements(mesh);
+        const std::vector<Triplet>& closed = closed_[solid];
         std::vector<const Node*> onSides(mesh.getVertices().size());
         for (const Node& node : nodes)
             onSides[node.place.vertex] = &node;
@@ -523,8 +544,7 @@ class SidesOfSolids {
         }
     }
 
-    // Returns the areas through which nothing flows, outwards, at each node; none where there are no such faces.
-    std::vector<Triplet> addFaces(uint32_t solid, const JointFaces& contacts) {
+    void addFaces(uint32_t solid, const JointFaces& contacts) {
         const DomainGeometry& mesh = *solids_[solid].mesh;
         const OuterFaces& outer = OuterFaces::of(mesh);
         const std::vector<int> faceSets = outer.findFaceSets(mesh);
@@ -535,7 +555,7 @@ class SidesOfSolids {
                     return int(contact.otherMesh);
             return -1;
         };
-        std::vector<Triplet> closed;
+        std::vector<Triplet>& closed = closed_[solid];
         const auto isClosed = [&](uint32_t i) {
             const auto isOf = [&](const std::vector<int>& some) {
                 return std::ranges::find(some, faceSets[i]) != some.end();
@@ -548,6 +568,7 @@ class SidesOfSolids {
             const auto& [number, side] = outer[i];
             const Shape element = elements[number];
             if (isClosed(i)) {
+                closedFaces_[solid].push_back(i);
                 closed.resize(mesh.getVertices().size());
                 for (const LocalNode corner : element.getFace(side))
                     closed[size_t(element.getVertex(corner))] += element.getAreaVectorForFace(side, mesh.getVertices());
@@ -568,7 +589,6 @@ class SidesOfSolids {
             }
             faces_.push_back(face);
         }
-        return closed;
     }
 
     // Whether the element behind an outer face has another one on its opposite side.
@@ -837,9 +857,11 @@ class SidesOfSolids {
 
     const std::vector<TemperatureAtNodes>& solids_;
     std::vector<Face> faces_;
-    std::vector<Corner> corners_;                            // by face
-    std::vector<Side> sides_;                                // by node
-    std::vector<Node> nodes_;                                // by meeting
+    std::vector<Corner> corners_;              // by face
+    std::vector<Side> sides_;                  // by node
+    std::vector<Node> nodes_;                  // by meeting
+    std::vector<std::vector<Triplet>> closed_; // areas at the nodes of each solid, outwards; none where all is open
+    std::vector<std::vector<uint32_t>> closedFaces_;
     std::vector<std::vector<char>> areAtEdges_;              // the nodes of each solid
     bool areMadeEvenly_ = true;                              // the heats that come in, within each solid
     std::vector<double> relative_;                           // conductivities of the solids, where the file has none
