@@ -285,26 +285,35 @@ TEST_F(HeatBalances, TellTheHeatOfAFinFromTheTemperaturesAtItsNodes) {
     }
 }
 
-// It is hot at one end and loses heat through both faces. Some conduct better along them than from one to the other.
+// It is hot at one end and loses heat through both faces. Some conduct better along them than from one to the other,
+// and of one a plane of symmetry cuts off the lower half.
 TEST_F(HeatBalances, TellTheHeatOfASheetThatIsOneElementThickFromTheTemperaturesAtItsNodes) {
     constexpr int along = 8, wide = 4, row = along + 1, layer = row * (wide + 1), tetra4 = 10;
     static constexpr std::array corners = {0, 1, row + 1, row, layer, layer + 1, layer + row + 1, layer + row};
     static constexpr std::array hexahedron = {0, 1, 2, 3, 4, 5, 6, 7};
     static constexpr std::array tetrahedra = {0, 1, 2, 6, 0, 2, 3, 6, 0, 3, 7, 6, 0, 7, 4, 6, 0, 4, 5, 6, 0, 5, 1, 6};
-    Reals temperatures;
-    std::map<std::string, Ints> walls;
-    for (int i = 0; i < 2 * layer; ++i) {
-        temperatures.push_back(300 + std::pow(along - i % row, 2));
-        walls[i < layer ? "Lower" : "Upper"].push_back(i + 1);
-        if (i % row == 0)
-            walls["Hot"].push_back(i + 1);
-    }
-    Nodes bounds;
-    for (const auto& [name, nodes] : walls)
-        bounds.push_back({name, "BC_t", "BCWall", {location("Vertex"), {"PointList", "IndexArray_t", nodes}}});
-    using Split = std::span<const int>;
-    for (const auto& [type, split, conductivity] :
-         {std::tuple(hexa8, Split(hexahedron), 1.), {tetra4, Split(tetrahedra), 1.}, {hexa8, Split(hexahedron), 4.}}) {
+    struct Sheet {
+        int type;
+        std::span<const int> split;
+        double conductivity = 1; // along it
+        bool isHalf = false;
+    };
+    for (const auto& [type, split, conductivity, isHalf] :
+         {Sheet{hexa8, hexahedron}, {tetra4, tetrahedra}, {hexa8, hexahedron, 4}, {hexa8, hexahedron, 1, true}}) {
+        Reals temperatures;
+        std::map<std::string, Ints> walls;
+        for (int i = 0; i < 2 * layer; ++i) {
+            temperatures.push_back(300 + std::pow(along - i % row, 2) - (isHalf && i >= layer ? 1 : 0));
+            walls[i < layer ? "Lower" : "Upper"].push_back(i + 1);
+            if (i % row == 0)
+                walls["Hot"].push_back(i + 1);
+        }
+        Nodes bounds;
+        for (const auto& [name, nodes] : walls)
+            bounds.push_back({name,
+                              "BC_t",
+                              isHalf && name == "Lower" ? "BCSymmetryPlane" : "BCWall",
+                              {location("Vertex"), {"PointList", "IndexArray_t", nodes}}});
         Longs cells;
         for (int i = 0; i < along * wide; ++i)
             for (const int corner : split)
@@ -320,15 +329,15 @@ TEST_F(HeatBalances, TellTheHeatOfASheetThatIsOneElementThickFromTheTemperatures
                    solution("Values", {location("Vertex"), array("Temperature", temperatures),
                                        conducts("X", conductivity), conducts("Y", conductivity), conducts("Z", 1)}),
                    conditions(bounds)})})});
-        const double lost = along * wide * conductivity;
-        for (const auto& [place, heat] :
-             {std::pair("Lower", -lost), {"Upper", -lost}, {"Hot", 2 * lost / conductivity}})
-            EXPECT_NEAR(findHeatInto(place), heat, 0.01 * lost) << place << type;
-        for (const auto& [face, slope] : {std::pair("Lower", conductivity), {"Upper", -conductivity}})
+        const double area = along * wide, lower = isHalf ? 0 : conductivity, upper = 2 * conductivity - lower;
+        for (const auto& [place, heat] : {std::pair("Lower", -lower), {"Upper", -upper}, {"Hot", 2.}})
+            EXPECT_NEAR(findHeatInto(place), heat * area, 0.01 * conductivity * area) << place << type << isHalf;
+        for (const auto& [face, slope] : {std::pair("Lower", lower), {"Upper", -upper}})
             for (const char* extreme : {"minVal", "maxVal"})
                 EXPECT_NEAR(calculate(extreme, face, "Slope Z"), slope, (type == hexa8 ? 0.01 : 0.25) * conductivity)
-                    << "at the nodes" << face << type;
-        EXPECT_NE(allWarnings().find("a single element"), std::string::npos) << "it may make heat, too";
+                    << "at the nodes" << face << type << isHalf;
+        EXPECT_EQ(allWarnings().find("a single element") == std::string::npos, isHalf)
+            << "a whole one may make heat, too";
     }
 }
 
