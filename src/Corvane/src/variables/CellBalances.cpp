@@ -2,7 +2,6 @@
 
 #include "Corvane/src/variables/CoupledSettling.h"
 #include "Corvane/src/variables/HeatOfJoints.h"
-#include "Corvane/src/variables/JointCoats.h"
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "Corvane/src/variables/ThinLayers.h"
@@ -12,6 +11,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 namespace yol {
 
@@ -72,18 +72,20 @@ DirectedSolids CellBalances::learnDirections(const std::vector<Field>& fields, I
         return directed;
     directed.turnAlong(inside);
     findAcrossOpens(inside);
-    directed.fitToOthers(findSlopes(fields, inside, findExpected(fields, inside)).balanced, inside);
+    directed.fitToOthers(findSlopes(fields, inside, findExpected(fields, inside)).balanced.flows, inside);
     findAcrossOpens(inside);
     return directed;
 }
 
-std::vector<float> CellBalances::findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
+std::vector<float> CellBalances::findFlowsIntoSolids(const Inside& inside, const JointCoats::Balances& balances,
                                                      const Sharing* held) const {
     std::vector<float> flows = inside.findDirectFlows();
-    const std::vector<float> parts =
-        held ? held->intoSolids : JointCoats(sides_).judge(flows, balanced, inside.acrossOpens);
+    const std::vector<float> parts = held ? held->intoSolids : JointCoats(inside).judge(flows, balances);
     for (size_t i = 0; i < flows.size(); ++i)
-        flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
+        if (parts[i] == JointCoats::passedOn)
+            flows[i] = -balances.flows[sides_.opens[i].beyond];
+        else
+            flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     return flows;
 }
 
@@ -297,9 +299,9 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, In
             sum += one.unevenness[sides_.cells[sides_.opens[open.facing].cell].mesh];
         return sum;
     };
-    for (const Scheme scheme : {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight}) {
+    const auto tryScheme = [&](Scheme scheme, const std::vector<float>& intoSolids) {
         inside.slopes = start;
-        Told told = findSlopesBy(scheme, fields, inside, expected, best.unevenness);
+        Told told = findSlopesBy(scheme, fields, inside, expected, intoSolids, best.unevenness);
         if (scheme == Scheme::Straight) // few solvers do so: where it's right, it is by far
             for (double& unevenness : told.unevenness)
                 unevenness = std::min(unevenness * byFar, 1.);
@@ -312,22 +314,31 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, In
                 best.unevenness[m] = told.unevenness[m];
                 best.leftOver[m] = told.leftOver[m];
             }
-        if (std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; }))
-            break;
-    }
+        return std::ranges::all_of(best.unevenness, [](double unevenness) { return unevenness < exact; });
+    };
+    constexpr std::array schemes = {Scheme::ThroughMiddles, Scheme::FittedSlopes, Scheme::GreenGauss, Scheme::Straight};
+    const auto tryAll = [&](const std::vector<float>& intoSolids) {
+        return std::ranges::any_of(schemes, [&](Scheme scheme) { return tryScheme(scheme, intoSolids); });
+    };
+    tryAll(JointCoats(inside).assumeNone());
+    // Slopes that have settled as if a joint made no heat may hide that it does.
+    constexpr double clearly = 0.1;
+    const auto isBalanced = [&](size_t m) { return !fields[m].conductivityIn || best.isBalanced(m, clearly); };
+    if (!sides_.areMatched.empty() && !std::ranges::all_of(std::views::iota(size_t(0), fields.size()), isBalanced))
+        tryAll(std::vector<float>(sides_.opens.size()));
     return best;
 }
 
 // Where the slopes don't settle, what they still change by makes them as uneven. `best`: the unevenness by other
 // schemes.
 CellBalances::Told CellBalances::findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
-                                              const std::vector<float>& expected,
+                                              const std::vector<float>& expected, const std::vector<float>& intoSolids,
                                               const std::vector<double>& best) const {
     inside.scheme = scheme;
     inside.prepare();
     inside.made.assign(sides_.domains.size(), 0); // as nearly all solids
     Sharing sharing(sides_.opens.size());
-    sharing.intoSolids = JointCoats(sides_).assumeNone();
+    sharing.intoSolids = intoSolids;
     constexpr double settled = 0.05;
     const auto findMade = [&] {
         inside.made = MadeHeat(sides_).findEven(inside.findGains(sides_.balanced));
@@ -406,7 +417,7 @@ std::vector<double> CellBalances::renew(Sharing& sharing, const std::vector<Fiel
         sharing.weights[i] = mean > 0 ? sharing.weights[i] + float(least * mean) : 1;
     }
     if (!sides_.areMatched.empty())
-        sharing.intoSolids = JointCoats(sides_).judge(inside.findDirectFlows(), told.balanced, inside.acrossOpens);
+        sharing.intoSolids = JointCoats(inside).judge(inside.findDirectFlows(), told.balanced);
     return findUnevenness(inside);
 }
 
@@ -494,6 +505,19 @@ std::vector<double> CellBalances::findLeftOver(const Inside& inside, const std::
     return left;
 }
 
+// A solid of one or two cells between its sides doesn't tell what heat it makes, but what passes into others does.
+void CellBalances::learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
+                                   std::vector<float>& made) const {
+    for (size_t i = 0; i < intoSolids.size(); ++i) {
+        const Open& open = sides_.opens[i];
+        if (!std::isnan(intoSolids[i]) && std::isnan(made[open.cell]) && sides_.opensOf(open.cell).size() == 1 &&
+            sides_.isKnown(open.cell))
+            made[open.cell] =
+                (intoSolids[i] * open.area.length() - gains[open.cell].net) / sides_.cells[open.cell].volume;
+    }
+    MadeHeat(sides_).goOnToSides(gains, made);
+}
+
 // Then nothing depends on what the cells farther inside gain.
 bool CellBalances::isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside) {
     return !inside.made.empty() && std::ranges::none_of(inside.made, [](float made) { return std::isnan(made); }) &&
@@ -516,26 +540,24 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
     takeEven(fields, gains, inside.made, made);
     if (!isMadeKnown)
         MadeHeat(sides_).goOnToSides(gains, made);
-    Told told;
-    const auto findFlows = [&](float otherwise) { // made where nothing tells it
+    const auto findFlows = [&](const std::vector<float>& intoSolids) {
         std::vector<float> out(sides_.atSides, unknown);
         for (size_t i = 0; i < sides_.atSides; ++i)
             if (isTold(i))
-                out[i] = gains[i].net + (std::isnan(made[i]) ? otherwise : made[i]) * sides_.cells[i].volume;
-        const std::vector<float> inJoints = findHeatOfJoints(sides_, out);
-        told.balanced = divide(out, std::vector<float>(sides_.opens.size(), unknown), expected, fields, inJoints, held);
-        return sides_.areMatched.empty()
-                   ? told.balanced
-                   : divide(out, findFlowsIntoSolids(inside, told.balanced, held), expected, fields, inJoints, held);
+                out[i] = gains[i].net + (std::isnan(made[i]) ? 0 : made[i] * sides_.cells[i].volume);
+        return divide(out, intoSolids, expected, fields, findHeatOfJoints(sides_, out), held);
     };
-    const ThinLayers layers(inside);
-    while (layers.areOpenQuestions(made)) {
-        const std::vector<float> flows = findFlows(unknown);
-        if (!layers.learn(told.balanced, flows, gains, made))
-            break;
-        MadeHeat(sides_).goOnToSides(gains, made);
+    Told told;
+    told.balanced.flows = findFlows(std::vector<float>(sides_.opens.size(), unknown));
+    std::ranges::transform(made, std::back_inserter(told.balanced.areAssumed),
+                           [](float one) { return std::isnan(one); });
+    if (sides_.areMatched.empty())
+        told.slopes = told.balanced.flows;
+    else {
+        const std::vector<float> intoSolids = findFlowsIntoSolids(inside, told.balanced, held);
+        learnFromJoints(intoSolids, gains, made);
+        told.slopes = findFlows(intoSolids);
     }
-    told.slopes = findFlows(0);
     for (size_t i = 0; i < sides_.opens.size(); ++i)
         told.slopes[i] /= -inside.acrossOpens[i];
     return told;
@@ -581,12 +603,10 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(way));
     }
-    constexpr double large = 0.2, considerable = 0.15; // the latter: of the heat that passes
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].learned = directed.getRatios(m);
         all[m].areJointsTold = !singles.untold.contains(uint32_t(m));
-        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn ||
-                          (told.unevenness[m] < large && told.leftOver[m] < considerable);
+        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.isBalanced(m);
     }
     return all;
 }

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/variables/ContactSlopes.h"
 #include "Corvane/src/variables/DirectedSolids.h"
+#include "Corvane/src/variables/JointCoats.h"
 
 namespace yol {
 
@@ -48,14 +49,20 @@ class CellBalances {
         explicit Sharing(size_t count) : flows(count), weights(count, 1) {}
         std::vector<float> flows;   // outwards, by the area, as they were found
         std::vector<float> weights; // of the faces
-        // The part of what the temperatures on both sides tell that passes into other solids; 0 where balances tell it.
+        // What passes into other solids, as JointCoats tell it.
         std::vector<float> intoSolids;
     };
     struct Told {
         std::vector<float> slopes{};      // outwards, at the open faces
         std::vector<double> unevenness{}; // of what is made inside each domain, beside its heaters
         std::vector<double> leftOver{};   // heat, beside what passes the walls of each domain
-        std::vector<float> balanced{};    // flows by area, as the balances tell them without the solids beyond
+        JointCoats::Balances balanced{};  // without the solids beyond
+
+        // `part`: of the errors that are still accepted.
+        bool isBalanced(size_t domain, double part = 1) const {
+            constexpr double large = 0.2, considerable = 0.15; // the latter: of the heat that passes
+            return unevenness[domain] < large * part && leftOver[domain] < considerable * part;
+        }
     };
 
     // What is made in cells differs by less, beside all that flows.
@@ -66,7 +73,8 @@ class CellBalances {
                     const Sharing* held = nullptr) const;
     static bool isAllMadeKnown(const std::vector<Field>& fields, const Inside& inside);
     Told findSlopesBy(Scheme scheme, const std::vector<Field>& fields, Inside& inside,
-                      const std::vector<float>& expected, const std::vector<double>& best) const;
+                      const std::vector<float>& expected, const std::vector<float>& intoSolids,
+                      const std::vector<double>& best) const;
 
     Inside readInside(const std::vector<Field>& fields) const;
     // In solids that conduct better in some directions than the one conductivity in the file tells.
@@ -81,12 +89,14 @@ class CellBalances {
                               const std::vector<float>& expected) const;
     std::vector<double> findUnevenness(const Inside& inside) const;
     static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
-    std::vector<float> findFlowsIntoSolids(const Inside& inside, const std::vector<float>& balanced,
+    std::vector<float> findFlowsIntoSolids(const Inside& inside, const JointCoats::Balances& balances,
                                            const Sharing* held) const;    // unknown where the balances tell it
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
     std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
 
     std::vector<double> findLeftOver(const Inside& inside, const std::vector<float>& slopes) const;
+    void learnFromJoints(const std::vector<float>& intoSolids, const std::vector<Gain>& gains,
+                         std::vector<float>& made) const;
     // `made`: the heat per volume, unknown in the cells with open faces until these tell it.
     void takeEven(const std::vector<Field>& fields, const std::vector<Gain>& gains, const std::vector<float>& known,
                   std::vector<float>& made) const;

@@ -215,10 +215,12 @@ CellFlows::Matrix CellFlows::findRemedy(size_t cell, const std::vector<float>& w
         for (const Link& link : sides.linksOf(cell))
             left += flowThrough(link).heat;
         for (size_t i = 0; i < opens.size(); ++i)
-            left -= flowIntoSolids(i);
+            if (intoSolids[first + i] > 0)
+                left -= flowIntoSolids(i);
         const auto outwardsAt = [&](const Open& open) {
             const size_t i = size_t(&open - opens.data());
-            const double heat = intoSolids[first + i] > 0 ? flowIntoSolids(i) : left * double(weights[first + i]) / all;
+            const double known = intoSolids[first + i];
+            const double heat = known > 0 ? flowIntoSolids(i) : known < 0 ? 0 : left * double(weights[first + i]) / all;
             return -heat / (double(open.area.length()) * findAcross(open).conductivity);
         };
         asked[c] = slope - findSlope(

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace yol {
 
@@ -51,8 +52,7 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
 // Friction or a current may make heat in a joint, and a solid conduct otherwise than the one conductivity of its cells
 // tells. Then the balances on both sides contradict each other, and yet lead to one temperature in the joint. Where a
 // balance is wrong, as when only the last cell makes heat, they lead to two.
-std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
-                                         const std::vector<float>& conductivities) const {
+std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const std::vector<float>& balanced) const {
     constexpr double considerable = 0.01, close = 0.3;
     struct Sums { // of squares
         double gain = 0, flow = 0;
@@ -65,8 +65,8 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
             continue;
         const SideCells::Link& link = sides_.linksIntoSolids(i)[0];
         const double own = double(balanced[i]), other = double(balanced[open.facing]), inOwn = double(link.inOwn),
-                     off = (own - double(direct[i])) * inOwn / double(conductivities[i]),
-                     otherOff = (other + double(direct[i])) * (1 - inOwn) / double(conductivities[open.facing]);
+                     off = (own - double(direct[i])) * inOwn / double(inside_.acrossOpens[i]),
+                     otherOff = (other + double(direct[i])) * (1 - inOwn) / double(inside_.acrossOpens[open.facing]);
         Sums& sums = joints[open.joint];
         sums.gain += (own + other) * (own + other);
         sums.flow += own * own + other * other;
@@ -80,13 +80,76 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
     return areUneven;
 }
 
+// What the faces on one side of a joint tell, where the solid there is thin and is taken to make no heat.
+class JointCoats::ThinSide {
+  public:
+    struct Flow {
+        double direct, own, beyond; // the latter outwards on the other side
+        double resistance, resistanceBeyond;
+    };
+    void add(const Flow& flow) {
+        const double own = flow.own - flow.direct, beyond = flow.beyond + flow.direct, off = own * flow.resistance,
+                     offBeyond = beyond * flow.resistanceBeyond;
+        own_ += own * own;
+        beyond_ += beyond * beyond;
+        flow_ += flow.own * flow.own + flow.beyond * flow.beyond;
+        gain_ += (own + beyond) * (own + beyond);
+        apart_ += (off - offBeyond) * (off - offBeyond);
+        off_ += off * off + offBeyond * offBeyond;
+    }
+    // If one side agrees with the temperatures, the other makes heat, or its balance is wrong.
+    bool isDirect() const { return std::min(own_, beyond_) <= alike * alike * flow_; }
+    // The joint is coated: as much heat leaves one side as enters the other. Or it makes heat, or a solid conducts
+    // otherwise than its conductivity tells: then both sides lead to one temperature in it.
+    bool isRight() const { return gain_ < close * close * (own_ + beyond_) || apart_ < close * close * off_; }
+
+  private:
+    static constexpr double alike = 0.05, close = 0.2;
+    double own_ = 0, beyond_ = 0, flow_ = 0, gain_ = 0, apart_ = 0, off_ = 0; // squares
+};
+
+// The temperatures on both sides tell what leaves a thin solid, too, unless the solid beyond contradicts them. Layers
+// of a single cell between the two are taken to pass on what they take in.
+void JointCoats::judgeThin(const std::vector<float>& direct, const Balances& balances,
+                           std::vector<float>& parts) const {
+    std::map<std::pair<uint32_t, uint32_t>, ThinSide> sides; // by joint and mesh
+    const auto placeOf = [&](const SideCells::Open& open) {
+        return std::pair(open.joint, sides_.cells[open.cell].mesh);
+    };
+    const auto isThin = [&](size_t i) { return !std::isnan(direct[i]) && balances.areAssumed[sides_.opens[i].cell]; };
+    for (size_t i = 0; i < direct.size(); ++i) {
+        const SideCells::Open& open = sides_.opens[i];
+        if (!isThin(i) || open.beyond == SideCells::none || sides_.opensOf(open.cell).size() > 1 ||
+            sides_.opensOf(sides_.opens[open.beyond].cell).size() > 1 ||
+            std::isnan(balances.flows[i] + balances.flows[open.beyond]))
+            continue;
+        const SideCells::Link& link = sides_.linksIntoSolids(i)[0];
+        const TripletD normal = TripletD(open.area) / double(open.area.length());
+        sides[placeOf(open)].add({double(direct[i]), double(balances.flows[i]), double(balances.flows[open.beyond]),
+                                  double(link.inOwn) / double(inside_.acrossOpens[i]),
+                                  (1 - double(link.inOwn)) / inside_.findAcross(link.cell, normal).conductivity});
+    }
+    for (size_t i = 0; i < direct.size(); ++i) {
+        if (!isThin(i))
+            continue;
+        const SideCells::Open& open = sides_.opens[i];
+        const auto side = sides.find(placeOf(open));
+        if (side != sides.end() && side->second.isRight())
+            parts[i] = 0;
+        else if (side == sides.end() || side->second.isDirect())
+            parts[i] = 1;
+        else
+            parts[i] =
+                open.facing != SideCells::none && !balances.areAssumed[sides_.opens[open.facing].cell] ? passedOn : 1;
+    }
+}
+
 // At the ends of a joint the temperatures tell what flows there, and all along where nothing lies in it: then it is the
-// same from both sides. `balanced`: what the balances tell of all open faces.
-std::vector<float> JointCoats::judge(const std::vector<float>& direct, const std::vector<float>& balanced,
-                                     const std::vector<float>& conductivities) const {
+// same from both sides.
+std::vector<float> JointCoats::judge(const std::vector<float>& direct, const Balances& balances) const {
     std::vector<float> parts(sides_.opens.size());
-    const std::vector<Joint> joints = findJoints(direct, balanced);
-    const std::vector<char> areUneven = findUneven(direct, balanced, conductivities);
+    const std::vector<Joint> joints = findJoints(direct, balances.flows);
+    const std::vector<char> areUneven = findUneven(direct, balances.flows);
     for (size_t i = 0; i < direct.size(); ++i) {
         if (std::isnan(direct[i]) || areUneven[sides_.opens[i].joint])
             continue;
@@ -94,6 +157,7 @@ std::vector<float> JointCoats::judge(const std::vector<float>& direct, const std
         const bool isAtEnd = sides_.opensOf(sides_.opens[i].cell).size() > 1;
         parts[i] = part == 1 || isAtEnd ? part : 0;
     }
+    judgeThin(direct, balances, parts);
     return parts;
 }
 

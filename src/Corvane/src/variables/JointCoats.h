@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/variables/SideCells.h"
+#include "Corvane/src/variables/CellFlows.h"
 
 namespace yol {
 
@@ -9,13 +9,20 @@ namespace yol {
 // leave one solid as enters the other.
 class JointCoats {
   public:
-    explicit JointCoats(const SideCells& sides) : sides_(sides) {}
+    // What the balances of the cells tell.
+    struct Balances {
+        std::vector<float> flows{}; // outwards, by area and open face
+        // By cell: a thin solid doesn't tell what heat it makes, and is taken to make none. This contradicts nothing.
+        std::vector<char> areAssumed{};
+    };
+    // In place of a part: the solid beyond tells what flows, and as much leaves this one.
+    static constexpr float passedOn = -1;
+
+    explicit JointCoats(const CellFlows& inside) : inside_(inside), sides_(inside.sides) {}
 
     std::vector<float> assumeNone() const;
-    // By the flows outwards: `direct`, as the temperatures tell them, and `balanced`, as the balances do.
-    // `conductivities`: of the cells, across these faces.
-    std::vector<float> judge(const std::vector<float>& direct, const std::vector<float>& balanced,
-                             const std::vector<float>& conductivities) const;
+    // `direct`: the flows outwards as the temperatures tell them.
+    std::vector<float> judge(const std::vector<float>& direct, const Balances& balances) const;
 
   private:
     struct Joint {                                 // what its faces tell together
@@ -23,11 +30,13 @@ class JointCoats {
         double direct = 0, both = 0, balanced = 0; // squares and products of their flows
         float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
     };
+    class ThinSide;
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     // By joint, whether not as much heat leaves one solid as enters the other.
-    std::vector<char> findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
-                                 const std::vector<float>& conductivities) const;
+    std::vector<char> findUneven(const std::vector<float>& direct, const std::vector<float>& balanced) const;
+    void judgeThin(const std::vector<float>& direct, const Balances& balances, std::vector<float>& parts) const;
 
+    const CellFlows& inside_;
     const SideCells& sides_;
 };
 

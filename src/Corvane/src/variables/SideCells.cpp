@@ -400,8 +400,11 @@ class SideCells::Builder {
     void findLinksIntoSolids() {
         std::vector<std::vector<Neighbour>> found(made_.opens.size());
         parallelFor(found.size(), 256, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
+            for (size_t i = begin; i < end; ++i) {
                 found[i] = findSolidsBehind(i);
+                if (!found[i].empty())
+                    made_.opens[i].beyond = findNextOpen(i);
+            }
         });
         std::map<JointPlace, uint32_t> joints;
         for (size_t i = 0; i < found.size(); ++i) {
@@ -436,6 +439,44 @@ class SideCells::Builder {
     std::span<const JointFaces::Contact> contactsWithSolids(size_t open) const {
         const auto [element, side] = (*outer_[faces_[open].mesh])[faces_[open].number];
         return solids_.getContacts(faces_[open].mesh, element, side);
+    }
+
+    // The next open face behind a joint whose faces match. Layers of a single cell have none: there it is that of the
+    // solid behind them.
+    uint32_t findNextOpen(size_t number) const {
+        if (const uint32_t facing = made_.opens[number].facing; facing != none)
+            return facing;
+        uint32_t m = faces_[number].mesh;
+        OuterFaces::Face face = (*outer_[m])[faces_[number].number];
+        while (const JointFaces::Contact* contact = findEqual(m, face)) {
+            m = contact->otherMesh;
+            face = {contact->otherElement, contact->otherSide};
+            if (!made_.domains[m].hasConductivity)
+                return none;
+            if (const uint32_t open = findOpen(m, face); open != none)
+                return open;
+            face.side = findOppositeSide({elements_.at(m)[face.element], face.element, face.side});
+            if (face.side < 0)
+                return none;
+        }
+        return none;
+    }
+    // The face of another solid in the same place; null where that is larger or smaller.
+    const JointFaces::Contact* findEqual(uint32_t m, const OuterFaces::Face& face) const {
+        constexpr float whole = 0.99f;
+        const auto contacts = solids_.getContacts(m, face.element, face.side);
+        if (contacts.size() != 1 || contacts[0].part < whole || contacts[0].moved != 0)
+            return nullptr;
+        const JointFaces::Contact& contact = contacts[0];
+        const auto back = solids_.getContacts(contact.otherMesh, contact.otherElement, contact.otherSide);
+        return back.size() == 1 && back[0].part >= whole ? &contact : nullptr;
+    }
+    uint32_t findOpen(uint32_t m, const OuterFaces::Face& face) const {
+        const auto end = faces_.begin() + std::ssize(made_.opens); // closed ones follow
+        const std::pair place(m, uint32_t(outer_[m]->find(face)));
+        const auto placeOf = [](const Face& one) { return std::pair(one.mesh, one.number); };
+        const auto found = std::ranges::lower_bound(faces_.begin(), end, place, {}, placeOf);
+        return found != end && placeOf(*found) == place ? uint32_t(found - faces_.begin()) : none;
     }
 
     // Unless these cover a part of the face only, or one of the conductivities isn't known.
@@ -569,7 +610,8 @@ bool SideCells::standsAlike(size_t cell, const std::vector<Triplet>& normals) co
 
 // What a mesh gets wrong of the balances it does again in cells of the same shape that stand alike: of two prisms in a
 // block one gains what the other lacks. Where there are none, many cells get it right together.
-std::vector<SideCells::Teller> SideCells::findTellersOf(size_t cell) const {
+// A block that is too thin to have cells inside learns it from the next ones of its material.
+std::vector<SideCells::Teller> SideCells::findTellersOf(size_t cell, bool isThin) const {
     std::vector<Teller> found, others;
     const std::vector<Triplet> own = findNormals(cell);
     const auto turnAllInto = [&](const Link& link, std::vector<Triplet> normals) {
@@ -578,7 +620,7 @@ std::vector<SideCells::Teller> SideCells::findTellersOf(size_t cell) const {
         return normals;
     };
     const auto mayTell = [&](uint32_t other) {
-        return other < balanced && other != cell && cells[other].mesh == cells[cell].mesh &&
+        return other < balanced && other != cell && (isThin || cells[other].mesh == cells[cell].mesh) &&
                cells[other].isSlice == cells[cell].isSlice;
     };
     for (const Link& link : linksOf(cell)) {
@@ -627,10 +669,13 @@ void SideCells::findBesides() {
 }
 
 void SideCells::findTellers() {
+    std::vector<char> areThin(domains.size(), 1);
+    for (size_t i = atSides; i < balanced; ++i)
+        areThin[cells[i].mesh] = 0;
     std::vector<std::vector<Teller>> found(atSides);
     parallelFor(atSides, 256, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            found[i] = findTellersOf(i);
+            found[i] = findTellersOf(i, areThin[cells[i].mesh]);
     });
     for (const std::vector<Teller>& ofCell : found) {
         firstTellers.push_back(tellers.size());

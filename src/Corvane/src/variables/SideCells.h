@@ -49,6 +49,7 @@ class SideCells {
         Triplet toMiddle;
         uint32_t intoSolids = 0; // the first of those links; those of the next one follow
         uint32_t joint = none;   // where it has such links: the same on both sides
+        uint32_t beyond = none;  // `facing`, or the next one behind layers of a single cell, which have none themselves
     };
     struct Corner { // of an open face, or of a closed one: these are counted on
         uint32_t mesh, node, open;
@@ -121,7 +122,7 @@ class SideCells {
 
     std::vector<Triplet> findNormals(size_t cell) const; // outwards, as long as the areas
     bool standsAlike(size_t cell, const std::vector<Triplet>& normals) const;
-    std::vector<Teller> findTellersOf(size_t cell) const;
+    std::vector<Teller> findTellersOf(size_t cell, bool isThin) const;
     void findTellers();
     void findBesides();
     void findBent();

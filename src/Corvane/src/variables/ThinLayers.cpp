@@ -22,76 +22,10 @@ class ThinLayers::Joint {
     double apart_ = 0, rounding_ = 0, size_ = 0;
 };
 
-bool ThinLayers::mayBeTold(const SideCells::Open& open, const std::vector<float>& made) const {
-    return open.facing != SideCells::none && std::isnan(made[open.cell]) && inside_.isConducting[open.cell] &&
-           inside_.isConducting[sides_.opens[open.facing].cell];
-}
-
-bool ThinLayers::areOpenQuestions(const std::vector<float>& made) const {
-    return std::ranges::any_of(sides_.opens, [&](const SideCells::Open& open) { return mayBeTold(open, made); });
-}
-
 ThinLayers::Flows ThinLayers::findFlows(const Way& way) {
     constexpr double exactness = std::numeric_limits<float>::epsilon();
     return {-way.beyond, way.direct + (way.beyond + way.direct) * way.resistanceBeyond / way.resistance, way.direct,
             exactness * std::abs(way.temperature) / std::min(way.resistance, way.resistanceBeyond)};
-}
-
-ThinLayers::Flows ThinLayers::findFlowsOfOpen(size_t open, double direct, double beyond) const {
-    const std::span<const SideCells::Link> links = sides_.linksIntoSolids(open);
-    if (links.empty())
-        return {-beyond, -beyond, -beyond, 0};
-    const SideCells::Open& own = sides_.opens[open];
-    const double way = TripletD(links[0].way).dot(TripletD(own.area)) / double(own.area.length()),
-                 inOwn = double(links[0].inOwn) * way;
-    return findFlows({direct, beyond, inOwn / double(inside_.acrossOpens[open]),
-                      (way - inOwn) / double(inside_.acrossOpens[own.facing]), double(inside_.values[own.cell])});
-}
-
-bool ThinLayers::learn(const std::vector<float>& balanced, const std::vector<float>& flows,
-                       const std::vector<CellFlows::Gain>& gains, std::vector<float>& made) const {
-    struct Cell {
-        uint32_t number;
-        double byHeat, byTemperature, byFlow; // made, by volume
-    };
-    struct Side { // of a joint
-        Joint joint{};
-        std::vector<Cell> cells{};
-        double byHeat = 0, byTemperature = 0; // squares of what is made
-    };
-    std::map<std::pair<uint32_t, uint32_t>, Side> sides; // by joint and mesh
-    const std::vector<float> direct = inside_.findDirectFlows();
-    for (size_t i = 0; i < balanced.size(); ++i) {
-        const SideCells::Open& open = sides_.opens[i];
-        if (!mayBeTold(open, made) || sides_.opensOf(open.cell).size() > 1 || !sides_.isKnown(open.cell))
-            continue;
-        const Flows ways = findFlowsOfOpen(i, double(direct[i]), double(balanced[open.facing]));
-        const auto findMade = [&](double flow) {
-            return (flow * double(open.area.length()) - double(gains[open.cell].net)) /
-                   double(sides_.cells[open.cell].volume);
-        };
-        const Cell cell{open.cell, findMade(ways.byHeat), findMade(ways.byTemperature),
-                        findMade(-double(flows[open.facing]))};
-        if (std::isnan(cell.byHeat + cell.byTemperature + cell.byFlow))
-            continue;
-        Side& side = sides[{open.joint, sides_.cells[open.cell].mesh}];
-        side.joint.add(ways);
-        side.cells.push_back(cell);
-        side.byHeat += cell.byHeat * cell.byHeat;
-        side.byTemperature += cell.byTemperature * cell.byTemperature;
-    }
-    // A joint that makes heat, or a solid that conducts better than is known, looks by the heat as if the layer made
-    // it. Where it makes some indeed, or the joint is coated, the temperature tells no less of it.
-    constexpr double nearlyNothing = 0.1; // of squares
-    const bool isAnySure = std::ranges::any_of(sides, [](const auto& one) { return one.second.joint.isSure(); });
-    for (const auto& [place, side] : sides) {
-        const bool isToldByTemperature = side.joint.isFarApart() && side.byTemperature < nearlyNothing * side.byHeat;
-        for (const Cell& cell : side.cells)
-            // Others learn from the cells of those that are sure, but prisms tell each other little.
-            if (side.joint.isSure() || !isAnySure || sides_.cells[cell.number].isSplit)
-                made[cell.number] = float(isToldByTemperature ? cell.byTemperature : cell.byFlow);
-    }
-    return !sides.empty();
 }
 
 ThinLayers::Flows ThinLayers::findFlowsOfSingleCell(size_t openBeyond, double direct, double beyond) const {

@@ -7,21 +7,13 @@
 
 namespace yol {
 
-// Solids that are a cell or two thick, such as pads, linings and foils. Their cells don't tell how much heat they make,
+// Solids that are a single cell thick, such as pads, linings and foils. Their cells don't tell how much heat they make,
 // but the solids that they touch do, in two ways: as much comes out of a layer as goes into them, and their joint is as
 // hot on both sides. The two differ where the joint makes heat or holds it up, and where a solid conducts otherwise
 // than its conductivity tells. Then the way is right by which the layer makes nothing.
 class ThinLayers {
   public:
     explicit ThinLayers(const CellFlows& inside) : inside_(inside), sides_(inside.sides) {}
-
-    // Whether a solid may tell what is `made` in a cell, by volume, where that isn't known.
-    bool areOpenQuestions(const std::vector<float>& made) const;
-    // Asks those that tell it best. `balanced`: the flows outwards by area, by open face, as far as the balances of the
-    // cells tell them; `flows`: as they are told by the temperatures on both sides, too. Returns whether there was
-    // anything to learn.
-    bool learn(const std::vector<float>& balanced, const std::vector<float>& flows,
-               const std::vector<CellFlows::Gain>& gains, std::vector<float>& made) const;
 
     struct Contact {
         uint32_t mesh, element, otherMesh, otherElement;
@@ -31,7 +23,7 @@ class ThinLayers {
         std::map<Contact, float> flows{}; // out of them, by area, where both ways differ
         std::set<uint32_t> untold{};      // the meshes of those of which nothing tells which way is right
     };
-    // Of layers that are a single cell thick. `flows`: out of the solids that they touch, by area and open face.
+    // `flows`: out of the solids that they touch, by area and open face.
     SingleCells findSingleCells(const std::vector<float>& flows) const;
 
   private:
@@ -56,11 +48,9 @@ class ThinLayers {
     using Layers = std::map<std::array<uint32_t, 2>, std::vector<std::array<const FaceOfSingleCell*, 2>>>;
 
     static Flows findFlows(const Way& way);
-    Flows findFlowsOfOpen(size_t open, double direct, double beyond) const;
     Flows findFlowsOfSingleCell(size_t openBeyond, double direct, double beyond) const;
     std::vector<FaceOfSingleCell> findFacesOfSingleCells(const std::vector<float>& flows) const;
     Layers findLayers(const std::vector<FaceOfSingleCell>& faces) const;
-    bool mayBeTold(const SideCells::Open& open, const std::vector<float>& made) const;
 
     const CellFlows& inside_;
     const SideCells& sides_;

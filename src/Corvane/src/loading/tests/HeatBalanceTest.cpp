@@ -1108,6 +1108,36 @@ TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeat) {
     }
 }
 
+// The same where the other solid conducts a tenth across the joint, and the faces of prisms lie aslant to it.
+TEST_F(HeatBalances, TellWhatLeavesAJointThatMakesHeatInPrismsThatConductByDirection) {
+    constexpr std::array slopes = {2., -1.};
+    Nodes zones = BlockGrid{.blocks = {2, 1, 1},
+                            .cells = {4, 3, 3},
+                            .pressure = [](double x, double, double) { return x < 4 ? 300 + 2 * x : 312 - x; },
+                            .isUnstructured = true}
+                      .makeZones();
+    for (size_t i = 0; i < zones.size(); ++i) {
+        cutIntoPrisms(zones[i], prismsAlongZ);
+        for (Node& part : zones[i].children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                Reals& values = std::get<Reals>(part.children[1].data);
+                for (size_t cell = 0; cell < values.size(); ++cell) // their middles lie beside those of the hexahedra
+                    values[cell] += slopes[i] * (cell % 2 == 0 ? 1 : -1) / 6;
+                for (const char* axis : {"X", "Y", "Z"})
+                    part.children.push_back(array("ThermalConductivity" + std::string(axis),
+                                                  Reals(values.size(), i == 1 && *axis == 'X' ? 1 : 10)));
+            }
+    }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const char* extreme : {"minVal", "maxVal"}) {
+        EXPECT_NEAR(calculate(extreme, "Block 1 to Block 2", "Slope X"), slopes[0], 0.01);
+        EXPECT_NEAR(calculate(extreme, "Block 2 to Block 1", "Slope X"), slopes[1], 0.01);
+    }
+    EXPECT_EQ(allWarnings().find("no balance of heat"), std::string::npos) << allWarnings();
+}
+
 // A plate, a pad of one or two cells and a third solid, each of a family, in cells of 1 m.
 struct PadBetween {
     static constexpr int thick = 4; // cells of the other solids
@@ -1168,6 +1198,114 @@ TEST_F(HeatBalances, TellWhatPassesThinLayers) {
             expectSlope(pad + 1, pad, solids.slopes[2]);
             EXPECT_EQ(allWarnings().find("contradict"), std::string::npos) << allWarnings();
         }
+}
+
+// Solids above each other, each some cells of 1 m^3 high. Heat that they make leaves through the lowest side alone.
+struct Pile {
+    struct Solid {
+        int cells;
+        double conductivity;
+        double made = 0; // W/m^3
+    };
+    static constexpr int wide = 3;
+    std::vector<Solid> solids;
+    bool areSplit = false;
+
+    // Of a row of cells, from below.
+    Reals findTemperatures() const {
+        double passing = 0; // W/m^2
+        for (const Solid& solid : solids)
+            passing += solid.made * solid.cells;
+        Reals temperatures;
+        double temperature = 300; // at the lower side of the next cell, as that below it tells it
+        for (const auto& [cells, conductivity, made] : solids)
+            for (int i = 0; i < cells; ++i) {
+                temperatures.push_back(temperature + passing * 0.5 / conductivity);
+                passing -= made;
+                temperature = temperatures.back() + passing * 0.5 / conductivity;
+            }
+        return temperatures;
+    }
+    Nodes makeZones() const {
+        const Reals temperatures = findTemperatures();
+        const int high = int(temperatures.size()), ofLayer = (wide + 1) * (wide + 1);
+        Nodes zones;
+        for (int i = 0, first = 0; i < std::ssize(solids); first += solids[size_t(i)].cells, ++i) {
+            const int last = first + solids[size_t(i)].cells;
+            Longs cells;
+            Reals inCells;
+            for (int z = first; z < last; ++z)
+                for (int cell = 0; cell < wide * wide; ++cell) {
+                    inCells.push_back(temperatures[size_t(z)]);
+                    for (const int up : {0, 1})
+                        for (const int corner : {0, 1, wide + 2, wide + 1})
+                            cells.push_back(1 + cell % wide + cell / wide * (wide + 1) + corner + ofLayer * (z + up));
+                }
+            const auto nodesAt = [&](int z) {
+                Ints nodes(size_t(ofLayer), 0);
+                std::iota(nodes.begin(), nodes.end(), 1 + ofLayer * z);
+                return nodes;
+            };
+            Node joints = {"Joints", "ZoneGridConnectivity_t"}, walls = {"Walls", "ZoneBC_t"};
+            for (const auto& [other, z] : {std::pair(i - 1, first), {i + 1, last}}) {
+                const std::string name = "Solid " + std::to_string(other);
+                if (other >= 0 && other < std::ssize(solids))
+                    joints.children.push_back({"to " + name,
+                                               "GridConnectivity_t",
+                                               name,
+                                               {{"PointList", "IndexArray_t", nodesAt(z)},
+                                                {"PointListDonor", "IndexArray_t", nodesAt(z)},
+                                                {"GridConnectivityType", "GridConnectivityType_t", "Abutting1to1"}}});
+                else
+                    walls.children.push_back(
+                        {other < 0 ? "Below" : "Above", "BC_t", "BCWall", {{"PointList", "IndexArray_t", nodesAt(z)}}});
+            }
+            const int count = int(inCells.size());
+            zones.push_back(with(zone("Solid " + std::to_string(i), {ofLayer * (high + 1), count, 0},
+                                      lattice(wide + 1, wide + 1, high + 1)),
+                                 {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints, walls,
+                                  solution("Values", {location("CellCenter"), array("Temperature", inCells),
+                                                      array("ThermalConductivity",
+                                                            Reals(size_t(count), solids[size_t(i)].conductivity))})}));
+            if (areSplit)
+                cutIntoPrisms(zones.back(), prismsAlongZ);
+        }
+        return zones;
+    }
+};
+
+// Solids of one or two cells don't tell what heat they make, but the temperatures on both sides of their joints do.
+TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
+    const struct {
+        const char* name;
+        Pile pile;
+    } cases[] = {{"a chip on solder", {{{6, 4}, {1, 0.5}, {2, 1.2, 1}}}},
+                 {"a chip on glue", {{{6, 4}, {1, 0.02}, {2, 1.2, 1}}}},
+                 {"the same in prisms", {{{6, 4}, {1, 0.02}, {2, 1.2, 1}}, true}},
+                 {"a thin plate", {{{2, 4}, {1, 0.02}, {2, 1.2, 1}}}},
+                 {"a power module", {{{2, 4}, {1, 0.5}, {1, 4}, {2, 0.25}, {1, 4}, {1, 0.5}, {2, 1.2, 1}}}},
+                 {"all of them make heat", {{{2, 4, 0.2}, {1, 0.5, 0.2}, {2, 1.2, 0.5}}}},
+                 {"a heater of one cell", {{{6, 4}, {1, 0.02, 1}, {2, 1.2}}}},
+                 {"little heat beside what passes", {{{6, 4}, {2, 0.25, 0.05}, {2, 4}, {3, 1.2, 1}}}}};
+    for (const auto& [name, pile] : cases) {
+        SCOPED_TRACE(name);
+        open({base("Base", 3, pile.makeZones())});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        const auto expectFlow = [&](const std::string& place, const Pile::Solid& solid, double flow) {
+            for (const char* extreme : {"minVal", "maxVal"})
+                EXPECT_NEAR(calculate(extreme, place.c_str(), "Slope Z") * solid.conductivity, flow, 0.01) << place;
+        };
+        double passing = 0;
+        for (size_t i = pile.solids.size(); i-- > 0;) {
+            const Pile::Solid& solid = pile.solids[i];
+            const std::string own = "Solid " + std::to_string(i);
+            const bool isTop = i + 1 == pile.solids.size();
+            expectFlow(isTop ? "Above" : own + " to Solid " + std::to_string(i + 1), solid, passing);
+            passing += solid.made * solid.cells;
+            expectFlow(i == 0 ? "Below" : own + " to Solid " + std::to_string(i - 1), solid, passing);
+        }
+        EXPECT_EQ(allWarnings().find("far off"), std::string::npos) << allWarnings();
+    }
 }
 
 TEST_F(HeatBalances, NameALayerOfOneCellThatNothingTells) {
