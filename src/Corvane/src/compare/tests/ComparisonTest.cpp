@@ -2233,6 +2233,36 @@ TEST_F(Comparison, EndsWhenOtherResultsTakeThePlaceOfBothCases) {
     EXPECT_EQ(warnings, Names());
 }
 
+TEST_F(Comparison, LeavesOutWhatOneOfTheDesignsLacks) {
+    using namespace cgnsNodes;
+    for (const std::string name : {"hot", "cold"}) {
+        Nodes fields{array("Pressure", Reals(8, 5))};
+        if (name == "hot")
+            fields.push_back(array("Temperature", Reals{300, 301, 302, 303, 304, 305, 306, 307}));
+        writeFile(
+            folder + name + ".cgns",
+            {base("Base", 3,
+                  {with(zone("Cube", {8, 1, 0}, lattice(2, 2, 2)),
+                        {section("Cells", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+                         solution("Flow", fields)})})});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    run("USER SCALAR VARIABLE:Twice\n Expression = 2 * Temperature\nEND\n");
+    compare("Case hot", "Case cold");
+    for (const std::string variable : {"Temperature", "Twice", "Pressure"}) {
+        const bool isInBoth = variable == "Pressure";
+        run("PLANE:" + variable + " Cut\n Option = XY Plane\n Z = 0.5 [m]\nEND\nCONTOUR:" + variable +
+            " Bands\n Location List = " + variable + " Cut\n Colour Variable = " + variable + "\nEND\n> show " +
+            variable + " Bands\n> update\n");
+        EXPECT_EQ(exists(createDifferenceObjectPath("/CONTOUR:" + variable + " Bands")), isInBoth) << variable;
+        ASSERT_EQ(warnings.size(), isInBoth ? 0u : 1u) << variable;
+        if (!isInBoth) {
+            EXPECT_NE(warnings[0].find("'Case cold' has no '" + variable + "'"), std::string::npos) << warnings[0];
+        }
+        warnings.clear();
+    }
+}
+
 TEST_F(Comparison, TellsOnceOfRunsAtUnlikeTimes) {
     writeSmallRun(folder + "a.cgns", {0, 1, 2, 3, 4, 5});
     writeSmallRun(folder + "b.cgns", {0, 1, 2, 3, 4});
