@@ -232,6 +232,9 @@ static void markPartialSteps(const CgnsZone& zone, std::vector<CgnsStep>& steps)
 // The first base that has steps gives them to the case.
 void CgnsContents::readSteps(const CgnsFile& file) {
     const bool areBases = !steps.empty();
+    const std::string simulation = file.text(zonesAndSurfaces().front()->base->labelled("SimulationType_t"));
+    if (simulation == "TimeAccurate" || simulation == "NonTimeAccurate")
+        isTimeAccurate = simulation == "TimeAccurate";
     std::map<const CgnsNode*, std::vector<CgnsStep>> stepsOfBase;
     for (const CgnsZone* zone : areBases ? std::vector<const CgnsZone*>() : zonesAndSurfaces()) {
         std::vector<CgnsStep>& own = stepsOfBase[zone->base];

@@ -19,12 +19,13 @@ struct CgnsContents {
     std::vector<std::string> cases; // the bases with volumes, in the file's order
     std::string chosenCase;         // that of them which is here, when the others are not
 
-    std::vector<CgnsZone> zones;    // volumes, or else the planes of a two-dimensional case
-    std::vector<CgnsZone> surfaces; // all other zones of faces
-    std::vector<CgnsJoint> joints;  // of the zones
-    std::vector<CgnsStep> steps;    // ascending
-    CgnsUnits units;                // of most of what it holds, as far as the file says
-    bool hasLengthUnits = true;     // false where it calls the coordinates normalised or dimensionless
+    std::vector<CgnsZone> zones;        // volumes, or else the planes of a two-dimensional case
+    std::vector<CgnsZone> surfaces;     // all other zones of faces
+    std::vector<CgnsJoint> joints;      // of the zones
+    std::vector<CgnsStep> steps;        // ascending
+    std::optional<bool> isTimeAccurate; // not known where the file doesn't tell
+    CgnsUnits units;                    // of most of what it holds, as far as the file says
+    bool hasLengthUnits = true;         // false where it calls the coordinates normalised or dimensionless
     CgnsOmissions omissions;
     double layerSize = 0; // the longest side of a two-dimensional case
 

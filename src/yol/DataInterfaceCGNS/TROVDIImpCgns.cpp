@@ -141,9 +141,19 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
         calculateRanges();
 }
 
+// A steady run may have a time as well: zero, or the number of its last iteration.
+bool TROVDIImpCgns::isLoneInstant() const {
+    if (contents_.steps.size() != 1 || !contents_.steps[0].time)
+        return false;
+    const double time = *contents_.steps[0].time, iteration = contents_.steps[0].iteration.value_or(0);
+    return contents_.isTimeAccurate.value_or(time != 0 && time != iteration);
+}
+
 std::string TROVDIImpCgns::getSetting(const std::string& name) const {
     constexpr size_t mostNames = 8;
     std::string lines;
+    if (name == "Run Type")
+        return isTransientCase() || isLoneInstant() ? "Transient" : "Steady State";
     if (name == "Renamed Variables")
         for (const auto& [inFile, here] : variables_.renamed())
             lines += "\n  " + inFile + ": " + here;

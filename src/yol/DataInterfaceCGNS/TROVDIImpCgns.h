@@ -32,7 +32,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     int getCurrentTimestep() const override { return currentTimestep_; }
     int getTimestepOfFinalState() const override { return timesteps_.empty() ? -1 : timesteps_.rbegin()->first; }
     bool configurationChangedSince(int timestep) const override;
-    bool isTransientCase() const override { return timesteps_.size() > 1; }
+    bool isTransientCase() const override { return timesteps_.size() > 1 && contents_.isTimeAccurate.value_or(true); }
     bool hasMultiConfigurations() const override { return contents_.cases.size() > 1; }
     std::vector<std::string> getConfigurationNames() const override;
     // "Omissions": lines that name what the file holds and the case can't show. "Layer Thickness": of a two-dimensional
@@ -119,6 +119,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     void partSheets(const std::string& domain, const std::vector<char>& areWalls, trovdi::DIDomainGeometry&);
     std::shared_ptr<const SheetVertices> sheetVerticesOf(const std::string& domain) const;
     FileUnits::Conversion lengths() const;
+    bool isLoneInstant() const; // of a run that has a file for each of its times
     // At the vertices, wherever the file has them; none when it has none.
     FieldValues readSurfaceValues(const CgnsVariables::Entry&, const CgnsZone&, int timestep) const;
     // Of one surface after the other, undefined on those without any; none when none has some.

@@ -5,7 +5,6 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
-#include "yol/Units/UnitSpellings.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/TextFields.h"
@@ -241,6 +240,7 @@ void CSVParser::readHeader(const std::vector<std::string_view>& fields) {
         column.name = StringUtilities::trimmed(field.substr(0, bracket));
         if (bracket != std::string_view::npos)
             column.units = StringUtilities::trimmed(field.substr(bracket + 1, field.find(']', bracket) - bracket - 1));
+        column.pressureScale = findPressureScale(column.units);
         if (const std::string meant = findMeantUnits(column.units); !meant.empty())
             column.units = meant;
         if (column.name.empty())
@@ -324,7 +324,8 @@ void CSVParser::refuse(std::string_view text, const CodePlace& place) const {
 }
 
 bool CSVParser::Column::hasUnits() const {
-    return units == "%" || std::ranges::any_of(units, [](unsigned char c) { return std::isalpha(c) != 0; });
+    return units == "%" || units == "‰" ||
+           std::ranges::any_of(units, [](unsigned char c) { return std::isalpha(c) != 0; });
 }
 
 void CSVParser::Column::checkNumbers() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/Exception/Exceptions.h"
+#include "yol/Units/UnitSpellings.h"
 
 #include <map>
 #include <string>
@@ -30,6 +31,7 @@ class CSVParser {
         std::string units;          // empty when the file tells none
         std::vector<double> values; // UNDEFINED where a field holds none
         std::string firstWord;      // "'a.csv', line 5: 'abc'", of the first field that is neither a number nor empty
+        PressureScale pressureScale = PressureScale::unknown; // "p [barg]" has the units "bar"
 
         bool hasUnits() const; // "Cp [-]" and "Parts [#]" tell that they have none; "RH [%]" has
 

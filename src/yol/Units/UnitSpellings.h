@@ -13,4 +13,13 @@ std::string findMeantUnits(std::string_view text);
 // "W/mK" watts per thousandth of a kelvin.
 bool passForOthers(std::string_view units);
 
+// "Nm3/h" and "Nl/min" count gas by the volume that it would have in the cold, which is no volume of the flow, and no
+// newton metre either.
+bool countNormalGas(std::string_view units);
+
+// What pressures count from, as labs write it behind the unit: "barg", "bar(g)" and "psig" from that of the air around,
+// "bara" and "kPa abs" from none.
+enum class PressureScale { unknown, gauge, absolute };
+PressureScale findPressureScale(std::string_view units);
+
 } // namespace yol

@@ -65,6 +65,9 @@ UserMsg withUnitHint(const UserMsg& text, const std::string& word) {
 
 [[noreturn]] void refuseUnits(std::string_view units, const CodePlace& place = CodePlace::current()) {
     const UserMsg text = UserMsg("'%1' is not a unit.").arg(units);
+    if (countNormalGas(units))
+        throw data::invalid(UserMsg("%1 It counts gas by its volume in the cold: take the mass, as in kg/h.").arg(text),
+                            place);
     if (const std::string meant = findMeantUnits(units); !meant.empty())
         throw data::invalid(UserMsg("%1 Did you mean '%2'?").arg(text).arg(meant), place);
     const std::string word = findUnknownWord(units);

@@ -3,14 +3,13 @@
 #include "Corvane/src/charts/ChartLocations.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
+#include "Corvane/src/objects/MeasuredUnits.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/GeomDataAccess/CSVParser.h"
 #include "yol/MonitorData/MonitorUtils.h"
 #include "yol/System/YOLFile.h"
-#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
@@ -37,32 +36,22 @@ const CSVParser::Section& findSection(const CSVParser& file, const std::string& 
     return *found;
 }
 
-void checkUnits(const CSVParser::Column& column) {
-    if (!column.hasUnits())
-        return;
-    try {
-        UnitsConverter::instance().dimsFromUnits(column.units);
-    } catch (const data::invalid& error) {
-        reportChartWarning(
-            UserMsg("The numbers of '%1' are shown as they are: %2").arg(column.name).arg(error.getText()));
-    }
-}
-
 ChartValues getColumn(const CSVParser::Section& section, const std::string& name, size_t otherwise) {
     if (section.columns.size() < 2)
         throw data::error(UserMsg("A chart needs two columns."));
-    const auto column = name.empty() ? section.columns.begin() + std::ptrdiff_t(otherwise)
-                                     : std::ranges::find(section.columns, name, &CSVParser::Column::name);
-    if (column == section.columns.end())
+    const auto found = name.empty() ? section.columns.begin() + std::ptrdiff_t(otherwise)
+                                    : std::ranges::find(section.columns, name, &CSVParser::Column::name);
+    if (found == section.columns.end())
         throw data::error(UserMsg("It has no variable '%1'.").arg(name));
-    column->checkNumbers();
-    checkUnits(*column);
-    ChartNumbers values(column->values.begin(), column->values.end());
+    CSVParser::Column column = *found;
+    column.checkNumbers();
+    settleUnits(column);
+    ChartNumbers values(column.values.begin(), column.values.end());
     // Nine digits tell a float, as exported ones are. Those of a late time are more than one can hold.
     const auto isSingle = [](double value) { return std::abs(float(value) - value) <= 5e-9 * std::abs(value); };
     if (std::ranges::all_of(values, isSingle))
         std::ranges::transform(values, values.begin(), [](double value) { return float(value); });
-    return {section.hasNames ? column->name : "", column->units, std::move(values)};
+    return {section.hasNames ? column.name : "", column.units, std::move(values)};
 }
 
 // To the units of the chart's variable, if they fit, else to those that the user prefers for such values.

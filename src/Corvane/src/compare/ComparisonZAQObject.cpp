@@ -235,13 +235,16 @@ void ComparisonZAQObject::tellOtherTimes() {
     const auto describeTime = [](const std::string& caseName) {
         return CaseObjects::findCase(caseName)->getValue("Current Timevalue") + " " + getTimeUnits(caseName);
     };
-    warn(
-        UserMsg("Results of different times are compared: '%1' shows %2, and '%3' %4. The Timestep Selector lets cases "
-                "keep step, such as by their times ('Timestep Sync Mode' of the DATA READER).")
-            .arg(first)
-            .arg(describeTime(first))
-            .arg(second)
-            .arg(describeTime(second)));
+    const UserMsg difference = UserMsg("Results of different times are compared: '%1' shows %2, and '%3' %4.")
+                                   .arg(first)
+                                   .arg(describeTime(first))
+                                   .arg(second)
+                                   .arg(describeTime(second));
+    const bool couldKeepStep = isRunOverTime(first) && isRunOverTime(second) && !TimestepMatch::keepsStep();
+    warn(couldKeepStep ? UserMsg("%1 The Timestep Selector lets cases keep step, such as by their times ('Timestep "
+                                 "Sync Mode' of the DATA READER).")
+                             .arg(difference)
+                       : difference);
 }
 
 void ComparisonZAQObject::ComparisonObserver::update(NotifyType) {

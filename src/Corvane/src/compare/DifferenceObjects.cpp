@@ -4,8 +4,16 @@
 #include "Corvane/src/compare/ViewsBefore.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Geometry/Geometry.h"
@@ -76,15 +84,41 @@ void takeOwnRanges(ParamMap& parameters) {
             given->second = "Linear";
 }
 
+bool plotsVariable(const GeometricZAQObject& original) {
+    static const std::set<std::string> types = {"VECTOR", "VOLUME RENDERING"};
+    return types.contains(StringUtilities::replaceSubstring(original.getType(), "INTERNAL ", ""));
+}
+
+// The compared case without a variable that the file of the other one has, or from which it is made: there is nothing
+// to subtract. What a file lacks may follow from its other variables.
+std::string findCaseWithout(const std::string& variable) {
+    const auto [first, second] = getComparedCaseNames();
+    const auto isInFile = [](const std::string& name, const std::string& caseName) {
+        return OpenCases::getDI("", caseName)->getVariableInfoMap().contains(name);
+    };
+    const auto isMade = [](const std::string& name, const std::string& caseName) {
+        DataStorage& store = *DataStorage::instance();
+        return std::ranges::any_of(store.getLoadedDomainsForCase(caseName),
+                                   [&](const std::string& domain) { return store.getVariable(name, domain); });
+    };
+    for (const std::string& source : findVariableSources({variable})) {
+        const ZAQObject* object = VariableUtilities::findVariableObject(source);
+        const bool isComponent = object && object->getValue("Recipe") == "Vector Component";
+        const std::string name = isComponent ? object->getValue("Variable") : source;
+        for (const auto& [own, other] : {std::pair{first, second}, {second, first}})
+            if (isInFile(name, other) && !isInFile(name, own) && !isMade(name, own))
+                return own;
+    }
+    return "";
+}
+
 // False: it shows a variable that has no difference, so there is nothing to show in its place.
 bool showDifferences(const GeometricZAQObject& original, ParamMap& parameters) {
-    static const std::set<std::string> plotsOfVariable = {"VECTOR", "VOLUME RENDERING"};
     const auto replace = [&](const char* parameter, const std::string& variable) {
         parameters[parameter] = createDifferenceVariableObject(variable);
         return !parameters[parameter].empty();
     };
-    const std::string type = StringUtilities::replaceSubstring(original.getType(), "INTERNAL ", "");
-    const bool isPlotOfVariable = plotsOfVariable.contains(type);
+    const bool isPlotOfVariable = plotsVariable(original);
     if (isPlotOfVariable && !replace("Variable", original.getValue("Variable")))
         return false;
     const std::string mode = original.getColourMode();
@@ -212,16 +246,33 @@ ZAQObject* findTwin(const std::string& path) {
 
 } // namespace
 
+bool DifferenceObjects::hasDifference(const GeometricZAQObject& original, bool isShown) {
+    const std::string plotted = plotsVariable(original) ? original.getValue("Variable") : "";
+    for (const std::string& variable : {original.getColourVariableName(), plotted}) {
+        const std::string without = variable.empty() ? "" : findCaseWithout(variable);
+        if (without.empty())
+            continue;
+        if (isShown && leftOut_.insert(original.getPath() + variable).second)
+            warn(UserMsg("The view of the difference leaves out '%1': '%2' has no '%3'.")
+                     .arg(original.getName())
+                     .arg(without)
+                     .arg(variable));
+        return false;
+    }
+    return true;
+}
+
 void DifferenceObjects::update() {
     const std::set<std::string> shown = getShownInDifferenceViews();
     std::set<std::string> kept;
     for (const GeometricZAQObject* original : getOriginals(shown)) {
-        const std::string path = createDifferenceObjectPath(original->getPath());
-        std::optional<ParamMap> parameters = path.empty() ? std::nullopt : describeCounterpart(*original, path);
-        if (!parameters || !kept.insert(path).second)
-            continue;
         // What no view shows is not computed.
         const bool isShown = shown.contains(original->getPath()) && original->isVisible(false);
+        const std::string path = createDifferenceObjectPath(original->getPath());
+        std::optional<ParamMap> parameters =
+            path.empty() || !hasDifference(*original, isShown) ? std::nullopt : describeCounterpart(*original, path);
+        if (!parameters || !kept.insert(path).second)
+            continue;
         (*parameters)["Visibility"] = isShown ? "On" : "Off";
         write(CaseObjects::getOrCreate(path), *parameters);
         copyViewTransform(original->getPath(), path);
@@ -264,6 +315,7 @@ void DifferenceObjects::deleteAll() {
     deleteCounterpartsBut({});
     updateViews();
     legendPlots_.clear();
+    leftOut_.clear();
 }
 
 void DifferenceObjects::copyLookToTwins(const std::string& casePath, ViewsBefore& before) {

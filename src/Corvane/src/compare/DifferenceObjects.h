@@ -20,9 +20,11 @@ class DifferenceObjects {
     static void passChangesToTwins(const ZAQUpdateInfo& changes);
 
   private:
+    bool hasDifference(const GeometricZAQObject& original, bool isShown);
     void followLegends();
 
     std::map<std::string, std::string> legendPlots_; // of the views' own legends, as last seen
+    std::set<std::string> leftOut_;                  // as the user was told
 };
 
 void buildDifferenceObject(GeometricZAQObject& object); // the surfaces and lines of its originals

@@ -220,9 +220,9 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
 
     const Variable* const own = mesh->getVariable(variable);
     if (!own)
-        throw data::error(
-            UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
-                .arg(name));
+        throw data::error(UserMsg("'%1' has no difference: '%2' doesn't have it.")
+                              .arg(variable)
+                              .arg(resolveComparisonCaseName(alias, false)));
     const bool isFirst = alias == "Case:1";
     if (twin.empty() || !other)
         return VariableUtilities::storeGenerated(name, domain, subtractInDomain(*own, other, isFirst, count));

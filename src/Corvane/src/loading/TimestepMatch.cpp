@@ -24,12 +24,12 @@ static const CaseObjects::Timesteps& getTimesteps(const std::string& caseName) {
 namespace {
 
 struct Run {
-    explicit Run(const CaseObjects::Timesteps& timesteps) { // two at least
+    explicit Run(const CaseObjects::Timesteps& timesteps) {
         const auto [first, last] =
             std::ranges::minmax(timesteps | std::views::values, {}, &trovdi::DITransientInfo::time);
         start = first.time;
         end = last.time;
-        meanStep = (end - start) / static_cast<double>(timesteps.size() - 1);
+        meanStep = timesteps.size() > 1 ? (end - start) / static_cast<double>(timesteps.size() - 1) : 0;
     }
     double start = 0, end = 0, meanStep = 0;
 };
@@ -88,19 +88,21 @@ bool TimestepMatch::isBesideTime(const std::string& caseName, int found) const {
 }
 
 bool TimestepMatch::liesBeside(const trovdi::DITransientInfo& step, const std::string& caseName) const {
-    return std::abs(step.time - convertFor(caseName, time_)) > 0.01 * Run(getTimesteps(caseName)).meanStep;
+    const double near = std::max(0.01 * Run(getTimesteps(caseName)).meanStep, findRoundingOfTimes(caseName));
+    return std::abs(step.time - convertFor(caseName, time_)) > near;
 }
 
 // Machines are compared at the same angle, whatever their speeds.
 bool TimestepMatch::showOtherTimes(const std::string& oneCase, const std::string& otherCase) {
     for (const std::string& name : {oneCase, otherCase})
-        if (!isRunOverTime(name) || OpenCases::getDI("", name)->isTBRCase() ||
-            !OpenCases::getDI("", name)->isCurrentTimestepValid())
+        if (!showsInstant(name) || OpenCases::getDI("", name)->isTBRCase())
             return false;
     TimestepMatch match;
     match.setMaster(oneCase, OpenCases::getDI("", oneCase)->getCurrentTimestep());
     const int shown = OpenCases::getDI("", otherCase)->getCurrentTimestep();
-    if (keepsStep() && match.find(otherCase) == shown)
+    // A single timestep goes with all others, whatever its time.
+    const bool mayKeepStep = keepsStep() && isRunOverTime(oneCase) && isRunOverTime(otherCase);
+    if (mayKeepStep && match.find(otherCase) == shown)
         return match.isBesideTime(otherCase, shown);
     const trovdi::DITransientInfo& step = getTimesteps(otherCase).at(shown);
     const bool isSameAngle = step.crankAngle != trovdi::undefined && step.crankAngle == match.crankAngle_;

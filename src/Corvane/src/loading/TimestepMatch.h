@@ -16,7 +16,7 @@ class TimestepMatch {
     // Does this timestep, which was found as the nearest in time, lie beside the time that the master shows?
     bool isBesideTime(const std::string& caseName, int found) const;
 
-    // Two runs over time that show timesteps which don't belong together.
+    // Two runs over time that show timesteps which don't belong together. Each may have a file for each of its times.
     static bool showOtherTimes(const std::string& oneCase, const std::string& otherCase);
 
   private:

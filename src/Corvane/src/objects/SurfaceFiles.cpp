@@ -1,7 +1,7 @@
 #include "Corvane/src/objects/SurfaceFiles.h"
 
+#include "Corvane/src/objects/MeasuredUnits.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/GeomDataAccess/CSVParser.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/Geometry/EveryTimestep.h"
 #include "yol/Geometry/Geometry.h"
@@ -76,13 +76,15 @@ Frame readFrame(const CSVParser::Section& section, const std::string& fileName) 
 // To base units.
 void convertColumn(CSVParser::Column& column, const std::string& fileName) {
     column.checkNumbers();
-    if (!column.hasUnits())
+    size_t axis = 0;
+    const bool isPlace = isCoordinate(column.name, axis); // which takes units that hold
+    if (isPlace ? !column.hasUnits() : !settleUnits(column))
         column.units.clear();
     std::vector<float> values(column.values.begin(), column.values.end());
     column.units = EngineUnitSystemHandler::instance()->convertToBase(column.name, column.units, values);
     column.values.assign(values.begin(), values.end());
     const std::string length = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
-    if (size_t axis = 0; isCoordinate(column.name, axis) && !column.units.empty() && column.units != length)
+    if (isPlace && !column.units.empty() && column.units != length)
         refuse(fileName, UserMsg("%1 is no length: its units are '%2'.").arg(column.name).arg(column.units));
 }
 

@@ -255,8 +255,7 @@ struct Reference {
 
 } // namespace
 
-// Of the user, or of the results themselves.
-static double readReferencePressure(const std::string& domain) {
+double FlowingGas::readReferencePressure(const std::string& domain) {
     const ExpressionScope scope(domain);
     const bool isThere = expressions::findMeaning(FlowingGas::referenceName).kind == expressions::Meaning::expression;
     return isThere ? ExpressionEvaluator::evalSingleValue(FlowingGas::referenceName, "").convertToBase().getVal() : 0;
@@ -298,7 +297,7 @@ static bool isMeantForOthers(double told, double estimate, const std::string& ph
 }
 
 static Reference findReference(const State& state, const std::string& phase, const std::string& domain) {
-    const double told = readReferencePressure(domain);
+    const double told = FlowingGas::readReferencePressure(domain);
     if (!state.temperatures || (told != 0 && (!isReferenceOfUser() || CaseObjects::getCases().size() == 1)))
         return {told, false};
     const std::string caseName = OpenCases::getDI(domain, "")->getCaseName();

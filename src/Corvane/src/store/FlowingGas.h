@@ -14,6 +14,7 @@ struct FlowingGas {
     static constexpr const char* ratioName = "SpecificHeatRatio";
     // An expression: what pressures are relative to.
     static constexpr const char* referenceName = "Reference Pressure";
+    static double readReferencePressure(const std::string& domain); // of the user, or of the results themselves
 
     // What flows in a domain, by its pressure and density, and its temperature if it has one. Nothing for liquids, and
     // for gases that the solver takes for such. Where something about it is a guess that matters at this velocity, a

@@ -29,4 +29,11 @@ bool isRunOverTime(const std::string& caseName) {
     return timesteps.begin()->second.time != timesteps.rbegin()->second.time;
 }
 
+bool showsInstant(const std::string& caseName) {
+    const TROVDIImp* results = OpenCases::getDI("", caseName);
+    const bool isThere = results && results->isCurrentTimestepValid();
+    return isThere && (results->getTransientInfoMap().size() > 1 ? isRunOverTime(caseName)
+                                                                 : results->getSetting("Run Type") == "Transient");
+}
+
 } // namespace yol

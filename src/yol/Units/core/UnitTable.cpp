@@ -212,6 +212,7 @@ constexpr DerivedRow derivedRows[] = {
 constexpr DerivedRow writtenRows[] = {
     {"%", "", 0.01, {}},        {"at", "", 98066.5, pressure}, {"hp", "", 745.69987158227, power},
     {"kp", "", 9.80665, force}, {"mb", "", 100, pressure},     {"PS", "", 735.49875, power},
+    {"ppm", "", 1e-6, {}},      {"ppb", "", 1e-9, {}},         {"‰", "", 1e-3, {}},
 };
 
 constexpr std::string_view customaryUnits[] = {"acre",           "barrelUS",     "BritishThermalUnit",

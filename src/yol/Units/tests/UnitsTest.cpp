@@ -94,11 +94,24 @@ TEST(UnitSpellings, FindsWhatIsMeant) {
         {"L", "l"},
         {"W/mK", "W/m-K"},
         {"nmi", "nauticalmile"},
+        {"bar(g)", "bar"}, // as labs write it
+        {"barA", "bar"},
+        {"mbar abs.", "mbar"},
+        {"PSIG", "psi"},
+        {"hPa", ""},
+        {"mg", ""},
+        {"mmH2O", "mm Wg"},
+        {"1/min", "min^-1"},
+        {"Vol.-%", "%"},
+        {"%/K", ""},
+        {"Nm³/h", ""}, // an amount of gas, whose volume is another one
+        {"Nm", "N m"},
     };
     for (const auto& [written, meant] : cases)
         EXPECT_EQ(findMeantUnits(written), meant) << written;
-    const std::pair<const char*, const char*> passForOthers[] = {
-        {"deg C", "C"}, {"mL min^-1", "ml min^-1"}, {"W/mK", "W/m-K"}};
+    const std::pair<const char*, const char*> passForOthers[] = {{"deg C", "C"},    {"mL min^-1", "ml min^-1"},
+                                                                 {"W/mK", "W/m-K"}, {"bar(g)", "bar"},
+                                                                 {"bar a", "bar"},  {"mol %", "%"}};
     for (const auto& [written, meant] : passForOthers)
         try {
             UnitsConverter::instance().dimsFromUnits(written);

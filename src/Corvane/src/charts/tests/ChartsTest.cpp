@@ -1180,6 +1180,47 @@ TEST_F(ChartsTest, TablesOfOtherProgramsAreUnderstood) {
     EXPECT_TRUE(wasWarned("The numbers of 'p' are shown as they are: 'Pascals' is not a unit."));
 }
 
+// A number of a file is the same in a chart as at points that were made of it.
+TEST_F(ChartsTest, HeadingsOfTestRigsMeanTheSameEverywhere) {
+    struct Heading {
+        std::string units;
+        double inBase; // of 42
+        std::string told = "";
+    };
+    const std::string gauge = "from the pressure of the air", unknown = "is not a unit";
+    for (const auto& [units, inBase, told] : {Heading{"%", 0.42},
+                                              {"Vol.-%", 0.42},
+                                              {"ppm", 4.2e-5},
+                                              {"-", 42},
+                                              {"bar(g)", 4.2e6, gauge},
+                                              {"barg", 4.2e6, gauge},
+                                              {"kPa(a)", 42e3},
+                                              {"psia", 42 * 6894.757},
+                                              {"mmWS", 42 * 9.80638},
+                                              {"°C", 315.15},
+                                              {"1/min", 0.7},
+                                              {"Nm3/h", 42, unknown},
+                                              {"dB", 42},
+                                              {"bottles", 42, unknown}}) {
+        write("rig.csv", "[Data]\nX,Y,Z,M [" + units + "]\n0,0,0,42\n1,0,0,42\n[Lines]\n0,1\n");
+        run(block("POLYLINE:Rig", "Option = From File; Input File = " + folder + "rig.csv"));
+        EXPECT_NEAR(evaluate("ave(M on Rig)@Rig"), inBase, 1e-5 * inBase) << units;
+        EXPECT_EQ(wasWarned(told), !told.empty()) << units;
+        chart("",
+              "Chart Series Type = From File; File Data Y Variable = M; Chart Line Filename = " + folder + "rig.csv");
+        EXPECT_NEAR(numbers("Line Y Data")[0], inBase, 1e-5 * inBase) << units;
+        EXPECT_EQ(wasWarned(told), !told.empty()) << units;
+        run("> delete Rig\n> delete C\n");
+    }
+    write("rig.csv", "t (s),T (°C),T (inlet)\n0,20,20\n1,21,20\n");
+    for (const std::string name : {"T (°C)", "T (inlet)"}) {
+        chart("", "Chart Series Type = From File; File Data Y Variable = " + name +
+                      "; Chart Line Filename = " + folder + "rig.csv");
+        run("> chart refresh=all\n");
+        EXPECT_EQ(wasWarned("square brackets: 'T [°C]'"), name == "T (°C)");
+    }
+}
+
 TEST_F(ChartsTest, AHistogramCountsCellsWhereTheResultsAreInCells) {
     load("duct.res", resultswriter::writeElementDuct, "", 1000);
     chart("Chart Type = Histogram; Default Chart X Variable = Pressure", "Location = Duct");

@@ -2233,14 +2233,55 @@ TEST_F(Comparison, EndsWhenOtherResultsTakeThePlaceOfBothCases) {
     EXPECT_EQ(warnings, Names());
 }
 
+TEST_F(Comparison, LeavesOutWhatOneOfTheDesignsLacks) {
+    using namespace cgnsNodes;
+    for (const std::string name : {"hot", "cold"}) {
+        Nodes fields{array("Pressure", Reals(8, 5))};
+        if (name == "hot")
+            fields.push_back(array("Temperature", Reals{300, 301, 302, 303, 304, 305, 306, 307}));
+        writeFile(
+            folder + name + ".cgns",
+            {base("Base", 3,
+                  {with(zone("Cube", {8, 1, 0}, lattice(2, 2, 2)),
+                        {section("Cells", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+                         solution("Flow", fields)})})});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    }
+    run("USER SCALAR VARIABLE:Twice\n Expression = 2 * Temperature\nEND\n");
+    compare("Case hot", "Case cold");
+    for (const std::string variable : {"Temperature", "Twice", "Pressure"}) {
+        const bool isInBoth = variable == "Pressure";
+        run("PLANE:" + variable + " Cut\n Option = XY Plane\n Z = 0.5 [m]\nEND\nCONTOUR:" + variable +
+            " Bands\n Location List = " + variable + " Cut\n Colour Variable = " + variable + "\nEND\n> show " +
+            variable + " Bands\n> update\n");
+        EXPECT_EQ(exists(createDifferenceObjectPath("/CONTOUR:" + variable + " Bands")), isInBoth) << variable;
+        ASSERT_EQ(warnings.size(), isInBoth ? 0u : 1u) << variable;
+        if (!isInBoth) {
+            EXPECT_NE(warnings[0].find("'Case cold' has no '" + variable + "'"), std::string::npos) << warnings[0];
+        }
+        warnings.clear();
+    }
+}
+
 TEST_F(Comparison, TellsOnceOfRunsAtUnlikeTimes) {
     writeSmallRun(folder + "a.cgns", {0, 1, 2, 3, 4, 5});
     writeSmallRun(folder + "b.cgns", {0, 1, 2, 3, 4});
     writeSmallRun(folder + "late.cgns", {10, 11, 12, 13, 14, 15});
     writeSmallRun(folder + "steady.cgns", {}, {1, 2, 3});
+    writeSmallRun(folder + "rounds.cgns", {10, 20, 30}, {}, "NonTimeAccurate");
+    for (const int tenth : {1, 2, 3}) { // a run may have a file for each of its times
+        writeSmallRun(folder + "t" + std::to_string(tenth) + ".cgns", {0.1 * tenth});
+        writeSmallRun(folder + "end" + std::to_string(tenth) + ".cgns", {100. * tenth}, {}, "NonTimeAccurate");
+        writeSmallRun(folder + "count" + std::to_string(tenth) + ".cgns", {100. * tenth}, {100 * tenth});
+    }
+    writeSmallRun(folder + "again.cgns", {0.1}, {}, "TimeAccurate");
     struct Pair {
         std::string first, second, mode;
-        size_t atFirst, later; // when one of them has gone on, and back
+        int atFirst, later; // when one of them has gone on, and back
+    };
+    const auto countTold = [this] {
+        return std::ranges::count_if(warnings,
+                                     [](const std::string& each) { return each.find("different times") != each.npos; });
     };
     for (const auto& [first, second, mode, atFirst, later] :
          {Pair{"a.cgns", "b.cgns", "Off", 1, 1},
@@ -2249,14 +2290,21 @@ TEST_F(Comparison, TellsOnceOfRunsAtUnlikeTimes) {
           {"a.cgns, timestep=2", "b.cgns", "By Time Value", 0, 0},
           {"a.cgns", "late.cgns", "By Index", 0, 0},
           {"a.cgns", "a.cgns, case=Earlier, timestep=2", "Off", 0, 0},
-          {"a.cgns", "steady.cgns", "Off", 0, 0}}) {
+          {"a.cgns", "steady.cgns", "Off", 0, 0},
+          {"a.cgns", "rounds.cgns", "Off", 0, 0},
+          {"t1.cgns", "t2.cgns", "Off", 1, 1},
+          {"t1.cgns", "t3.cgns", "By Time Value", 1, 1},
+          {"t1.cgns", "again.cgns", "Off", 0, 0},
+          {"a.cgns, timestep=2", "t1.cgns", "Off", 1, 1},
+          {"end1.cgns", "end2.cgns", "Off", 0, 0},
+          {"count1.cgns", "count2.cgns", "Off", 0, 0}}) {
         run("> load filename=" + folder + first + "\nDATA READER:\n Timestep Sync Mode = " + mode +
             "\nEND\n> load filename=" + folder + second + ", multifile=append\n");
         warnings.clear();
         compare(DataReader::getCurrentCaseList()[0], DataReader::getCurrentCaseList()[1]);
-        EXPECT_EQ(warnings.size(), atFirst) << first << " and " << second;
+        EXPECT_EQ(countTold(), atFirst) << first << " and " << second;
         run("> load timestep=2\n> load timestep=3\n> load timestep=2\n");
-        EXPECT_EQ(warnings.size(), later) << first << " and " << second;
+        EXPECT_EQ(countTold(), later) << first << " and " << second;
         reader.clearAndReset();
     }
 }
