@@ -209,7 +209,6 @@ void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
         set(*object, "Current Case Name", firstNotEmpty(plan_.sourceFile, plan_.fileName));
         set(*object, "Current File Type", plan_.fileType);
         set(*object, "Current Results File Version", std::to_string(results.getFileVersion()));
-        set(*object, "File Is Turbo", results.isFileTurbo());
     }
     set(readerObject, "Active Case Name", plan_.caseName);
     set(readerObject, "Append Results", plan_.appends);

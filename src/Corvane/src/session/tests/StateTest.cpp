@@ -318,6 +318,7 @@ TEST_F(State, WithALegendOfADistanceFromTheAxisReadsWithoutErrors) {
     EXPECT_EQ(errors, Names());
     EXPECT_NEAR(evaluate("areaAve(Radius)@P"), radius, 1e-6);
     EXPECT_GT(radius, 0.5);
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "File Is Turbo"), "true") << "as after 'turbo setup_cyl'";
 }
 
 TEST_F(State, KeepsWhatTheUserHasMadeOfAnExpressionOfTheResults) {
