@@ -541,7 +541,9 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     if (isWholeCase)
         RunRanges::instance().forget(plan_.caseName);
     DataStorage::instance()->readCustomVariables();
-    reader_.unloaded_.erase(plan_.fileName);
+    if (const auto gone = reader_.unloaded_.find(plan_.fileName); // it may be another case that has shown this file
+        gone != reader_.unloaded_.end() && (areBackAgain() || gone->second.isOf(plan_.caseName)))
+        reader_.unloaded_.erase(gone);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, plan_.caseName);
     if (isWholeCase && !plan_.appends && !isBack && !before_.getActiveCase().empty())
         releaseOwnCases(true);

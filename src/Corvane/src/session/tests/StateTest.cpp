@@ -588,6 +588,21 @@ TEST_F(State, WaitsForResultsThatMayYetCome) {
     EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "All Cases") << "others have taken their place";
 }
 
+// Two cases show one file. What the user has made of the one that is gone doesn't go with what the other shows next.
+TEST_F(State, RemembersAnUnloadedCaseWhileAnotherShowsItsFile) {
+    load("duct.res", resultswriter::writeDuct);
+    const std::string again = "> load filename=" + folder + "duct.res, multifile=append\n";
+    run(again +
+        "DATA READER:\n  CASE: Case duct\n    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n"
+        "> unload case=Case duct\n> load timestep=-1\n> load filename=" +
+        folder + "duct.res, force_reload=true, multifile=append\n");
+    save("a.cst");
+    for (const std::string& way : {std::string(), "> readstate filename=" + folder + "a.cst" + whole + "\n"}) {
+        run(way + again);
+        EXPECT_EQ(value(inlet, "Colour"), "1, 0, 0") << way;
+    }
+}
+
 TEST_F(State, SavedWithoutAMissingFileLoadsItOnceItIsBack) {
     load("duct.res", resultswriter::writeDuct);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
