@@ -667,6 +667,8 @@ TEST_F(State, OfACopiedFolderTellsOfTheResultsThere) {
 }
 
 TEST_F(State, AddedToOwnWorkLeavesItsUnitsSplitAndTimesteps) {
+    reader.setInitialState([] { run(makeInitialObjects()); });
+    reader.clearAndReset();
     load("pump.res", resultswriter::writePump, "", 8);
     const auto set = [](const std::string& units, const std::string& split, const std::string& step) {
         run("UNIT SYSTEM:\n  Preferred Units System = " + units +
