@@ -330,7 +330,8 @@ void FrameStates::begin(bool isMovie) {
     FrameStates next;
     next.isMovie_ = isMovie;
     next.broughtBack_ = std::move(broughtBack_);
-    next.toldTimesteps_ = std::move(toldTimesteps_);
+    if (!isMovie) // each movie tells of them
+        next.toldTimesteps_ = std::move(toldTimesteps_);
     *this = std::move(next);
 }
 

@@ -26,6 +26,7 @@ class CaseSettings {
     void takeReplaced(const std::string& caseName);
     void takeUnloaded(const std::string& caseName);
     void takeSaved(const ObjectBlock& savedCase); // of a state whose results aren't there yet
+    bool isOf(const std::string& caseThatWent) const { return unloaded_ == caseThatWent; }
 
     // What states go on telling of a case that isn't there: all that they did of one whose file they have missed, and
     // of one that was unloaded its settings, for takeSaved().

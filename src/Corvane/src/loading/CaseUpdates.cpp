@@ -275,9 +275,8 @@ void activateCase(const std::string& caseName) {
     if (!caseObject || !TROVDI::instance()->isInitialized(caseName))
         return;
     ZAQObject& reader = CaseObjects::getReader();
-    for (const char* parameter :
-         {"Current Results File", "Current Case Name", "Current File Type", "Current Results File Version",
-          "File Is Turbo", "Current Timevalue", "Timestep List"})
+    for (const char* parameter : {"Current Results File", "Current Case Name", "Current File Type",
+                                  "Current Results File Version", "Current Timevalue", "Timestep List"})
         set(reader, parameter, caseObject->getValue(parameter));
     set(reader, "Active Case Name", caseName);
     defineExpressions(*caseObject, *DataReader::getDI("", caseName));

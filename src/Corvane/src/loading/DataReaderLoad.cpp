@@ -209,7 +209,6 @@ void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
         set(*object, "Current Case Name", firstNotEmpty(plan_.sourceFile, plan_.fileName));
         set(*object, "Current File Type", plan_.fileType);
         set(*object, "Current Results File Version", std::to_string(results.getFileVersion()));
-        set(*object, "File Is Turbo", results.isFileTurbo());
     }
     set(readerObject, "Active Case Name", plan_.caseName);
     set(readerObject, "Append Results", plan_.appends);
@@ -542,7 +541,9 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     if (isWholeCase)
         RunRanges::instance().forget(plan_.caseName);
     DataStorage::instance()->readCustomVariables();
-    reader_.unloaded_.erase(plan_.fileName);
+    if (const auto gone = reader_.unloaded_.find(plan_.fileName); // it may be another case that has shown this file
+        gone != reader_.unloaded_.end() && (areBackAgain() || gone->second.isOf(plan_.caseName)))
+        reader_.unloaded_.erase(gone);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, plan_.caseName);
     if (isWholeCase && !plan_.appends && !isBack && !before_.getActiveCase().empty())
         releaseOwnCases(true);

@@ -234,10 +234,12 @@ Objects getShownObjects() {
 }
 
 void ListKeeper::update(NotifyType type) {
-    const Objects reportable = core().getObjectsByCategory("reportable");
-    const std::uint64_t newest = reportable.empty() ? 0 : reportable.back()->getSerial();
+    std::vector<std::uint64_t> items;
+    for (const ZAQObject* object : core().getObjectsByCategory("reportable"))
+        if (canBeItem(object))
+            items.push_back(object->getSerial());
     const bool mayHaveGone = type == zaqNotify::objectsDeleted || type == zaqNotify::fileReadingEnded;
-    if (std::exchange(newest_, newest) != newest || mayHaveGone)
+    if (std::exchange(known_, items) != items || mayHaveGone)
         refreshObjectList();
 }
 

@@ -4,6 +4,7 @@
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <cstdint>
+#include <vector>
 
 namespace yol {
 
@@ -28,13 +29,13 @@ void refreshGeneratedObjects(const Names& placeholders = {});
 // The objects of a document in their order: placeholders have given way to a heading and the tables of their section.
 std::vector<ZAQObject*> getShownObjects();
 
-// Refreshes the lists when objects have come or gone.
+// Refreshes the lists when objects have come or gone, or views have become figures or are none any more.
 class ListKeeper : public Observer {
   public:
     void update(NotifyType type) override;
 
   private:
-    std::uint64_t newest_ = 0; // serial of the last reportable object
+    std::vector<std::uint64_t> known_; // serials of all that can be items
 };
 
 } // namespace ReportItems

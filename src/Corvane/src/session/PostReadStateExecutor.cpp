@@ -45,7 +45,11 @@ namespace yol {
 // The user's own scene keeps its units, background, split and timesteps. Results alone are none: what is added to them
 // is the first.
 static bool isAddedToWork() {
-    return StateRole::now() == StateRole::scene && !ObjectDB::instance()->getAllObjectsByCategory("deletable").empty();
+    const auto isOfUser = [](const ZAQObject* object) { // the report has a heading for his items from the start
+        return object->getPath() != "/COMMENT:User Data" || !object->getValue("Comment Text").empty();
+    };
+    return StateRole::now() == StateRole::scene &&
+           std::ranges::any_of(ObjectDB::instance()->getAllObjectsByCategory("deletable"), isOfUser);
 }
 
 static constexpr const char* bladeRowSampling = "TBR OPTIONS"; // makes the timesteps of a case

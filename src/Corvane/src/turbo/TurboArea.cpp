@@ -6,6 +6,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/CircumferentialAverages.h"
 #include "Corvane/src/turbo/TurboBuilders.h"
 #include "Corvane/src/turbo/TurboExecutor.h"
@@ -18,6 +19,7 @@
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
@@ -68,6 +70,16 @@ std::string isZeroThetaFound(const ZAQObject& domain, const std::string&) {
     return transform.hasFoundZeroTheta(domain.getPath()) ? "true" : "false";
 }
 
+// The DATA READER says what the file of the active case tells. A case is also one to which the user has given an axis.
+std::string isMachine(const ZAQObject& object, const std::string&) {
+    const bool isCase = object.getType() == "CASE";
+    const TROVDIImp* results = OpenCases::getDI("", isCase ? object.getName() : object.getValue("Active Case Name"));
+    const auto hasAxis = [](const ZAQObject* domain) { return domain->getBoolValue("Do Cylindrical Initialization"); };
+    const bool is = results && (results->isFileTurbo() ||
+                                (isCase && std::ranges::any_of(object.getChildObjectsByType("DOMAIN"), hasAxis)));
+    return is ? "true" : "false";
+}
+
 bool makeAverageObject(const std::string& name) {
     const std::optional<AverageName> average = AverageName::parse(name);
     auto* object =
@@ -88,6 +100,7 @@ void registerTurbo() {
     DomainGeometricZAQObject::setCalculation("turbo", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("cylindrical", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("render", drawComponents);
+    ResultParameters::define("File Is Turbo", isMachine);
     ResultParameters::define("Theta Offset", findThetaOffset);
     ResultParameters::define("Is Zero Theta Point Found", isZeroThetaFound);
 

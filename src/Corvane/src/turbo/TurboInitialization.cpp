@@ -210,8 +210,6 @@ void uninitializeTurbo(const NameSet& names, const NameSet& cases) {
 }
 
 void initializeCylindrical(const NameSet& cases) {
-    for (ZAQObject* caseObject : getCases(cases))
-        set(*caseObject, "File Is Turbo", true);
     for (GenericZAQObject* domain : getDomains(cases)) {
         set(*domain, "Do Cylindrical Initialization", true);
         tryAgain(*domain);

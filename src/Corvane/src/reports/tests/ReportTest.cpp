@@ -107,6 +107,17 @@ TEST_F(ReportTest, SavingOneIsNoStepOfTheUser) {
     EXPECT_EQ(value("/PLANE:P", "X"), "1 [m]");
 }
 
+TEST_F(ReportTest, ViewsAreItemsWhileTheyAreFigures) {
+    const auto setFigure = [](const char* is) { run(std::string("VIEW: V\n  Is A Figure = ") + is + "\nEND\n"); };
+    setFigure("Off");
+    run("TABLE: A\nEND\n");
+    setFigure("On");
+    run("TABLE: B\nEND\n");
+    EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/TABLE:A,/VIEW:V,/TABLE:B"));
+    setFigure("Off");
+    EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/TABLE:A,/TABLE:B"));
+}
+
 TEST_F(ReportTest, ASessionGivesItemsTheOrderThatTheUserSaw) {
     write("items.cse", header + "TABLE: A\nEND\nTABLE: B\nEND\n> report hideitem=B\n> report showitem=B\n");
     run("> readsession filename=" + folder + "items.cse\n");

@@ -318,6 +318,7 @@ TEST_F(State, WithALegendOfADistanceFromTheAxisReadsWithoutErrors) {
     EXPECT_EQ(errors, Names());
     EXPECT_NEAR(evaluate("areaAve(Radius)@P"), radius, 1e-6);
     EXPECT_GT(radius, 0.5);
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "File Is Turbo"), "true") << "as after 'turbo setup_cyl'";
 }
 
 TEST_F(State, KeepsWhatTheUserHasMadeOfAnExpressionOfTheResults) {
@@ -587,6 +588,21 @@ TEST_F(State, WaitsForResultsThatMayYetCome) {
     EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "All Cases") << "others have taken their place";
 }
 
+// Two cases show one file. What the user has made of the one that is gone doesn't go with what the other shows next.
+TEST_F(State, RemembersAnUnloadedCaseWhileAnotherShowsItsFile) {
+    load("duct.res", resultswriter::writeDuct);
+    const std::string again = "> load filename=" + folder + "duct.res, multifile=append\n";
+    run(again +
+        "DATA READER:\n  CASE: Case duct\n    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n"
+        "> unload case=Case duct\n> load timestep=-1\n> load filename=" +
+        folder + "duct.res, force_reload=true, multifile=append\n");
+    save("a.cst");
+    for (const std::string& way : {std::string(), "> readstate filename=" + folder + "a.cst" + whole + "\n"}) {
+        run(way + again);
+        EXPECT_EQ(value(inlet, "Colour"), "1, 0, 0") << way;
+    }
+}
+
 TEST_F(State, SavedWithoutAMissingFileLoadsItOnceItIsBack) {
     load("duct.res", resultswriter::writeDuct);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
@@ -651,6 +667,8 @@ TEST_F(State, OfACopiedFolderTellsOfTheResultsThere) {
 }
 
 TEST_F(State, AddedToOwnWorkLeavesItsUnitsSplitAndTimesteps) {
+    reader.setInitialState([] { run(makeInitialObjects()); });
+    reader.clearAndReset();
     load("pump.res", resultswriter::writePump, "", 8);
     const auto set = [](const std::string& units, const std::string& split, const std::string& step) {
         run("UNIT SYSTEM:\n  Preferred Units System = " + units +
