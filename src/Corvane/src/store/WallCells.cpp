@@ -158,12 +158,13 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
     // 0 K tells that the solver had no temperature for a wall.
     const bool isTemperature = variable.getName().find("emperature") != std::string::npos;
     const auto hasOwn = [&](Content content) { return content == something || (content == none && !isTemperature); };
-    std::vector<char> areAtWalls(contents.size());
+    enum Place : char { inside, atBareWall, atWall };
+    std::vector<Place> places(contents.size());
     WallCells cells;
     const auto add = [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes, bool isBare) {
         const uint32_t element = numbered.numberOf(face.element);
         const Triplet area = face.element.getAreaVectorForFace(face.side, mesh.getVertices());
-        areAtWalls[element] = 1;
+        places[element] = isBare ? std::max(places[element], atBareWall) : atWall;
         if (!hasOwn(contents[element]) || !(area.length() > 0) || !(volumes[element] > 0))
             return;
         const Triplet value = contents[element] == something ? values[face.element] : Triplet();
@@ -177,14 +178,20 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
     cells.walls_ = walls.withValues;
     forFaces(mesh, walls.withValues, [&](const auto& face, const auto& nodes) { add(face, nodes, false); });
     forFaces(mesh, walls.bare, [&](const auto& face, const auto& nodes) { add(face, nodes, true); });
-    size_t withValue = 0, without = 0;
-    for (size_t i = 0; i < contents.size(); ++i) {
-        if (contents[i] == something && !areAtWalls[i])
-            return std::nullopt;
-        withValue += contents[i] == something;
-        without += contents[i] != something && (isNamed || !areAtWalls[i]);
-    }
-    cells.areCertain_ = withValue > 0 && without > 0;
+    // In a narrow gap all cells lie at a wall. Only those farther inside than any value tell that the others belong
+    // there.
+    Place innermost = atWall;
+    bool hasValue = false, hasNone = false;
+    for (size_t i = 0; i < contents.size(); ++i)
+        if (contents[i] == something) {
+            innermost = std::min(innermost, places[i]);
+            hasValue = true;
+        }
+    if (hasValue && innermost == inside)
+        return std::nullopt;
+    for (size_t i = 0; i < contents.size(); ++i)
+        hasNone |= contents[i] != something && (isNamed || places[i] < innermost);
+    cells.areCertain_ = hasValue && hasNone;
     return cells;
 }
 
