@@ -185,11 +185,12 @@ class LoadCollector {
                                                "blade does, raise 'Number of Data Instances' of domain '%2'")
                                            .arg(trouble)
                                            .arg(StringUtilities::pathBaseName(part->getDomain()));
-                return instances == 2 ? UserMsg("%1.").arg(advice)
-                                      : UserMsg("%1 to 2, or to %2 where that is the one before: copies go round in "
-                                                "one direction.")
-                                            .arg(advice)
-                                            .arg(instances);
+                return instances == 2
+                           ? UserMsg("%1.").arg(advice)
+                           : UserMsg("%1 to 2, or to %2 if it reaches into the one before: copies go round in "
+                                     "one direction.")
+                                 .arg(advice)
+                                 .arg(instances);
             }
         return trouble;
     }
