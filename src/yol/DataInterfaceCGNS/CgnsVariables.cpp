@@ -74,6 +74,10 @@ constexpr Dimensions otherDimensions[] = {
     {"VelocityNormal", {0, 1, -1, 0}},
     {"VelocitySoundStagnation", {0, 1, -1, 0}},
     {"VelocityTangential", {0, 1, -1, 0}},
+    {"WallShear", {1, -1, -2, 0}}, // as solvers call the standard's SkinFriction
+    {"WallShearStress", {1, -1, -2, 0}},
+    {"WSS", {1, -1, -2, 0}},
+    {"TAWSS", {1, -1, -2, 0}}, // its mean over time
     {"ViscosityEddyDynamic", {1, -1, -1, 0}},
     {"ViscosityEddyKinematic", {0, 2, -1, 0}},
     {"ViscosityKinematic", {0, 2, -1, 0}},
@@ -254,10 +258,10 @@ struct Unnamed {
     bool isInRotor = false;
     const Known *whole = nullptr, *known = nullptr; // null for unknown ones; `known` also for a single component
 
-    // Who comes first gets a name that several would have: a velocity before its magnitude, "Pressure" before
-    // "PressureStatic", and that before "pressure".
+    // Who comes first gets a name that several would have: a velocity before its magnitude, other numbers before a
+    // vector, whose length they need not be, "Pressure" before "PressureStatic", and that before "pressure".
     int rank() const {
-        const bool isOtherKind = whole ? isVector != isVectorQuantity(*whole) : !isVector;
+        const bool isOtherKind = isVector != (whole && isVectorQuantity(*whole));
         const int difference = !whole || quantity == whole->name ? 0 : quantity == whole->standard ? 1 : 2;
         return 3 * isOtherKind + difference;
     }
@@ -327,6 +331,8 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             name += isInRotor ? "" : ofStationaryFrame;
         else if (isInRotor)
             name = makeName(standard);
+        if (isVector && entries_.contains(name))
+            name += NameParseUtilities::besideNumber;
         for (int copy = 2; entries_.contains(name); ++copy)
             name = makeName(standard) + " " + std::to_string(copy);
         if (isTaken(NameParseUtilities::makeLegalName(standard)))

@@ -16,6 +16,10 @@ struct NameParseUtilities {
     // The nearest name that an object may have: "Inlet, main" gives "Inlet main". For names that come from files.
     static std::string makeLegalName(std::string name);
 
+    // Ends the name of a vector whose own name a number has: beside the number "HeatFlux", "HeatFlux XYZ" has the
+    // components "HeatFlux X" to "HeatFlux Z".
+    static constexpr std::string_view besideNumber = " XYZ";
+
     // In small letters and without separators, for names that solvers write in several ways: "heatflux".
     static std::string toPlainLetters(const std::string& name);
     // Whether a name has a word, in small letters here: "rms" begins one in VelocityRMS and Urms, but not in

@@ -2,6 +2,7 @@
 
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableNameUtils.h"
 
@@ -225,7 +226,9 @@ std::string VariableDefStoreBase::getVarComponentName(const std::string& vector,
 
     const size_t position =
         hasOperator ? lastOperator->data() + lastOperator->size() - vector.data() : parts.stem.size();
-    return vector.substr(0, position) + ' ' + letter + vector.substr(position);
+    const std::string_view end = NameParseUtilities::besideNumber;
+    const size_t left = !hasOperator && parts.stem.ends_with(end) ? end.size() : 0;
+    return vector.substr(0, position - left) + ' ' + letter + vector.substr(position);
 }
 
 std::string VariableDefStoreBase::getBaseUnits(const std::string& name, bool useObject) {

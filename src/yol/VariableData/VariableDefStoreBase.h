@@ -34,7 +34,7 @@ class VariableDefStoreBase : NonCopyable {
     std::string makeVariableNameFromSplitComponents(const std::string& fluid, const std::string& material,
                                                     const std::string& base, const std::string& suffix1,
                                                     const std::string& suffix2);
-    // "Velocity", 0 gives "Velocity u"; "Force.Trnavg", 2 gives "Force Z.Trnavg".
+    // "Velocity", 0 gives "Velocity u"; "Force.Trnavg", 2 gives "Force Z.Trnavg"; "HeatFlux XYZ", 1 gives "HeatFlux Y".
     std::string getVarComponentName(const std::string& vector, int index);
 
     // Base units of a variable, empty for a plain number or an unknown name. With `useObject` the variable's object in

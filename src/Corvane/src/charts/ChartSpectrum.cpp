@@ -184,6 +184,25 @@ std::vector<double> getEvenValues(const XYData& samples) {
     return values;
 }
 
+// Variables keep seven digits. Beside a large mean, those may leave hardly any for a quiet tone.
+void tellWhatDigitsLack(const XYData& signal, std::vector<double> values) {
+    constexpr double fewSteps = 16, partOfStep = 0.01;
+    std::ranges::sort(values);
+    const double step = FLT_EPSILON * std::max(std::abs(values.front()), std::abs(values.back())),
+                 range = values.back() - values.front();
+    if (!(step > 0) || range > fewSteps * step)
+        return;
+    for (size_t i = 1; i < values.size(); ++i)
+        if (const double difference = values[i] - values[i - 1]; difference > 0 && difference < partOfStep * step)
+            return; // of a file that has more digits
+    const std::string units = signal.y.units.empty() ? "" : " [" + signal.y.units + "]";
+    reportChartWarning(UserMsg("'%1' changes by less than its seven digits tell: around %2 these are steps of %3, in "
+                               "which quiet tones are lost. Have the solver write it less a constant.")
+                           .arg(signal.y.name)
+                           .arg(StringUtilities::toString(values.back(), "%.4g") + units)
+                           .arg(StringUtilities::toString(step, "%.1g") + units));
+}
+
 // Keeps what lies between the two frequencies; ends between two lines are interpolated.
 void trim(SignalAnalysis::Curve& curve, double lowest, double highest) {
     const auto& [x, y] = curve;
@@ -286,6 +305,7 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
     signalMin = samples.x.values.front();
     signalMax = samples.x.values.back();
     std::vector<double> values = getEvenValues(samples);
+    tellWhatDigitsLack(signal, values);
     const double mean =
         options.subtractsMean ? std::accumulate(values.begin(), values.end(), 0.) / double(values.size()) : 0;
     const double toPascals = analysis.isInDecibels() ? scaleBetween(signal.y.units, "Pa") : 1;

@@ -134,6 +134,11 @@ class History {
         for (const auto& [timestep, step] : steps)
             if (const std::optional<double> x = findKnownX(caseName, step))
                 known.push_back(*x);
+        if (const auto [first, last] = std::ranges::minmax_element(known);
+            steps.size() > 1 && known.size() == steps.size() && *first == *last)
+            reportChartWarning(UserMsg("All timesteps of '%1' have the same time, as where its file has none. To plot "
+                                       "them by their numbers, choose 'Accumulated Time Step' for the X axis.")
+                                   .arg(caseName));
         const auto wanted = withRounding(range_, known);
         for (const double x : known)
             if (!isInRange(x, wanted))

@@ -54,13 +54,17 @@ bool isOfMetal(GeometricZAQObject& boundary) {
     });
 }
 
-// Whether the flow goes on in a further passage that the results leave out.
-bool hasPassageBeside(const std::string& domain) {
+// How many data instances show all passages in which the flow of a domain goes on, or the next one of a cascade. 0
+// where these are there.
+int findMissingInstances(const std::string& domain) {
     const ZAQObject* object = ObjectDB::instance()->getObjectByPath(domain);
-    if (!object || object->getIntValue("Number of Data Instances") > 1)
-        return false;
-    const std::optional<Periods::Period> period = Periods::find(*object);
-    return period && !DomainInstances::findRepeats(*object, *period, period->shift.length()).empty();
+    const std::optional<Periods::Period> period = object ? Periods::find(*object) : std::nullopt;
+    if (!period)
+        return 0;
+    const int all = period->angle != 0 ? int(std::lround(360 / std::abs(period->angle))) : 2;
+    const bool isMissing = object->getIntValue("Number of Data Instances") < all &&
+                           !DomainInstances::findRepeats(*object, *period, period->shift.length()).empty();
+    return isMissing ? all : 0;
 }
 
 // Gathers the loads of one kind from a surface.
@@ -175,14 +179,20 @@ class LoadCollector {
 
     // A passage between two blades has one side of each.
     UserMsg adviseOnPassages(const UserMsg& trouble) const {
-        const Names domains = geometry_->getDomainsOfBoundary();
-        const auto passage = std::ranges::find_if(domains, hasPassageBeside);
-        return passage == domains.end()
-                   ? trouble
-                   : UserMsg("%1 Where the model reaches into the next passage, as one side of a blade does, raise "
-                             "'Number of Data Instances' of domain '%2'.")
-                         .arg(trouble)
-                         .arg(StringUtilities::pathBaseName(*passage));
+        for (const Geometry* part : geometry_->getPartsOfBoundary())
+            if (const int instances = part->getNumFaces() > 0 ? findMissingInstances(part->getDomain()) : 0) {
+                const UserMsg advice = UserMsg("%1 Where the model reaches into the next passage, as one side of a "
+                                               "blade does, raise 'Number of Data Instances' of domain '%2'")
+                                           .arg(trouble)
+                                           .arg(StringUtilities::pathBaseName(part->getDomain()));
+                return instances == 2
+                           ? UserMsg("%1.").arg(advice)
+                           : UserMsg("%1 to 2, or to %2 if it reaches into the one before: copies go round in "
+                                     "one direction.")
+                                 .arg(advice)
+                                 .arg(instances);
+            }
+        return trouble;
     }
 
     void collectStresses(LoadData& loads) const {

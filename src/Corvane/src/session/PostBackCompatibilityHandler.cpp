@@ -6,6 +6,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
@@ -236,6 +237,25 @@ std::map<std::string, std::string> findFormerComponents(const std::set<std::stri
     return formerNames;
 }
 
+// Numbers that lay beside a vector of their name: "HeatFlux 2" was what is "HeatFlux" in its file, and "HeatFlux" the
+// vector that is "HeatFlux XYZ" now.
+std::vector<std::string> findNumbersBesideVectors(const std::set<std::string>& ofUser) {
+    const std::string_view end = NameParseUtilities::besideNumber;
+    const auto& variables = TROVDI::instance()->getVariableInfoMap("");
+    std::vector<std::string> numbers;
+    for (const auto& [name, info] : variables)
+        if (const std::string number = name.substr(0, name.size() - std::min(name.size(), end.size()));
+            info.type == 3 && name.ends_with(end) && variables.contains(number) && !variables.contains(number + " 2") &&
+            !ofUser.contains(number + " 2"))
+            numbers.push_back(number);
+    return numbers;
+}
+
+// Arrows and streamlines follow vectors alone.
+bool wantsVector(const Statement& object, const Statement& parameter) {
+    return parameter.name == "Variable" && (object.name == "VECTOR" || object.name == "STREAMLINE");
+}
+
 // With other names for the variables that it means. Captions mean none.
 std::string replaceVariables(const TypeDefinition& type, const Statement& parameter, const NewName& getNewName) {
     const int index = type.indexOf(parameter.name);
@@ -254,7 +274,11 @@ void renameFormerComponents(Statements& text) {
             ofUser.insert(variable->getName());
         forEachObject(text, type, [&](const Statement& variable) { ofUser.insert(variable.value); });
     }
-    const std::map<std::string, std::string> formerNames = findFormerComponents(ofUser);
+    std::map<std::string, std::string> formerNames = findFormerComponents(ofUser), vectors;
+    for (const std::string& number : findNumbersBesideVectors(ofUser)) {
+        formerNames[number + " 2"] = number;
+        vectors[number] = number + std::string(NameParseUtilities::besideNumber);
+    }
     if (formerNames.empty())
         return;
     const auto getNewName = [&](const std::string& name, const std::string& kind) {
@@ -264,7 +288,10 @@ void renameFormerComponents(Statements& text) {
     forEach(text, [&](Statement& object) {
         const auto type = object.isObject() ? TypeDefinitions::instance().find(object.name) : nullptr;
         for (Statement& parameter : object.inside)
-            if (type && parameter.isParameter())
+            if (const auto vector = vectors.find(parameter.value);
+                vector != vectors.end() && wantsVector(object, parameter))
+                parameter.setValue(vector->second);
+            else if (type && parameter.isParameter())
                 if (const std::string changed = replaceVariables(*type, parameter, getNewName);
                     changed != parameter.value)
                     parameter.setValue(changed);

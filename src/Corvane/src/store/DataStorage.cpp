@@ -209,7 +209,8 @@ static void freezeOnBoundaries(const std::string& name, const DomainGeometry& me
             const Variable* const there = boundary->getVariable(name, false, location);
             if (there && there->getSize(VarType::Current, location) > 0)
                 values[nameValuesOn(*boundary, location)] = {makeList(*there, location, VarLocation::Vertex),
-                                                             MeshNumbering::of(mesh)};
+                                                             MeshNumbering::of(mesh),
+                                                             FrozenCopies::numberResults(mesh.getName())};
         }
 }
 
@@ -241,9 +242,25 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
             freezeOnBoundaries(name, *mesh, values);
         } else
             frozen = variable->clone();
-        values[domain] = {std::move(frozen), mesh ? MeshNumbering::of(*mesh) : MeshNumbering()};
+        values[domain] = {std::move(frozen), mesh ? MeshNumbering::of(*mesh) : MeshNumbering(),
+                          FrozenCopies::numberResults(domain)};
     }
     return FrozenCopies::add(name, std::move(values));
+}
+
+// One message names all.
+static void tellOfCopiesFromOtherResults(const std::string& domain) {
+    Names names;
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
+        if (variable->getValue("Recipe") == "Frozen Copy" &&
+            FrozenCopies::isOfOtherResults(variable->getValue("Copied Values"), domain))
+            names.push_back("'" + variable->getName() + "'");
+    const std::string caseName = OpenCases::getDI(domain, "")->getCaseName();
+    if (!names.empty() && WarningsOnce::isNew("copied from other results: " + caseName))
+        warn(UserMsg("Frozen copies keep the values of the results that they were made of, also on '%1': %2. To have "
+                     "those of '%1', delete them and make them again.")
+                 .arg(caseName)
+                 .arg(StringUtilities::vectorToString(names, ", ")));
 }
 
 // Nothing on another mesh than the one that it was taken on, where its numbers would mean nothing.
@@ -255,8 +272,11 @@ std::unique_ptr<Variable> DataStorage::getFrozen(const GenericZAQObject& variabl
         return nullptr;
     const size_t size = copy->getSize(VarType::Current, VarLocation::Vertex);
     if ((size == 0 || size == mesh->getVertices().size()) &&
-        MeshNumbering::of(*mesh).fits(*copy, FrozenCopies::getNumbering(key, domain)))
+        MeshNumbering::of(*mesh).fits(*copy, FrozenCopies::getNumbering(key, domain))) {
+        if (FrozenCopies::isOfOtherResults(key, domain))
+            tellOfCopiesFromOtherResults(domain);
         return copy;
+    }
     const std::string name = variable.getName();
     if (WarningsOnce::isNew("copied on another mesh: " + name))
         warn(UserMsg(

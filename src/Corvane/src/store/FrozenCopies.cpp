@@ -1,6 +1,7 @@
 #include "Corvane/src/store/FrozenCopies.h"
 
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -12,6 +13,7 @@
 
 #include <bit>
 #include <cstdio>
+#include <filesystem>
 #include <optional>
 #include <sstream>
 
@@ -123,7 +125,7 @@ FrozenCopies::Part renameFaces(const FrozenCopies::Part& part, const std::string
         const std::string set = list.set.starts_with(before) ? after + list.set.substr(before.size()) : list.set;
         addList(*renamed, {list.type, list.location, set}, {numbers.begin(), numbers.end()});
     }
-    return {std::move(renamed), part.numbering};
+    return {std::move(renamed), part.numbering, part.results};
 }
 
 std::string getPathOfCase(const std::string& place) {
@@ -210,6 +212,22 @@ MeshNumbering FrozenCopies::getNumbering(const std::string& key, const std::stri
     return find(key, domain)->second.numbering;
 }
 
+std::string FrozenCopies::numberResults(const std::string& domain) {
+    const TROVDIImp* const results = OpenCases::getDI(domain, "");
+    const std::string file = results ? OpenCases::getFileForCase(results->getCaseName()) : "";
+    if (file.empty())
+        return "";
+    KeyMaker key;
+    key.add(std::filesystem::absolute(file).lexically_normal().string());
+    return key.getKey();
+}
+
+bool FrozenCopies::isOfOtherResults(const std::string& key, const std::string& domain) {
+    const Values::value_type* const found = find(key, domain);
+    const std::string then = found ? found->second.results : "", now = then.empty() ? "" : numberResults(domain);
+    return !now.empty() && now != then;
+}
+
 bool FrozenCopies::hasOwnInCopies(const std::string& key) {
     const auto copy = all().find(key);
     return copy != all().end() && std::ranges::any_of(copy->second.values, [](const auto& entry) {
@@ -218,7 +236,7 @@ bool FrozenCopies::hasOwnInCopies(const std::string& key) {
 }
 
 // --- The text: the source, then for each list its domain, its set, and what it is with its values. At the end the
-// numberings of the domains' meshes, which older states lack and older releases skip.
+// numberings of the domains' meshes, which older states lack and older releases skip, each with that of its results.
 
 namespace {
 
@@ -258,7 +276,7 @@ std::string FrozenCopies::write(const std::string& key) {
                     std::to_string(static_cast<int>(list.type)) + " " +
                     std::to_string(static_cast<int>(list.location)) + " " +
                     EncodingUtilities::EncodeBase64(getNumbers(variable, list));
-        numberings += (numberings.empty() ? ", " : "; ") + part.numbering.write();
+        numberings += (numberings.empty() ? ", " : "; ") + part.numbering.write() + " " + part.results;
     }
     return text + numberings;
 }
@@ -282,9 +300,9 @@ std::string FrozenCopies::read(const std::string& text) {
         items.size() % 3 == 2 ? StringUtilities::stringToVector(items.back(), ';') : Names(made.size());
     Values values;
     for (auto& [domain, variable] : made) {
-        const size_t number = values.size();
-        values[domain] = {std::move(variable),
-                          numberings.size() == made.size() ? MeshNumbering::read(numberings[number]) : MeshNumbering()};
+        const std::string numbering = numberings.size() == made.size() ? numberings[values.size()] : "";
+        const Names words = StringUtilities::stringToVector(numbering, ' ');
+        values[domain] = {std::move(variable), MeshNumbering::read(numbering), words.size() > 4 ? words[4] : ""};
     }
     return add(items[0], std::move(values));
 }

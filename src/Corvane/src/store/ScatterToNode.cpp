@@ -27,6 +27,7 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/PlaceQuantities.h"
 
 #include <numbers>
 
@@ -338,12 +339,15 @@ void ScatterToNode::addElements(Domain& domain) const {
 // Behind a joint or a periodic side other cells may touch a wall with an edge alone: they leave it to those at it, too.
 void ScatterToNode::leaveWallsToTheirCells() {
     std::vector<Domain*> domains;
-    bool areCertain = false;
+    bool areCertain = false, isElsewhere = false;
     for (auto& [path, domain] : domains_) {
         domains.push_back(&domain);
-        domain.wallCells = WallCells::find(*domain.mesh, *domain.variable, results_);
+        if (!isElsewhere)
+            domain.wallCells = WallCells::find(*domain.mesh, *domain.variable, results_);
+        isElsewhere |= !domain.wallCells && !isOfWholeCell(getName());
         areCertain |= domain.wallCells && domain.wallCells->areCertain();
     }
+    areCertain &= !isElsewhere;
     if (!areCertain) {
         for (Domain* domain : domains)
             domain->wallCells.reset();

@@ -8,6 +8,7 @@
 #include "yol/Geometry/VertexSums.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/VariableData/PlaceQuantities.h"
+#include "yol/VariableData/QuantityKind.h"
 
 #include <tbb/parallel_sort.h>
 
@@ -42,9 +43,9 @@ class NoValue {
     }
     bool is(const Triplet& value) const { return value.length() <= least_ || (isMarked_ && isMark(value)); }
 
-  private:
     static bool isMark(const Triplet& value) { return value == Triplet(-1, 0, 0) || value == Triplet(-1, -1, -1); }
 
+  private:
     float least_ = 0;
     bool isMarked_ = false; // in a cell that lies at no boundary
 };
@@ -71,9 +72,48 @@ struct Walls {
     std::vector<int> bare;       // most of their cells have none
 };
 
-Walls findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vector<Content>& contents) {
-    const NumberedElements numbered(mesh);
+// Calls visit(face set, type of its boundary) for all of the domain.
+template <class F>
+void forFaceSets(const DomainGeometry& mesh, TROVDIImp& results, F visit) {
     const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
+    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
+        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
+            for (const int faceSet : faceSets)
+                if (path == domain)
+                    visit(faceSet, results.getBoundaryInfoMap().at(boundary).type);
+}
+
+// Also a joint, as the solid behind it may have no boundary.
+bool mayBeWall(const std::string& type) {
+    return type == "WALL" || type == "INTERFACE" || type.empty();
+}
+
+bool tellsSomething(const Triplet& value) {
+    constexpr float leftOver = 1e-20f;
+    return value.length() > leftOver && !NoValue::isMark(value);
+}
+
+// Whether more elements have a value than can lie at walls. Tells most variables apart after a few of these.
+bool fillsDomain(const DomainGeometry& mesh, const ElementValues& values, TROVDIImp& results) {
+    size_t atWalls = 0, count = 0;
+    forFaceSets(mesh, results, [&](int faceSet, const std::string& type) {
+        const std::vector<trovdi::DIFaceSet>& all = mesh.getDIFaceSetVec();
+        atWalls += mayBeWall(type) && size_t(faceSet) <= all.size() ? size_t(all[size_t(faceSet) - 1].count) : 0;
+    });
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size() && count <= atWalls; ++i)
+            if (const Shape element = (*set)[i]; values.has(element))
+                count += tellsSomething(values[element]);
+    return count > atWalls;
+}
+
+// It spreads from a wall into the fluid, and may be seen at the first timestep, or be made there.
+bool isAmountInFluid(const Variable& variable) {
+    return findQuantityKind(variable.getName(), variable.isVector()).isAmount();
+}
+
+Walls findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vector<Content>& contents, bool isNamed) {
+    const NumberedElements numbered(mesh);
     const auto haveMostSomething = [&](int faceSet) {
         size_t count = 0, all = 0;
         forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
@@ -83,13 +123,12 @@ Walls findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vecto
         return 2 * count > all;
     };
     Walls walls;
-    for (const std::string& boundary : results.getDomainInfoMap().at(domain).boundaries)
-        for (const auto& [path, faceSets] : results.getBoundaryGeometryInfoMap(false).at(boundary).faceSets)
-            for (const int faceSet : faceSets)
-                if (path == domain && haveMostSomething(faceSet))
-                    walls.withValues.push_back(faceSet);
-                else if (path == domain && results.getBoundaryInfoMap().at(boundary).type == "WALL")
-                    walls.bare.push_back(faceSet);
+    forFaceSets(mesh, results, [&](int faceSet, const std::string& type) {
+        if ((isNamed || mayBeWall(type)) && haveMostSomething(faceSet))
+            walls.withValues.push_back(faceSet);
+        else if (type == "WALL")
+            walls.bare.push_back(faceSet);
+    });
     return walls;
 }
 
@@ -107,21 +146,25 @@ SharedArray<uint32_t> countElements(const DomainGeometry& mesh, const Variable& 
 } // namespace
 
 std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Variable& variable, TROVDIImp& results) {
-    if (!isCgns(results) || !isOfWholeCell(variable.getName()) || variable.getElementSetNames().empty())
+    if (!isCgns(results) || variable.getElementSetNames().empty())
         return std::nullopt; // others have values on the faces
     const ElementValues values(variable, mesh);
+    const bool isNamed = isOfWholeCell(variable.getName());
+    if (!isNamed && (isAmountInFluid(variable) || fillsDomain(mesh, values, results)))
+        return std::nullopt;
     const std::vector<Content> contents = findContents(mesh, values);
     const FloatYOLVector& volumes = mesh.getElementVolumes();
     const NumberedElements numbered(mesh);
     // 0 K tells that the solver had no temperature for a wall.
     const bool isTemperature = variable.getName().find("emperature") != std::string::npos;
     const auto hasOwn = [&](Content content) { return content == something || (content == none && !isTemperature); };
-    std::vector<char> areAtWalls(contents.size());
+    enum Place : char { inside, atBareWall, atWall };
+    std::vector<Place> places(contents.size());
     WallCells cells;
     const auto add = [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes, bool isBare) {
         const uint32_t element = numbered.numberOf(face.element);
         const Triplet area = face.element.getAreaVectorForFace(face.side, mesh.getVertices());
-        areAtWalls[element] = 1;
+        places[element] = isBare ? std::max(places[element], atBareWall) : atWall;
         if (!hasOwn(contents[element]) || !(area.length() > 0) || !(volumes[element] > 0))
             return;
         const Triplet value = contents[element] == something ? values[face.element] : Triplet();
@@ -131,16 +174,24 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
             cells.corners_.push_back({uint32_t(node), element, value, area, 1 / volumes[element], isBare});
         }
     };
-    const Walls walls = findWalls(mesh, results, contents);
+    const Walls walls = findWalls(mesh, results, contents, isNamed);
+    cells.walls_ = walls.withValues;
     forFaces(mesh, walls.withValues, [&](const auto& face, const auto& nodes) { add(face, nodes, false); });
     forFaces(mesh, walls.bare, [&](const auto& face, const auto& nodes) { add(face, nodes, true); });
-    size_t withValue = 0, without = 0;
-    for (size_t i = 0; i < contents.size(); ++i) {
-        if (contents[i] == something && !areAtWalls[i])
-            return std::nullopt;
-        ++(contents[i] == something ? withValue : without);
-    }
-    cells.areCertain_ = withValue > 0 && without > 0;
+    // In a narrow gap all cells lie at a wall. Only those farther inside than any value tell that the others belong
+    // there.
+    Place innermost = atWall;
+    bool hasValue = false, hasNone = false;
+    for (size_t i = 0; i < contents.size(); ++i)
+        if (contents[i] == something) {
+            innermost = std::min(innermost, places[i]);
+            hasValue = true;
+        }
+    if (hasValue && innermost == inside)
+        return std::nullopt;
+    for (size_t i = 0; i < contents.size(); ++i)
+        hasNone |= contents[i] != something && (isNamed || places[i] < innermost);
+    cells.areCertain_ = hasValue && hasNone;
     return cells;
 }
 
@@ -200,6 +251,39 @@ void WallCells::correct(const DomainGeometry& mesh, const Variable& variable, Sh
         mean.weight = weight;
         means[corners[0].node] = mean;
     });
+}
+
+std::optional<std::vector<int>> findWallsWithValues(const DomainGeometry& mesh, const ScalarVariable& variable,
+                                                    TROVDIImp& results) {
+    if (!isCgns(results) || (!isOfWholeCell(variable.getName()) && isAmountInFluid(variable)))
+        return std::nullopt;
+    const FloatYOLVector& values = variable.getFloatValues();
+    const auto hasValue = [&](int node) {
+        const float value = values[size_t(node)];
+        return isDefined(value) && tellsSomething({value, 0, 0});
+    };
+    std::vector<char> areOnWalls(values.size());
+    std::vector<int> walls;
+    forFaceSets(mesh, results, [&](int faceSet, const std::string& type) {
+        size_t count = 0, all = 0;
+        if (mayBeWall(type))
+            forFaces(mesh, {faceSet}, [&](const auto&, const std::vector<int>& nodes) {
+                for (const int node : nodes)
+                    areOnWalls[size_t(node)] = 1;
+                count += std::ranges::all_of(nodes, hasValue);
+                ++all;
+            });
+        if (2 * count > all)
+            walls.push_back(faceSet);
+    });
+    bool hasInside = false;
+    for (size_t node = 0; node < values.size(); ++node)
+        if (!areOnWalls[node]) {
+            if (hasValue(int(node)))
+                return std::nullopt;
+            hasInside = true;
+        }
+    return hasInside ? walls : std::vector<int>();
 }
 
 } // namespace yol

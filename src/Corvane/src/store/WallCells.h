@@ -8,20 +8,25 @@
 
 namespace yol {
 
+class ScalarVariable;
 class TROVDIImp;
 class Variable;
 
 // Solvers write what belongs to a wall, such as its heat flux, into the cells behind its faces, and 0 into all others.
 // A node on a wall has the mean of the former alone, whichever others touch it. So it does at an edge with a wall that
 // has none, as an insulated one or one without friction.
+//
+// Some names tell what belongs to walls. Of all others the values do, where cells beside walls have some and no other
+// cell does: what flows with the fluid is found farther inside, too, after the first moments.
 class WallCells {
   public:
-    // None for other variables, and where one of the same name fills the domain.
+    // None for other variables, and where one of such a name fills the domain.
     static std::optional<WallCells> find(const DomainGeometry& mesh, const Variable& variable, TROVDIImp& results);
 
     // Whether cells without a value show that it belongs to walls. Where each cell lies at one, as in a narrow gap, a
     // variable that fills the domain looks the same.
     bool areCertain() const { return areCertain_; }
+    const std::vector<int>& getWalls() const { return walls_; } // face sets that have values
     // Whether cells at a wall tell what it has there.
     bool isOnWall(size_t node) const { return !isOnWall_.empty() && isOnWall_[node]; }
     // Gives the nodes that other cells touch, too, the mean at the wall, for the weight of its cells. Where all cells
@@ -41,9 +46,14 @@ class WallCells {
     static bool isBareBeside(const Corner& corner, std::span<const Corner> ofNode);
     void leaveOutWholeNodes(const SharedArray<uint32_t>& elementsAround);
 
+    std::vector<int> walls_;
     std::vector<bool> isOnWall_; // each node; empty for none
     std::vector<Corner> corners_;
     bool areCertain_ = false;
 };
+
+// The same for a scalar at the vertices: the face sets where it has values. Nothing when it belongs to no walls.
+std::optional<std::vector<int>> findWallsWithValues(const DomainGeometry& mesh, const ScalarVariable& variable,
+                                                    TROVDIImp& results);
 
 } // namespace yol

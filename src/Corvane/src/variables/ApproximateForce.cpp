@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/FacesBeside.h"
+#include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
 #include "Corvane/src/variables/VariableDimensions.h"
@@ -18,6 +19,7 @@
 #include "yol/Geometry/SurfaceBends.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
 
 #include <functional>
 #include <map>
@@ -183,15 +185,17 @@ class SurfaceForce {
         return {};
     }
 
-    // The CGNS standard has another name for it. Without units, its scale may differ from that of the pressure.
+    // Without units, the scale of what other solvers write may differ from that of the pressure.
     PhaseVariable chooseShear(const std::string& prefix) const {
-        const PhaseVariable shear = choose(prefix, "Wall Shear");
-        if (!shear.name.empty())
-            return shear;
-        const PhaseVariable friction = choose(prefix, "SkinFriction");
-        const auto dimensions = findDimensionsInFile(*results_, friction.name);
-        const bool isStress = dimensions && *dimensions == UnitsConverter::instance().dimsFromUnits("Pa");
-        return isStress && dynamic_cast<const VectorVariable*>(find(friction.name)) ? friction : PhaseVariable();
+        for (const std::string& name : findFrictions(domain_)) {
+            const PhaseVariable friction = choose(prefix, name);
+            const auto dimensions = findDimensionsInFile(*results_, friction.name);
+            const bool isStress = dimensions && *dimensions == UnitsConverter::instance().dimsFromUnits("Pa");
+            if (!friction.name.empty() &&
+                (name == "Wall Shear" || (isStress && dynamic_cast<const VectorVariable*>(find(friction.name)))))
+                return friction;
+        }
+        return {};
     }
 
     // What a turning domain sees tells how the flow rubs along its walls, but not what momentum it carries.
@@ -226,6 +230,10 @@ class SurfaceForce {
         const Field pressure = readField(find(pressureName), location_);
         const Field fraction = readField(find(fractionName), location_);
         const Field shear = isWall_ || friction_.isOfSurface ? readField(find(shearName.name), location_) : Field();
+        if (isWall_ && shear.vectors && !hasKnownDirection(shearName.name))
+            compareWithFlow(shear, readField(find(velocityName.name), location_));
+        if (isWall_ && !shear)
+            tellOfFrictionWithoutDirection(prefix);
         const bool needsVelocity = !isWall_ || shear.scalars;
         const Field velocity =
             needsVelocity ? readField(find(isWall_ ? velocityName.name : carriedName), location_) : Field();
@@ -254,6 +262,39 @@ class SurfaceForce {
                 force.setY(0);
             forces_[i] = forces_[i].isUndefined() ? force : forces_[i] + force;
         }
+    }
+
+    static bool hasKnownDirection(const std::string& friction) {
+        return friction.ends_with("Wall Shear") || friction.find("SkinFriction") != std::string::npos;
+    }
+
+    void tellOfFrictionWithoutDirection(const std::string& prefix) const {
+        for (const std::string& name : findFrictions(domain_))
+            if (const Variable* const amount = find(choose(prefix, name).name);
+                amount && !amount->isVector() && amount->getMax() > 0)
+                return warn(
+                    UserMsg("'%1' tells how strong the friction is, but not where it points. Forces and torques "
+                            "leave it out: they take its components along X, Y and Z.")
+                        .arg(name));
+    }
+
+    // Some solvers write how the wall rubs the flow. A wall that moves looks the same.
+    void compareWithFlow(const Field& friction, const Field& velocity) const {
+        constexpr double opposite = -0.5;
+        double along = 0, whole = 0;
+        for (size_t i = 0; velocity.vectors && i < std::min(velocity.size(), friction.size()); ++i) {
+            const Triplet &stress = (*friction.vectors)[i], &flow = (*velocity.vectors)[i];
+            if (stress.isUndefined() || flow.isUndefined() || !isDefined(areas_[i]))
+                continue;
+            along += double(areas_[i]) * stress.dot(flow);
+            whole += double(areas_[i]) * stress.length() * flow.length();
+        }
+        if (along < opposite * whole)
+            warn(UserMsg("'%1' points against the flow beside the wall. If the wall stands still, the results tell how "
+                         "it rubs the flow, and the friction in forces and torques has the wrong sign: subtract it "
+                         "twice, as in 'force_x()@Wall - 2 * areaInt(%2)@Wall'.")
+                     .arg(friction.variable->getName())
+                     .arg(VariableDefStoreBase::instance()->getVarComponentName(friction.variable->getName(), 0)));
     }
 
     Triplet shearAt(size_t i, const Field& shear, const Field& velocity) const {

@@ -13,6 +13,7 @@
 #include "Corvane/src/variables/GradientsInCopies.h"
 #include "Corvane/src/variables/GradientsInPlates.h"
 #include "Corvane/src/variables/GradientsOfHeat.h"
+#include "Corvane/src/variables/SlopesAlongWalls.h"
 #include "Corvane/src/variables/StickingFlow.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -92,6 +93,8 @@ void correctAtWalls(const GradientTask& task, Gradients& gradients) {
 Gradients calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                             const std::vector<bool>& isNeeded, TROVDIImp& results) {
     GradientTask task(name, meshes, isNeeded, results);
+    if (std::vector<TripletYOLVector> alongWalls = findSlopesAlongWalls(task); !alongWalls.empty())
+        return {std::move(alongWalls)};
     forMeshes(meshes, [&](size_t i) {
         if (task.sources[i])
             task.sources[i]->collectSamples(results, task.joints.ofMeshes[i]);

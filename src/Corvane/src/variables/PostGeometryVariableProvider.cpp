@@ -6,6 +6,7 @@
 #include "Corvane/src/store/FourierSeries.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/FlowBetweenNodes.h"
+#include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/isPressedByCells.h"
@@ -324,9 +325,11 @@ bool isPressedByCells(Geometry& geometry) {
         return false;
     const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
     const std::string domain = findDomainOfValues(geometry);
-    return std::ranges::any_of(
-        std::array{"Pressure", "Density", "Velocity", "Wall Shear", "SkinFriction"},
-        [&](const char* name) { return info.variableExists(name, domain) && hasValuesOnFaces(geometry, name); });
+    std::vector<std::string> sources = findFrictions(domain);
+    sources.insert(sources.end(), {"Pressure", "Density", "Velocity"});
+    return std::ranges::any_of(sources, [&](const std::string& name) {
+        return info.variableExists(name, domain) && hasValuesOnFaces(geometry, name);
+    });
 }
 
 // Each corner of a face bears what presses on its part.

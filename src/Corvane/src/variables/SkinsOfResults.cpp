@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/BodyMotion.h"
 #include "Corvane/src/variables/EnclosedBodies.h"
+#include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
@@ -29,7 +30,7 @@ ResultsSurfaceGeometry* asResults(Geometry& geometry) {
 }
 
 // That of the solver. Null when it wrote none here.
-const Variable* findOwn(ResultsSurfaceGeometry& surface, const char* name) {
+const Variable* findOwn(ResultsSurfaceGeometry& surface, const std::string& name) {
     const bool exists = Geometry::getGeometryInfo()->variableExists(name, surface.getDomain());
     const Variable* const own = exists ? surface.getOwnVariable(name) : nullptr;
     return own && isDefined(own->getMin()) ? own : nullptr;
@@ -41,7 +42,7 @@ const Variable* findOwnPressure(ResultsSurfaceGeometry& surface) {
 }
 
 const Variable* findOwnFriction(ResultsSurfaceGeometry& surface) {
-    for (const char* name : {"Wall Shear", "SkinFriction"})
+    for (const std::string& name : findFrictions(surface.getDomain()))
         if (const Variable* const friction = findOwn(surface, name); friction && friction->isVector())
             return friction;
     return nullptr;

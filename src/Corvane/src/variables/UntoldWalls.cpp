@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/UntoldWalls.h"
 
+#include "Corvane/src/variables/Friction.h"
 #include "yol/DataInterfaceBase/BoundaryNames.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -67,11 +68,11 @@ bool isUntoldWall(Geometry& boundary) {
         return false;
     PointsOfGeometry faces(boundary, VarLocation::Face);
     const FloatYOLVector& areas = boundary.getFaceAreas();
-    const auto hasFriction = [&](const char* name) {
+    const auto hasFriction = [&](const std::string& name) {
         const Variable* friction = info.variableExists(name, boundary.getDomain()) ? faces.find(name) : nullptr;
         return friction && isRubbed(*friction, areas);
     };
-    if (!hasFriction("Wall Shear") && !hasFriction("SkinFriction"))
+    if (std::ranges::none_of(findFrictions(boundary.getDomain()), hasFriction))
         return false;
     const auto* velocity = dynamic_cast<const VectorVariable*>(faces.find("Velocity"));
     return velocity && isClosed(*velocity, boundary.getFaceNormals(), areas);

@@ -48,6 +48,7 @@ TEST(VariableDefStore, NamesComponents) {
     EXPECT_EQ(store.getVarComponentName("Velocity in Stn Frame", 0), "Velocity in Stn Frame u");
     EXPECT_EQ(store.getVarComponentName("Force.Trnrms", 2), "Force Z.Trnrms");
     EXPECT_EQ(store.getVarComponentName("Velocity.Difference", 1), "Velocity.Difference Y");
+    EXPECT_EQ(store.getVarComponentName("HeatFlux XYZ.Trnavg", 1), "HeatFlux Y.Trnavg") << "beside a number HeatFlux";
     EXPECT_EQ(store.getVarComponentName("Pressure.Gradient.Trnavg", 0), "Pressure.Gradient X.Trnavg");
 }
 

@@ -2,6 +2,7 @@
 #include "Corvane/src/charts/HistogramData.h"
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/loading/tests/SmallRun.h"
 #include "io/DataSetWriter.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/ChartChannel/ChartMessage.h"
@@ -211,6 +212,7 @@ TEST_F(ChartsTest, ChartsShowTheValuesThatTheirVariableHasNow) {
     run(block("VECTOR VARIABLE: Velocity", "Boundary Values = Conservative") + "> addtimestep filename=" + folder +
         "later.res\n> chart refresh=all\n");
     EXPECT_EQ(numbers("Line Y Data"), (Numbers{2, 2}));
+    EXPECT_TRUE(wasWarned("have the same time"));
     run("> removetimestep timestep=101\n> chart refresh=all\n");
     EXPECT_EQ(numbers("Line Y Data"), Numbers{2});
 }
@@ -637,6 +639,16 @@ TEST_F(ChartsTest, AHistoryHasGapsWhereItHasNoValue) {
         EXPECT_LT(file.find("\n3.00000000e-01, "), gap);
         EXPECT_LT(gap, file.find("\n7.00000000e-01, "));
     }
+}
+
+TEST_F(ChartsTest, AHistorySaysThatItsRunHasNoTimes) {
+    writeSmallRun(folder + "steady.cgns", {}, {100, 200, 300});
+    run("> load filename=" + folder + "steady.cgns\n");
+    chart("Chart Type = Time", "Time Chart Type = Expression; Time Chart Expression = ave(Pressure)@Cube");
+    run("> chart refresh=C\n");
+    EXPECT_TRUE(wasWarned("All timesteps of 'Case steady' have the same time"));
+    run(block("CHART: C", "Default Time Chart X Expression = Accumulated Time Step") + "> chart refresh=C\n");
+    EXPECT_EQ(numbers("Line X Data"), Numbers({100, 200, 300}));
 }
 
 TEST_F(ChartsTest, AHistorySaysThatItsLocationIsMissing) {

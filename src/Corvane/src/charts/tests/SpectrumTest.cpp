@@ -144,6 +144,23 @@ TEST_F(SpectrumTest, AnAmplitudeOfOnePascalHas94Decibels) {
     }
 }
 
+TEST_F(SpectrumTest, TonesThatTheDigitsLoseAreToldOf) {
+    for (const auto& [mean, isTold] : {std::pair(0., false), {1e5, false}, {2e7, true}, {1e9, true}}) {
+        XYData signal = sine(100, 1000, 0.001);
+        for (double& value : signal.y.values)
+            value = float(value + mean);
+        warnings.clear();
+        const ChartSpectrum spectrum(signal, {});
+        EXPECT_EQ(warnings.size(), isTold ? 1u : 0u) << mean;
+    }
+    XYData measured = sine(100, 1000, 0.001); // with more digits
+    for (double& value : measured.y.values)
+        value += 1e9;
+    warnings.clear();
+    const ChartSpectrum spectrum(measured, {});
+    EXPECT_TRUE(warnings.empty());
+}
+
 TEST_F(SpectrumTest, RoundedTimesAreEvenButALastLongStepIsNot) {
     const ChartSpectrum late(sine(500, 2000, 1e-5, 10), {});
     EXPECT_TRUE(warnings.empty());

@@ -1200,6 +1200,43 @@ TEST_F(LoadsOnOwnSides, AModelBeyondAPassageNeedsTheNextOne) {
     EXPECT_FALSE(wasWarned(advice));
 }
 
+// A sixth of a wheel, and a model that reaches into the one before it.
+TEST_F(LoadsOnOwnSides, AModelBeforeAPassageNeedsTheWholeWheel) {
+    using namespace cgnsNodes;
+    constexpr double pitch = std::numbers::pi / 3;
+    const auto bend = [](double x, double y) {
+        return std::pair{(2 + y) * std::cos(x * pitch / 4), (2 + y) * std::sin(x * pitch / 4)};
+    };
+    BlockGrid grid{.blocks = {1, 1, 1}, .cells = {4, 2, 2}};
+    grid.isPeriodic = true;
+    Nodes zones = grid.makeZones();
+    const std::function<void(Node&)> turn = [&](Node& node) {
+        if (node.label == "GridCoordinates_t") {
+            Reals &xs = std::get<Reals>(node.children[0].data), &ys = std::get<Reals>(node.children[1].data);
+            for (size_t i = 0; i < xs.size(); ++i)
+                std::tie(xs[i], ys[i]) = bend(xs[i], ys[i]);
+        } else if (node.name == "RotationAngle")
+            node.data = Reals{0, 0, pitch};
+        else if (node.name == "Translation")
+            node.data = Reals(3, 0);
+        std::ranges::for_each(node.children, turn);
+    };
+    turn(zones[0]);
+    writeFile(folder + "wheel.cgns", {base("Base", 3, zones)});
+    run("> load filename=" + folder + "wheel.cgns\n");
+    importModel("Low Z", 8, 2, [&](int i, int j) {
+        const auto [x, y] = bend(i - 4, j);
+        return Place{x, y, 0};
+    });
+    for (const auto& [instances, loads] : {std::pair{1, 8u}, {2, 8u}, {6, 16u}}) {
+        run("DATA READER:\n  CASE:Case wheel\n    DOMAIN:Block 1\n      Number of Data Instances = " +
+            std::to_string(instances) + "\n    END\n  END\nEND\n");
+        warnings.clear();
+        EXPECT_EQ(writeLoads("Element Pressure").size(), loads) << instances;
+        EXPECT_EQ(wasWarned("of domain 'Block 1' to 2, or to 6"), loads < 16) << instances;
+    }
+}
+
 // Water of 320 K in cells of 1 m under a wall that the solver held at 340 K takes 20 kW/m^2 from it.
 TEST_F(LoadsOnOwnSides, AWallHasTheTemperatureThatTheSolverWasTold) {
     using namespace cgnsNodes;

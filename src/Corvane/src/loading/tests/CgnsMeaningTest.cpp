@@ -609,6 +609,20 @@ TEST_F(CgnsWriters, NameWhatIsNoVectorLikeOne) {
     }
 }
 
+// A mean of lengths, a flux with a sign, or another species.
+TEST_F(CgnsWriters, KeepANumberBesideTheVectorOfItsName) {
+    open({base("Base", 3,
+               {cube({hexahedron(),
+                      solution("Values", {array("HeatFluxX", Reals(8, 0)), array("HeatFluxY", Reals(8, 3)),
+                                          array("HeatFluxZ", Reals(8, 4)), array("HeatFlux", Reals(8, -2)),
+                                          array("Velocity", Reals(8, 5)), array("VelocityX", Reals(8, 0)),
+                                          array("VelocityY", Reals(8, 3)), array("VelocityZ", Reals(8, 4))})})})});
+    EXPECT_EQ(calculate("maxVal", "Cube", "HeatFlux"), -2);
+    EXPECT_EQ(calculate("maxVal", "Cube", "HeatFlux Y"), 3);
+    EXPECT_EQ(calculate("maxVal", "Cube", "HeatFlux XYZ"), 5);
+    EXPECT_EQ(variable("Velocity").type, 3) << "which flows";
+}
+
 // Where X is along the radius and Y around it, a quarter turn makes each the other.
 TEST_F(CgnsWriters, WarnOfTensorsInTurnedCopies) {
     open({base(

@@ -27,6 +27,7 @@ struct Layers {
     double lean = 0;                             // of the columns against the layers, along X
     int wide = along;                            // along X
     std::function<double(double depth)> speed{}; // along X, of a fluid in cells
+    std::string variable = "Temperature";
 
     static constexpr int along = 6;
 
@@ -89,7 +90,7 @@ struct Layers {
                 speeds.push_back(speed(depth));
         }
         Nodes parts = isByFaces() ? makeFaces(cells) : makeSections(cells);
-        Nodes variables = {location(isInCells ? "CellCenter" : "Vertex"), array("Temperature", values)};
+        Nodes variables = {location(isInCells ? "CellCenter" : "Vertex"), array(variable, values)};
         if (const Reals none(speeds.size()); speed)
             variables.insert(variables.end(),
                              {array("VelocityX", speeds), array("VelocityY", none), array("VelocityZ", none)});
@@ -165,7 +166,7 @@ class WallGradients : public CgnsWriters {
   protected:
     void openWithSlope(const Layers& layers, const std::function<double(double, double)>& field) {
         open({base("Base", 3, {layers.makeZone(field)})});
-        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " + layers.variable + "\nEND\n");
     }
 };
 
@@ -568,6 +569,27 @@ TEST_F(WallGradients, DontGoOnFromAJumpNearby) {
     for (const char* extreme : {"minVal", "maxVal"})
         EXPECT_NEAR(calculate(extreme, "Wall", "Slope Y") * cell, 0, 0.01);
     EXPECT_NEAR(calculate("maxVal", "Wall", "Slope X") * cell, 0.5, 0.01);
+}
+
+// Such as a shear stress, for which the file has 0 everywhere else.
+TEST_F(WallGradients, OfWhatBelongsToAWallRunAlongIt) {
+    constexpr double height = 0.1, cell = height * radius;
+    for (const char* shape : {"hexahedra", "prisms", "tetrahedra"})
+        for (const bool isInCells : {false, true})
+            for (const bool isFlat : {false, true}) {
+                const double deepest = cell * (std::string(shape) == "tetrahedra" ? 0.3 : 0.6); // with a face there
+                openWithSlope({.height = height,
+                               .ratio = height,
+                               .shape = shape,
+                               .isInCells = isInCells,
+                               .isFlat = isFlat,
+                               .variable = "WSS"},
+                              [&](double depth, double x) { return depth < deepest ? 1 + 3 * x : 0; });
+                for (const char* extreme : {"minVal", "maxVal"}) {
+                    EXPECT_NEAR(calculate(extreme, "Wall", "Slope X"), 3, 0.3) << shape << isInCells << isFlat;
+                    EXPECT_NEAR(calculate(extreme, "Wall", "Slope Y"), 0, 0.3) << shape << isInCells << isFlat;
+                }
+            }
 }
 
 // The gradient at a side is made of what lies on one side of it.

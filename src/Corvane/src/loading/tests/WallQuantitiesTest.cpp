@@ -126,7 +126,7 @@ struct Step {
         parts.push_back(conditions(all));
         parts.push_back(solution(
             "Fields", {location("CellCenter"), array("HeatFlux", flux), array("WallAdjacentTemperature", temperatures),
-                       array("MassFractionFuel", flux), array("Pressure", Reals(flux.size(), 7))}));
+                       array("MassFractionFuel", flux), array("WSS", flux), array("Pressure", Reals(flux.size(), 7))}));
         return with(zone(name, {int64_t(numbers.size()), int64_t(cells.size()), 0},
                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
                     parts);
@@ -192,7 +192,8 @@ TEST_F(WallQuantities, AreWholeAtAllNodesOfTheWall) {
             SCOPED_TRACE(testing::Message() << (isOfTetrahedra ? "tetrahedra" : "cubes") << isInTwoZones);
             for (const double leftOver : {1e-30, isInTwoZones ? 0. : -1.}) {
                 open({base("Base", 3, Step{isOfTetrahedra, isInTwoZones, leftOver}.makeZones())});
-                EXPECT_EQ(findRangeOnWall("HeatFlux"), std::pair(5.f, 5.f)) << leftOver;
+                for (const char* const name : {"HeatFlux", "WSS"}) // of the latter only the values tell it
+                    EXPECT_EQ(findRangeOnWall(name), std::pair(5.f, 5.f)) << name << leftOver;
             }
             open({base("Base", 3, Step{isOfTetrahedra, isInTwoZones}.makeZones())});
             EXPECT_EQ(findRangeOnWall("HeatFlux"), std::pair(5.f, 5.f));
@@ -205,6 +206,7 @@ TEST_F(WallQuantities, AreLikeOthersWhereTheyFillTheVolume) {
     for (const bool isOfTetrahedra : {false, true}) {
         open({base("Base", 3, Step{isOfTetrahedra, true, 1}.makeZones())});
         EXPECT_EQ(findRangeOnWall("HeatFlux"), findRangeOnWall("MassFractionFuel"));
+        EXPECT_EQ(findRangeOnWall("WSS"), findRangeOnWall("MassFractionFuel"));
         EXPECT_LT(findRangeOnWall("HeatFlux").first, 5);
     }
 }

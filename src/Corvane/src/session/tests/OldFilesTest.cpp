@@ -183,6 +183,26 @@ TEST_F(OldFiles, VariablesAreFoundByTheirNamesOfToday) {
     EXPECT_EQ(value("/POINT:Q", "Colour Variable"), "TracerRMS Y") << "of the user's own vector";
 }
 
+// Once the vector had the name of the number beside it.
+TEST_F(OldFiles, VectorsBesideANumberOfTheirNameAreFound) {
+    using namespace cgnsNodes;
+    Nodes fields;
+    for (const char* const name : {"HeatFlux", "HeatFluxX", "HeatFluxY", "HeatFluxZ"})
+        fields.push_back(array(name, Reals(8, double(fields.size()))));
+    writeFile(
+        "flux.cgns",
+        {base("Base", 3,
+              {with(zone("Cube", {2, 2, 2, 1, 1, 1, 0, 0, 0}, lattice(2, 2, 2)), {solution("Values", fields)})})});
+    run("> load filename=flux.cgns\n");
+    EXPECT_EQ(play(commandFileHeader() + "PLANE:P\n  Colour Variable = HeatFlux 2\nEND\n"
+                                         "VECTOR:V\n  Variable = HeatFlux\n  Colour Variable = HeatFlux Y\n"
+                                         "  Location List = P\nEND\n"),
+              "");
+    EXPECT_EQ(value("/PLANE:P", "Colour Variable"), "HeatFlux");
+    EXPECT_EQ(value("/VECTOR:V", "Variable"), "HeatFlux XYZ");
+    EXPECT_EQ(value("/VECTOR:V", "Colour Variable"), "HeatFlux Y");
+}
+
 TEST_F(OldFiles, TextsOfAHostingPlatformAreConvertedToo) {
     ZAQInterface::instance()->setBWCForNextProcessZAQ(true);
     run("EXPRESSIONS:\n  Two = 2\nEND\n");

@@ -87,6 +87,7 @@ TEST_F(VelocityComponents, HaveTheirSlopesOnWalls) {
             EXPECT_NEAR(evaluate("areaAve((Slope Y * Y + Slope Z * Z) / Radius)@Hub"), slope, 0.02 * slope)
                 << variable << (isInCells ? " in cells" : " at nodes");
         }
+        run("> delete USER SCALAR VARIABLE:Copy\n"); // which has the values of this file
     }
 }
 

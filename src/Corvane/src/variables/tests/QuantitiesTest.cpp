@@ -672,3 +672,36 @@ TEST_F(Quantities, OfATubeFromAFileHoldTheFrictionOfTheWallInWhichItLies) {
         run("> delete USER SURFACE:Tube\n");
     }
 }
+
+// Solvers have names of their own for it, and some tell how the wall rubs the flow, or nothing but how strong it is.
+TEST_F(Quantities, ForcesHaveTheFrictionByAnyOfItsNames) {
+    using namespace cgnsNodes;
+    const Node wall{"Wall", "BC_t", "BCWall", {location("FaceCenter"), {"PointRange", "IndexRange_t", Ints{2, 2}}}};
+    const struct {
+        std::string name;
+        double friction; // 0 for one without components
+        size_t warnings;
+    } cases[] = {{"SkinFriction", 3, 0}, {"SkinFriction", -3, 0}, {"WallShearStress", 3, 0},
+                 {"wall_shear_", 3, 0},  {"WSS", 3, 0},           {"WSS", -3, 1},
+                 {"WSS", 0, 1}};
+    for (const auto& [name, friction, count] : cases) {
+        Nodes fields = {location("CellCenter"), array(name, Reals{3})};
+        for (const auto& [field, value] :
+             {std::pair("Pressure", 0.), {"Density", 1.}, {"VelocityX", 2.}, {"VelocityY", 0.}, {"VelocityZ", 0.}})
+            fields.push_back(array(field, Reals{value}));
+        for (const char axis : {'X', 'Y', 'Z'})
+            if (friction != 0)
+                fields.push_back(array(name + axis, Reals{axis == 'X' ? friction : 0}));
+        writeFile(
+            folder + "plate.cgns",
+            {base("Base", 3,
+                  {with(zone("Cube", {8, 1, 0}, lattice(2, 2, 2)),
+                        {section("Cells", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+                         section("Faces", 7, {2, 2}, {array("ElementConnectivity", Longs{1, 3, 4, 2})}),
+                         Node{"ZoneBC", "ZoneBC_t", {}, {wall}}, solution("Values", fields)})})});
+        run("> load filename=" + folder + "plate.cgns\n");
+        warnings.clear();
+        EXPECT_NEAR(evaluate("force_x()@Wall"), friction, 1e-5) << name;
+        EXPECT_EQ(warnings.size(), count) << name << friction;
+    }
+}

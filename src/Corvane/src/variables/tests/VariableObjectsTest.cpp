@@ -213,7 +213,10 @@ TEST_F(VariableObjects, FrozenCopiesKeepTheirValuesOnFacesInAFileOfAnotherName) 
     load("first.res", resultswriter::writeElementDuct, "", 1000);
     run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
     load("next.res", resultswriter::writeElementDuct, "", 1000);
+    warnings.clear();
     EXPECT_EQ(evaluate("areaAve(Old)@Inlet"), evaluate("areaAve(Pressure)@Inlet"));
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("also on 'Case next': 'Old'"), std::string::npos) << warnings[0];
     load("third.res", resultswriter::writeElementDuct, ", multifile=append", 1000);
     EXPECT_EQ(evaluate("areaAve(Old)@CASE:third.Inlet"), evaluate("areaAve(Pressure)@CASE:third.Inlet"));
 }
