@@ -406,27 +406,26 @@ std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) cons
 // flow, or that of another passage.
 UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) {
     constexpr double alike = 0.5;
-    double whole = 0, inNextZone = 0, behind = 0, flow = 0, difference = 0;
+    double whole = 0, inNextZone = 0, behind = 0, difference = 0; // by what flows towards the faces
     for (const WayOut& way : findWaysOut(boundary)) {
-        whole += way.area;
         const Field *const before = getField(velocity, way.mesh), *const after = way.entersFlow
                                                                                      ? getField(velocity, way.endMesh)
                                                                                      : nullptr;
-        if (!before || !after)
+        const double speed = before ? before->at({way.element})[0].dot(way.direction) : 0,
+                     flow = std::isnan(speed) ? 0 : std::abs(speed) * way.area;
+        whole += flow;
+        if (flow == 0 || !after)
             continue;
         if (way.endMesh != way.mesh && way.length < nextTo * std::sqrt(way.area)) {
-            inNextZone += way.area;
+            inNextZone += flow;
             continue;
         }
-        const double speed = before->at({way.element})[0].dot(way.direction),
-                     speedBehind = after->at({way.endElement})[0].dot(way.direction);
-        behind += way.area;
-        flow += std::abs(speed) * way.area;
-        difference += std::abs(speed - speedBehind) * way.area;
+        behind += flow;
+        difference += std::abs(speed - after->at({way.endElement})[0].dot(way.direction)) * way.area;
     }
-    return inNextZone > nearlyAll * whole                            ? Behind::nextZone
-           : behind > nearlyAll * whole && difference < alike * flow ? Behind::body
-                                                                     : Behind::other;
+    return inNextZone > nearlyAll * whole                              ? Behind::nextZone
+           : behind > nearlyAll * whole && difference < alike * behind ? Behind::body
+                                                                       : Behind::other;
 }
 
 void UntoldBoundaries::settle() {
