@@ -49,27 +49,8 @@ CgnsContents::CgnsContents(const CgnsFile& file, const CgnsChoice& choice) {
     if (zones.empty())
         makeLayers(file);
     joints = completeJoints(zones);
-    noteJointsOfOneZone();
     parallelFor(zones.size(), 1, [&](size_t i, size_t) { addOuterFaces(file, zones[i], zones); });
     readSteps(file);
-}
-
-// A joint whose faces match is found from either side.
-void CgnsContents::noteJointsOfOneZone() {
-    const auto leadsTo = [](const CgnsZone& other) {
-        return [&](const CgnsZone::Patch& patch) { return patch.donorZone == other.node->name; };
-    };
-    for (const CgnsZone& zone : zones)
-        for (const CgnsZone::Patch& patch : zone.patches) {
-            const auto donor = std::ranges::find_if(zones, [&](const CgnsZone& other) {
-                return other.base == zone.base && other.node->name == patch.donorZone;
-            });
-            if (donor != zones.end() && !patch.isOneToOne && patch.periodicKind == 0 &&
-                std::ranges::none_of(donor->patches, leadsTo(zone)))
-                omissions["values that go on through joints which only one of the zones lists (where the faces don't "
-                          "match they end there: list the joint for both)"]
-                    .insert(patch.name);
-        }
 }
 
 std::vector<const CgnsZone*> CgnsContents::zonesAndSurfaces() const {

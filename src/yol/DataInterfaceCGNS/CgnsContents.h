@@ -39,7 +39,6 @@ struct CgnsContents {
     void shortenFamilies();
     void joinRepeatedBases(const CgnsFile&);
     void makeLayers(const CgnsFile&);
-    void noteJointsOfOneZone();
     void readSteps(const CgnsFile&);
     void readUnits(const CgnsFile&);
 };

@@ -1020,6 +1020,16 @@ static bool mayBeJoint(const CgnsZone& zone, const CgnsZone::Patch& patch, bool 
             (zone.isStructured && std::ranges::none_of(zone.patches, isListedJoint)));
 }
 
+// Where a joint is listed for one zone alone, the other one has its faces among those without a name.
+static std::optional<int> findUnlistedSide(const CgnsZone& zone, const CgnsZone& donor) {
+    const auto leadsBack = [&](const CgnsZone::Patch& patch) { return patch.donorZone == zone.node->name; };
+    const std::vector<CgnsZone::Patch>& patches = donor.patches;
+    return patches.empty() || std::ranges::any_of(patches, leadsBack) ||
+                   patches.back().source != CgnsZone::Patch::Source::remainingFaces
+               ? std::nullopt
+               : std::optional(int(patches.size()));
+}
+
 trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     std::vector<trovdi::DIJoints> ofZones(zones.size());
@@ -1055,6 +1065,8 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
             if (donor) // they may share some vertices only
                 ofZones[z].sides.push_back({domainPaths_[z], int(p + 1), domainPaths_[*donor]});
+            if (const std::optional<int> back = donor ? findUnlistedSide(zone, zones[*donor]) : std::nullopt)
+                ofZones[z].sides.push_back({domainPaths_[*donor], *back, domainPaths_[z]});
         }
     });
     trovdi::DIJoints joints;

@@ -466,21 +466,17 @@ void UntoldBoundaries::settle() {
     }
     const auto list = [](const Names& names) { return "'" + StringUtilities::vectorToString(names, "', '") + "'"; };
     if (!moving.empty())
-        warn(UserMsg(
-                 "The results don't tell the type of %1. The flow leads into their faces and goes on behind them, so "
-                 "they count as walls of a body that moves, and nothing passes them. Give them a type in the file "
-                 "if they are openings.")
+        warn(UserMsg("The results don't tell the type of %1. The flow leads there and goes on behind the same body, so "
+                     "this counts as a wall that moves, and nothing passes it. Give openings a type in the file.")
                  .arg(list(moving)));
     if (!openings.empty())
-        warn(UserMsg(
-                 "The results don't tell the type of %1. The flow leads into their faces, so they count as openings. "
-                 "Give them a type in the file if they are walls.")
+        warn(UserMsg("The results don't tell the type of %1. The flow leads there, so this counts as an opening. Give "
+                     "walls a type in the file.")
                  .arg(list(openings)));
     if (!apart.empty())
-        warn(
-            UserMsg("The flow goes on in another zone behind %1, whose faces don't match. All values end there on both "
-                    "sides, and isosurfaces gape: list a joint for both zones in the file.")
-                .arg(list(apart)));
+        warn(UserMsg("The flow goes on in another zone behind %1, and the faces there don't match. All values end on "
+                     "both sides, and isosurfaces gape: list a joint for both zones in the file.")
+                 .arg(list(apart)));
 }
 
 } // namespace
