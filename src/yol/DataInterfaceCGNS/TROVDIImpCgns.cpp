@@ -253,6 +253,10 @@ void TROVDIImpCgns::describeFamilies() {
     }
 }
 
+static bool isNamed(const CgnsZone::Patch& patch) {
+    return patch.source == CgnsZone::Patch::Source::points && patch.donorZone.empty();
+}
+
 void TROVDIImpCgns::describeBoundaries() {
     // A condition may go on through several zones, if it is the same in all; a joint is one side of two.
     std::map<std::string, const CgnsZone::Patch*> firstOfName;
@@ -278,6 +282,8 @@ void TROVDIImpCgns::describeBoundaries() {
             boundary.solverName = patch.name;
             boundary.type = patch.type;
             boundary.isUnknown = patch.source == CgnsZone::Patch::Source::remainingFaces;
+            if (patch.type.empty() && isNamed(patch))
+                untold_.insert(path);
             if (const std::optional<size_t> donor = donorOf(zone, patch))
                 boundary.domainsBeyond = {domainPaths_[*donor]};
             trovdi::DIBoundaryGeometryInfo& geometry = boundaryGeometries_[path];
@@ -596,10 +602,6 @@ std::vector<float> TROVDIImpCgns::readVertices(const CgnsZone& zone, int timeste
     }
     clearRemainders(xyz);
     return xyz;
-}
-
-static bool isNamed(const CgnsZone::Patch& patch) {
-    return patch.source == CgnsZone::Patch::Source::points && patch.donorZone.empty();
 }
 
 // By the squares of the velocities beside the faces: at the vertices, or in the cells of these sets.
@@ -1028,6 +1030,16 @@ static bool mayBeJoint(const CgnsZone& zone, const CgnsZone::Patch& patch, bool 
             (zone.isStructured && std::ranges::none_of(zone.patches, isListedJoint)));
 }
 
+// Where a joint is listed for one zone alone, the other one has its faces among those without a name.
+static std::optional<int> findUnlistedSide(const CgnsZone& zone, const CgnsZone& donor) {
+    const auto leadsBack = [&](const CgnsZone::Patch& patch) { return patch.donorZone == zone.node->name; };
+    const std::vector<CgnsZone::Patch>& patches = donor.patches;
+    return patches.empty() || std::ranges::any_of(patches, leadsBack) ||
+                   patches.back().source != CgnsZone::Patch::Source::remainingFaces
+               ? std::nullopt
+               : std::optional(int(patches.size()));
+}
+
 trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     std::vector<trovdi::DIJoints> ofZones(zones.size());
@@ -1039,7 +1051,9 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
         const CgnsZone& zone = zones[z];
         for (size_t p = 0; p < zone.patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone.patches[p];
-            if (patch.isWall() || patch.isMixingPlane || sheets.contains({domainPaths_[z], p}))
+            const std::string type = patchPaths_[z][p].empty() ? "" : boundaries_.at(patchPaths_[z][p]).type;
+            const bool isFoundJoint = isNamed(patch) && patch.type.empty() && type == "INTERFACE";
+            if (type == "WALL" || patch.isMixingPlane || sheets.contains({domainPaths_[z], p}))
                 ofZones[z].walls.emplace_back(domainPaths_[z], int(p + 1));
             const std::optional<size_t> donor = donorOf(zone, patch);
             std::vector<std::pair<int, int>> vertices;
@@ -1057,10 +1071,12 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
                     {domainPaths_[z], domainPaths_[*donor], std::move(vertices), int(p + 1), isPeriodic});
             if (isPeriodic)
                 continue;
-            if (!arePaired && (!patch.donorZone.empty() || mayBeJoint(zone, patch, zones.size() == 1)))
+            if (!arePaired && (!patch.donorZone.empty() || isFoundJoint || mayBeJoint(zone, patch, zones.size() == 1)))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
             if (donor) // they may share some vertices only
                 ofZones[z].sides.push_back({domainPaths_[z], int(p + 1), domainPaths_[*donor]});
+            if (const std::optional<int> back = donor ? findUnlistedSide(zone, zones[*donor]) : std::nullopt)
+                ofZones[z].sides.push_back({domainPaths_[*donor], *back, domainPaths_[z]});
         }
     });
     trovdi::DIJoints joints;

@@ -3,6 +3,7 @@
 #include "yol/DataInterfaceBase/DIGas.h"
 #include "yol/DataInterfaceBase/DIModule.h"
 #include "yol/DataInterfaceBase/DIRind.h"
+#include "yol/DataInterfaceBase/DIUntoldBoundaries.h"
 #include "yol/DataInterfaceBase/NameMap.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/CgnsFlows.h"
@@ -19,7 +20,10 @@ namespace yol {
 // A CGNS file as a case: its zones are domains; boundary conditions, connectivities or surface elements are boundaries,
 // or else all outer faces of a zone together; sections of volume elements and families are regions; zones of faces are
 // surfaces. A file of surfaces alone gets one domain without elements, which holds their vertices.
-class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trovdi::DIGasSource {
+class TROVDIImpCgns : public TROVDIImp,
+                      public trovdi::DIRindSource,
+                      public trovdi::DIGasSource,
+                      public trovdi::DIUntoldBoundaries {
   public:
     explicit TROVDIImpCgns(DIOpenOptions); // throws trovdi::DIFailure
 
@@ -44,6 +48,11 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     const std::map<std::string, trovdi::DIBoundaryInfo>& getBoundaryInfoMap() const override { return boundaries_; }
     const std::map<std::string, trovdi::DIBoundaryGeometryInfo>& getBoundaryGeometryInfoMap(bool) override {
         return boundaryGeometries_;
+    }
+    const std::set<std::string>& getUntoldBoundaries() const override { return untold_; }
+    void tellBoundaryType(const std::string& boundary, const std::string& type) override {
+        boundaries_.at(boundary).type = type;
+        untold_.erase(boundary);
     }
     const std::map<std::string, trovdi::DIPrimitiveInfo>& getPrimitiveInfoMap() const override { return primitives_; }
     const std::map<std::string, trovdi::DICompositeInfo>& getCompositeInfoMap() const override { return composites_; }
@@ -149,6 +158,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     std::map<std::string, trovdi::DIDomainInfo> domains_;
     std::map<std::string, trovdi::DIBoundaryInfo> boundaries_;
     std::map<std::string, trovdi::DIBoundaryGeometryInfo> boundaryGeometries_;
+    std::set<std::string> untold_; // boundaries of whose type nobody knows
     std::map<std::string, trovdi::DIPrimitiveInfo> primitives_;
     std::map<std::string, trovdi::DICompositeInfo> composites_;
     std::map<std::string, trovdi::DIResultsSurfaceInfo> surfaces_;

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/BoundaryValues.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/SharpEdges.h"
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Geometry/TurnedVectors.h"
 
@@ -23,15 +24,18 @@ Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpress
         return made;
     if (hasFaceData())
         return takeOwnFaceValues(*this, *made);
-    if (takeWallTemperatures(*this, *made))
+    const bool isOfWall = takeWallTemperatures(*this, *made);
+    const bool mayEndAtEdge = !isExpression && getGeometryInfo()->isGeometryWallBoundary(this);
+    Variable* const ofOwnSide = mayEndAtEdge ? takeOwnSideOfEdges(*this, *made) : nullptr;
+    if (isOfWall || ofOwnSide)
         ofWall_.insert(name);
     else
         ofWall_.erase(name);
-    return made;
+    return ofOwnSide ? ofOwnSide : made;
 }
 
 bool BoundaryGeometry::hasOwnValues() const {
-    return hasFaceData() || mayShowWall(*this);
+    return hasFaceData() || mayShowWall(*this) || endsAtSharpEdge(*this);
 }
 
 const Variable* BoundaryGeometry::getOwnVariable(const std::string& name) {

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/UntoldBoundaries.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -211,6 +212,7 @@ void RegionUtilities::createDomainZAQObjects(const std::set<std::string>& domain
 }
 
 void RegionUtilities::createRegionZAQObjects(TROVDIImp& results, const std::set<std::string>& loadedDomains) {
+    settleUntoldBoundaries(results, loadedDomains);
     RegionCreator creator(results, loadedDomains);
     creator.createSubdomains();
     creator.createBoundaries();

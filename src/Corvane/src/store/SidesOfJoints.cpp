@@ -2,12 +2,11 @@
 
 #include "Corvane/src/store/ElementRows.h"
 #include "Corvane/src/store/FluidSteps.h"
+#include "Corvane/src/store/readInElements.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
-#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FacePolygon.h"
-#include "yol/Utilities/parallelFor.h"
 
 #include <cfloat>
 #include <set>
@@ -20,61 +19,6 @@ using Contact = JointFaces::Contact;
 using Sample = SidesOfJoints::Sample;
 
 const std::string density = "Density", temperature = "Temperature", velocity = "Velocity";
-
-// Means of what a mesh has at the vertices of each element.
-trovdi::DISetValues findMeans(const trovdi::DIFieldData& atVertices, const DomainGeometry& mesh) {
-    const auto components = size_t(atVertices.components);
-    trovdi::DISetValues means{{}, atVertices.components};
-    if (atVertices.undefined || atVertices.values.size() != mesh.getVertices().size() * components)
-        return means;
-    for (const ShapeSet* set : mesh.getElementSets()) {
-        FieldValues values(set->size() * components, 0.f);
-        parallelFor(set->size(), 1 << 12, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                for (const int vertex : set->getVertices(i))
-                    for (size_t c = 0; c < components; ++c)
-                        values[i * components + c] +=
-                            atVertices.values[size_t(vertex) * components + c] / float(set->getVertices(i).size());
-        });
-        means.sets[Geometry::getElementSetName(set->getSetNumber())] = std::move(values);
-    }
-    return means;
-}
-
-// Null where the results have none.
-std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results) {
-    if (!results.hasVariable(name, mesh.getName()))
-        return nullptr;
-    try {
-        const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(name));
-        trovdi::DISetValues read = includes(locations, VarLocation::Element)
-                                       ? results.readElementVariable(name, mesh.getName())
-                                       : findMeans(results.readVertexVariable(name, mesh.getName()), mesh);
-        std::unique_ptr<Variable> variable;
-        if (read.components == 3)
-            variable = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::Element);
-        else
-            variable = std::make_unique<ScalarVariable>(VarType::Conservative, VarLocation::Element);
-        for (const ShapeSet* set : mesh.getElementSets()) {
-            const std::string name = Geometry::getElementSetName(set->getSetNumber());
-            const auto values = read.sets.find(name);
-            if (values == read.sets.end() || values->second.size() != set->size() * size_t(read.components))
-                return nullptr;
-            const Variable::Description where{VarType::Conservative, VarLocation::Element, name};
-            if (auto* vector = dynamic_cast<VectorVariable*>(variable.get())) {
-                TripletYOLVector vectors;
-                vectors.redefine(std::move(values->second));
-                vector->setTripletValues(std::move(vectors), where);
-            } else {
-                static_cast<ScalarVariable&>(*variable).setFloatValues(
-                    FloatYOLVectorConcrete(std::move(values->second)), where);
-            }
-        }
-        return variable;
-    } catch (const trovdi::DIFailure&) { // who asks for these values themselves is told
-        return nullptr;
-    }
-}
 
 // How far something jumps in the joint, beside how much there is of it.
 struct Jump {

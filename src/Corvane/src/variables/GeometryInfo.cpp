@@ -9,7 +9,6 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/CaseExpressions.h"
-#include "Corvane/src/variables/UntoldWalls.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataHandling/OuterFaces.h"
@@ -59,36 +58,29 @@ std::string getUnits(const std::string& name, const ZAQObject* object) {
                : VariableDefStoreBase::instance()->getBaseUnits(name, true);
 }
 
-// Gives the faces that a boundary has in one domain.
-using GetFaces = std::function<Geometry*()>;
-
-bool isSymmetry(const ZAQObject& boundary, const GetFaces&) {
+bool isSymmetry(const ZAQObject& boundary) {
     return boundary.getValue("Boundary Type") == "SYMMETRY";
 }
 
 // Nothing flows through it, whatever the cells behind it have.
-bool isClosed(const ZAQObject& boundary, const GetFaces& getFaces) {
-    if (boundary.getBoolValue("Is Immersed Object") || boundary.getBoolValue("Is Permeable"))
-        return false;
-    if (RegionUtilities::isWall(boundary) || isSymmetry(boundary, getFaces))
-        return true;
-    Geometry* const faces = boundary.getValue("Boundary Type").empty() ? getFaces() : nullptr;
-    return faces && isUntoldWall(*faces);
+bool isClosed(const ZAQObject& boundary) {
+    return !boundary.getBoolValue("Is Immersed Object") && !boundary.getBoolValue("Is Permeable") &&
+           (RegionUtilities::isWall(boundary) || isSymmetry(boundary));
 }
 
 // A boundary is made of itself, another region of those that have its faces.
-bool isMadeOf(Geometry& geometry, bool (*isKind)(const ZAQObject& boundary, const GetFaces& getFaces)) {
+bool isMadeOf(const Geometry& geometry, bool (*isKind)(const ZAQObject& boundary)) {
     const ZAQObject* region = ObjectDB::instance()->getObjectByPath(geometry.getName());
     if (!region || !region->isA("region2d"))
         return false;
     if (region->getType() == "BOUNDARY")
-        return isKind(*region, [&] { return &geometry; });
+        return isKind(*region);
     const std::string domain =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry.getDomain());
     const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(*region, domain);
     return boundaries.haveAll && std::ranges::all_of(boundaries.paths, [&](const std::string& path) {
-               GeometricZAQObject* boundary = GeometricZAQObject::find(path);
-               return boundary && isKind(*boundary, [&] { return boundary->getGeometry(domain); });
+               const GeometricZAQObject* boundary = GeometricZAQObject::find(path);
+               return boundary && isKind(*boundary);
            });
 }
 

@@ -230,7 +230,7 @@ TEST_F(CgnsWriters, NameTheCellsBesideBoundaries) {
 
 // Eight cubes of 1 m beside 27 smaller ones. The joint comes in two parts, which have nodes in common.
 TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
-    bool hasWall = false;
+    bool hasWall = false, isListedOnce = false;
     const auto box = [&](const char* name, const char* neighbour, int cells, double from) {
         const int nodes = cells + 1, side = from > 0 ? 1 : nodes;
         Nodes grid = scaled(lattice(nodes, nodes, nodes), 2.0 / cells);
@@ -247,6 +247,8 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
                               neighbour,
                               {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
                                {"PointRange", "IndexRange_t", Ints{side, 1, low, side, nodes, high}}}});
+        if (isListedOnce && from > 0)
+            joints.clear();
         Nodes walls;
         if (hasWall)
             walls.push_back(
@@ -264,6 +266,9 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
     hasWall = false;
     openBoth();
     EXPECT_NEAR(inTheMiddle(), 21, 1e-4);
+    isListedOnce = true;
+    openBoth();
+    EXPECT_NEAR(inTheMiddle(), 21, 1e-4) << "the joint is listed for one of the blocks";
     run("VOLUME:Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
         "  Value 1 = -1 [m]\nEND\n");
     EXPECT_NEAR(evaluate("sum(Area)@Whole"), 40, 1e-4) << "of the whole box";

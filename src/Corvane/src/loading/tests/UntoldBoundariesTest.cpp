@@ -1,0 +1,157 @@
+// Boundaries of which the file doesn't tell the type are what the flow shows them to be.
+
+#include "Corvane/src/loading/tests/CgnsWriters.h"
+
+#include <array>
+#include <functional>
+
+using namespace yol;
+
+namespace {
+
+using Velocity = std::function<std::array<double, 3>(double x, double z)>;
+using Law = std::function<double(double x)>;
+
+constexpr int cellsX = 4, cellsY = 3, cellsZ = 3;
+
+// Cells of 1 m.
+Node flowIn(const char* name, int firstX, const Velocity& velocity, const Law& pressure, const Law& temperature,
+            const Nodes& named) {
+    std::map<std::string, Reals> values;
+    for (int i = 0; i < cellsX * cellsY * cellsZ; ++i) {
+        const double x = firstX + i % cellsX + 0.5, z = i / (cellsX * cellsY) + 0.5;
+        const auto [u, v, w] = velocity(x, z);
+        for (const auto& [variable, value] : {std::pair("Pressure", pressure(x)),
+                                              {"Temperature", temperature(x)},
+                                              {"Density", 2.},
+                                              {"VelocityX", u},
+                                              {"VelocityY", v},
+                                              {"VelocityZ", w}})
+            values[variable].push_back(value);
+    }
+    Nodes fields = {location("CellCenter")};
+    for (const auto& [variable, numbers] : values)
+        fields.push_back(array(variable, numbers));
+    return with(zone(name, {cellsX + 1, cellsY + 1, cellsZ + 1, cellsX, cellsY, cellsZ, 0, 0, 0},
+                     lattice(cellsX + 1, cellsY + 1, cellsZ + 1, firstX)),
+                {solution("Flow", fields), conditions(named)});
+}
+
+Node untold(const char* name, Ints range) {
+    Node made = condition(name, "Vertex", std::move(range));
+    made.data = "UserDefined";
+    return made;
+}
+Node atLowX(const char* name) {
+    return untold(name, {1, 1, 1, 1, cellsY + 1, cellsZ + 1});
+}
+Node atHighX(const char* name) {
+    return untold(name, {cellsX + 1, 1, 1, cellsX + 1, cellsY + 1, cellsZ + 1});
+}
+
+double always(double) {
+    return 5;
+}
+std::string typeOf(const char* boundary) {
+    return GeometricZAQObject::find(boundary)->getValue("Boundary Type");
+}
+
+} // namespace
+
+TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
+    struct Kind {
+        const char* what;
+        const char* name;
+        Velocity velocity;
+        const char* type;
+        double flow; // into the duct, through the floor
+    };
+    for (const Kind& kind : std::initializer_list<Kind>{{"flow along it", "Part 7",
+                                                         [](double, double) {
+                                                             return std::array{3., 0., 0.};
+                                                         },
+                                                         "WALL", 0},
+                                                        {"jet on it", "Part 7",
+                                                         [](double x, double z) {
+                                                             return std::array{x - 2, 0., -z};
+                                                         },
+                                                         "WALL", 0},
+                                                        {"blown through", "Part 7",
+                                                         [](double, double) {
+                                                             return std::array{3., 0., 0.01};
+                                                         },
+                                                         "", 0.24},
+                                                        {"slow inlet", "Part 7",
+                                                         [](double, double) {
+                                                             return std::array{0., 0., 1e-4};
+                                                         },
+                                                         "", 0.0024},
+                                                        {"shut", "Inlet 7",
+                                                         [](double, double) {
+                                                             return std::array{3., 0., 0.};
+                                                         },
+                                                         "", 0},
+                                                        {"plane of symmetry", "Symm",
+                                                         [](double x, double z) {
+                                                             return std::array{x, 0., -z};
+                                                         },
+                                                         "SYMMETRY", 0}}) {
+        SCOPED_TRACE(kind.what);
+        open({base("Base", 3,
+                   {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
+                    flowIn("Duct", 0, kind.velocity, always, always,
+                           {untold(kind.name, {1, 1, 1, cellsX + 1, cellsY + 1, 1})})})});
+        EXPECT_EQ(typeOf(kind.name), kind.type);
+        EXPECT_NEAR(calculate("massFlow", kind.name), kind.flow, 1e-6);
+        EXPECT_NEAR(calculate("force_z", kind.name), -5 * 12, 1e-2);
+        const bool isInDoubt = kind.flow != 0;
+        EXPECT_EQ(allWarnings().find("'Part 7'") != std::string::npos, isInDoubt) << allWarnings();
+    }
+}
+
+// A body that stands between two parts of the flow, and moves with it.
+TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowBehindThem) {
+    for (const bool moves : {true, false}) {
+        const auto speed = [](double u) { return [u](double, double) { return std::array{u, 0., 0.}; }; };
+        open({base("Base", 3,
+                   {flowIn("Behind", 0, speed(7), always, always, {atHighX("Tail")}),
+                    flowIn("Before", 6, speed(moves ? 7 : 1), always, always, {atLowX("Nose")})})});
+        for (const char* end : {"Tail", "Nose"}) {
+            EXPECT_EQ(typeOf(end), moves ? "WALL" : "");
+            EXPECT_NE(allWarnings().find(end), std::string::npos);
+        }
+        EXPECT_NEAR(calculate("massFlow", "Nose"), moves ? 0 : 18, 1e-4);
+        EXPECT_NEAR(std::abs(calculate("force_x", "Nose")), moves ? 45 : 63, 1e-3);
+    }
+}
+
+TEST_F(CgnsWriters, ShowByTheValuesWhereUntoldBoundariesJoinTheirZones) {
+    struct Kind {
+        const char* what;
+        Velocity velocity;
+        Law pressure, temperature;
+        bool isJoint;
+    };
+    const auto through = [](double, double) { return std::array{3., 0., 0.}; };
+    const auto along = [](double, double) { return std::array{0., 3., 0.}; };
+    const Law warmer = [](double x) { return 300 + 50 * x; };
+    for (const Kind& kind : std::initializer_list<Kind>{
+             {"cut across the flow", through, always, warmer, true},
+             {"cut along the flow", along, always, warmer, true},
+             {"fan", through, [](double x) { return x < 4 ? 5. : 500.; }, warmer, false},
+             {"thin wall with hot and cold water", along, always, [](double x) { return x < 4 ? 300. : 350.; }, false},
+             {"thin wall with friction",
+              [](double x, double) {
+                  return std::array{0., std::abs(x - 4), 0.};
+              },
+              always, warmer, false}}) {
+        SCOPED_TRACE(kind.what);
+        open({base("Base", 3,
+                   {flowIn("One", 0, kind.velocity, kind.pressure, kind.temperature, {atHighX("Cut")}),
+                    flowIn("Two", 4, kind.velocity, kind.pressure, kind.temperature, {atLowX("Cut")})})});
+        EXPECT_EQ(typeOf("Cut") == "INTERFACE", kind.isJoint) << typeOf("Cut");
+        run("POINT:Before\n  Point = 3.9999, 1.5, 1.5\nEND\nPOINT:After\n  Point = 4.0001, 1.5, 1.5\nEND\n");
+        EXPECT_EQ(std::abs(evaluate("probe(Temperature)@Before") - evaluate("probe(Temperature)@After")) < 0.1,
+                  kind.isJoint);
+    }
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+namespace yol {
+
+class TROVDIImp;
+
+// Converters and mesh tools often leave the type of boundaries out. Then the flow in the cells behind them tells it,
+// and everybody reads it from the results, as if the file had told it:
+//
+//     it turns aside before the faces, at all timesteps         a wall; a plane of symmetry by its name
+//     it leads into them, and goes on behind the same body      a wall that moves, as a train in the air at rest
+//     the faces are those of another domain, too, and its       a joint
+//     values go on there
+//
+// All else stays untold, and lets pass what the cells have: inlets, outlets, walls that air is blown through, fans
+// between two domains. So do boundaries of solids, and those without a velocity. A message names those in doubt.
+void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains);
+
+} // namespace yol

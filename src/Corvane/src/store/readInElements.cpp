@@ -1,0 +1,65 @@
+#include "Corvane/src/store/readInElements.h"
+
+#include "Corvane/src/store/DomainGeometry.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+
+// Means of what a mesh has at the vertices of each element.
+static trovdi::DISetValues findMeans(const trovdi::DIFieldData& atVertices, const DomainGeometry& mesh) {
+    const auto components = size_t(atVertices.components);
+    trovdi::DISetValues means{{}, atVertices.components};
+    if (atVertices.undefined || atVertices.values.size() != mesh.getVertices().size() * components)
+        return means;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        FieldValues values(set->size() * components, 0.f);
+        parallelFor(set->size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                for (const int vertex : set->getVertices(i))
+                    for (size_t c = 0; c < components; ++c)
+                        values[i * components + c] +=
+                            atVertices.values[size_t(vertex) * components + c] / float(set->getVertices(i).size());
+        });
+        means.sets[Geometry::getElementSetName(set->getSetNumber())] = std::move(values);
+    }
+    return means;
+}
+
+std::unique_ptr<Variable> readInElements(const std::string& name, const DomainGeometry& mesh, TROVDIImp& results,
+                                         int timestep) {
+    if (!results.hasVariable(name, mesh.getName()))
+        return nullptr;
+    try {
+        const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(name));
+        trovdi::DISetValues read = includes(locations, VarLocation::Element)
+                                       ? results.readElementVariable(name, mesh.getName(), timestep)
+                                       : findMeans(results.readVertexVariable(name, mesh.getName(), timestep), mesh);
+        std::unique_ptr<Variable> variable;
+        if (read.components == 3)
+            variable = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::Element);
+        else
+            variable = std::make_unique<ScalarVariable>(VarType::Conservative, VarLocation::Element);
+        for (const ShapeSet* set : mesh.getElementSets()) {
+            const std::string name = Geometry::getElementSetName(set->getSetNumber());
+            const auto values = read.sets.find(name);
+            if (values == read.sets.end() || values->second.size() != set->size() * size_t(read.components))
+                return nullptr;
+            const Variable::Description where{VarType::Conservative, VarLocation::Element, name};
+            if (auto* vector = dynamic_cast<VectorVariable*>(variable.get())) {
+                TripletYOLVector vectors;
+                vectors.redefine(std::move(values->second));
+                vector->setTripletValues(std::move(vectors), where);
+            } else {
+                static_cast<ScalarVariable&>(*variable).setFloatValues(
+                    FloatYOLVectorConcrete(std::move(values->second)), where);
+            }
+        }
+        return variable;
+    } catch (const trovdi::DIFailure&) { // who asks for these values themselves is told
+        return nullptr;
+    }
+}
+
+} // namespace yol

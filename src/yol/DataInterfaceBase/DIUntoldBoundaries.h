@@ -1,0 +1,19 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+namespace trovdi {
+
+// Results that may not tell the type of a boundary.
+class DIUntoldBoundaries {
+  public:
+    virtual ~DIUntoldBoundaries() = default;
+
+    // Those that have a name in the file, and no type.
+    virtual const std::set<std::string>& getUntoldBoundaries() const = 0;
+    // Who has found out what one of them is tells it here, for all who ask the results; "" when that stays open.
+    virtual void tellBoundaryType(const std::string& boundary, const std::string& type) = 0;
+};
+
+} // namespace trovdi
