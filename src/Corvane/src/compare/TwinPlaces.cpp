@@ -657,6 +657,28 @@ MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains) 
     return findOn(findWalls(findBoundariesAt(part, domains)), part, part.getVertices(), {0});
 }
 
+MovedBoundary findWallOfOneCase(const Geometry& wall, const Names& domains) {
+    constexpr float behind = 0.1f;     // of the size of a face: flat ones cut off less of a round wall
+    constexpr double rounding = 0.002; // of the area: two meshes cut a bent wall short in different places
+    if (PostGeometryVariableProvider::isSolid(wall.getDomain()) || !isWall(wall))
+        return {};
+    MovedBoundary there = findOnOtherBoundaries(wall, domains);
+    const FloatYOLVector& areas = wall.getVertexAreas();
+    std::vector<size_t> open;
+    TripletYOLVector places;
+    for (size_t i = 0; i < areas.size(); ++i)
+        if (there.way->getDomainNumber(i) < 0) {
+            open.push_back(i);
+            places.push_back(wall.getVertices()[i] + wall.getVertexNormals()[i] * (behind * std::sqrt(areas[i])));
+        }
+    const std::unique_ptr<HybridInterpolant> beyond =
+        open.empty() ? nullptr : DomainGeometryBase::makeExternalInterpolant(places, domains);
+    double inFlow = 0;
+    for (size_t k = 0; beyond && k < open.size(); ++k)
+        inFlow += beyond->getDomainNumber(k) >= 0 ? areas[open[k]] : 0;
+    return inFlow > rounding * wall.getFaceAreas().getSum() ? std::move(there) : MovedBoundary();
+}
+
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there) {
     std::unique_ptr<Geometry> twin = makeTwinOfPoints(part, there.way->clone());
     twin->getVertices() = there.places;

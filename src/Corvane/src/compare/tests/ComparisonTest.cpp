@@ -205,12 +205,13 @@ struct FlowsAtPlate {
 
 // A duct of 8 x 17 x 1 cells with vanes in it, each one cell thick. From the inlet to the outlet they part the flow.
 struct DuctWithVanes {
-    std::vector<int> vanes; // where they stand: numbers of cells across the duct
-    int ends;               // cells before and behind them
-    double more;            // Pa
-    double size = 1;        // along the duct and in depth
-    double bend = 0;        // Pa: a parabola on each side of the middle
-    bool hasMetal = false;  // the vanes, at 350 K in air of 300 K
+    std::vector<int> vanes;     // where they stand: numbers of cells across the duct
+    int ends;                   // cells before and behind them
+    double more;                // Pa
+    double size = 1;            // along the duct and in depth
+    double bend = 0;            // Pa: a parabola on each side of the middle
+    bool hasMetal = false;      // the vanes, at 350 K in air of 300 K
+    const char* name = "Vanes"; // of their wall
 
     void write(const std::string& path) const {
         using namespace cgnsNodes;
@@ -252,7 +253,7 @@ struct DuctWithVanes {
             "ZoneBC",
             "ZoneBC_t",
             {},
-            {boundary("Vanes", "BCWall", Ints(wall.begin(), wall.end())), boundary("Outlet", "BCOutflow", outlet)}};
+            {boundary(name, "BCWall", Ints(wall.begin(), wall.end())), boundary("Outlet", "BCOutflow", outlet)}};
         Nodes values{location("CellCenter"), array("Pressure", pressures)};
         if (hasMetal) {
             values.push_back(array("Temperature", Reals(size_t(cells), 300)));
@@ -1844,6 +1845,24 @@ TEST_F(Comparison, BetweenVanesOfAnotherNumberIsThatOfTheAirThere) {
 }
 
 // The file leaves in doubt whether the vanes are metal or a fluid that rests. They stay apart from the air in any case.
+// A vane that is far away, or that only one design has, isn't compared with the air in its place. One that is merely
+// called otherwise is.
+TEST_F(Comparison, OfAWallThatStandsInTheFlowOfTheOtherCaseIsNone) {
+    const auto load = [&](const std::string& name, const DuctWithVanes& duct) {
+        duct.write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    load("first", {{2}, 3, 5, 0.1});
+    load("far", {{14}, 3, 0, 0.11});
+    load("other", {{14}, 3, 0, 0.11, 0, false, "Ribs"});
+    load("renamed", {{2}, 3, 0, 0.1, 0, false, "Ribs"});
+    for (const auto& [name, difference] : {std::pair("far", UNDEFINED), {"other", UNDEFINED}, {"renamed", 5.f}}) {
+        compare("Case first", std::string("Case ") + name);
+        for (const std::string mean : {"areaAve(Pressure.Difference)", "areaAve(2 * Pressure.Difference / 2)"})
+            EXPECT_FLOAT_EQ(float(evaluate(mean + "@CASE:first.Vanes")), difference) << name << mean;
+    }
+}
+
 TEST_F(Comparison, OfMetalInThePlaceOfAirIsNone) {
     run("LINE:Line\n Line Type = Cut\n Point 1 = 39.1, -1, 7.3\n Point 2 = 39.1, 18, 7.3\nEND\n"
         "PLANE:Across\n Option = YZ Plane\n X = 39.1\nEND\n");
