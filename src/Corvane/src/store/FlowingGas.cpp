@@ -119,8 +119,7 @@ static double findHeatCapacityByEnergy(Read read, const std::string& phase, cons
 
 static const ScalarVariable* findRatioOfUser(const std::string& domain) {
     DataStorage& store = *DataStorage::instance();
-    const GenericZAQObject* object = store.getVariableObject(FlowingGas::ratioName);
-    Geometry* mesh = object && object->isA("user-variable") ? store.getGeometry(domain) : nullptr;
+    Geometry* mesh = store.hasVariableObject(FlowingGas::ratioName) ? store.getGeometry(domain) : nullptr;
     return mesh ? dynamic_cast<const ScalarVariable*>(mesh->getVariable(FlowingGas::ratioName)) : nullptr;
 }
 
