@@ -88,6 +88,20 @@ TEST_F(BesideOthers, PlacesGoByTheTimeOfTheirOwnCase) {
     }
 }
 
+// A line and a surface have no formula themselves, and no case of their own.
+TEST_F(BesideOthers, WhatAPlaneCutsStaysWithIt) {
+    loadBox("short", {4, 2, 2}, 100, 1);
+    run("PLANE: Middle\n  X = 0.5 * maxVal(X)@High X\nEND\n"
+        "POLYLINE: Around\n  Option = Boundary Intersection\n  Boundary List = Low Y\n  Location = Middle\nEND\n"
+        "VOLUME: Before\n  Option = From Surface\n  Location List = Middle\nEND\n");
+    const double volume = inCase("volume()", "short", "Before");
+    loadBox("long", {6, 2, 2}, 100, 1);
+    for (const char* caseName : {"short", "long"})
+        for (const char* place : {"Middle", "Around"})
+            EXPECT_NEAR(inCase("ave(X)", caseName, place), 2, 1e-5) << caseName << place;
+    EXPECT_NEAR(inCase("volume()", "short", "Before"), volume, 1e-5);
+}
+
 // Wherever the user has made them, and whichever case goes. A steady case keeps the place that their own case gives it.
 TEST_F(BesideOthers, PlacesInRunsGoByTheseBesideASteadyCase) {
     const auto expectPlaces = [](const std::string& caseName, double carried, double middle) {
