@@ -95,6 +95,7 @@ class DataReader::CaseLoad {
     std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
     void tellUnknownDomains(const TROVDIImp& results) const;
     void tellReplacedFile() const;
+    bool isWrittenAgain() const;
 
     void loadEverything();
     Names findViewsOfGone() const;
@@ -172,6 +173,13 @@ void DataReader::CaseLoad::tellReplacedFile() const {
                      .arg(plan_.caseName)
                      .arg(previous.fileName)
                      .arg(plan_.fileName));
+}
+
+// Has a solver done so with a file that is merely to show another timestep?
+bool DataReader::CaseLoad::isWrittenAgain() const {
+    const bool isWanted = plan_.isNewCase || plan_.isOtherFile || plan_.isOfUser || plan_.isForced;
+    const TROVDIImp* const open = isWanted || reader_.isRestoring_ ? nullptr : getDI("", plan_.caseName);
+    return open && open->hasFileChanged();
 }
 
 // --- A case from scratch
@@ -632,6 +640,7 @@ void DataReader::CaseLoad::run() {
     const ViewerUpdateSentry oneChange;
     const Scheduler::Catching catching; // an object that fails is no reason to refuse the results
     try {
+        const bool hasNewNumbers = isWrittenAgain();
         isWholeCase_ = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
         if (isWholeCase_)
             loadEverything();
@@ -641,6 +650,10 @@ void DataReader::CaseLoad::run() {
             tellUnknownDomains(*getDI("", plan_.caseName));
         if (plan_.isOfUser && plan_.appends)
             tellReplacedFile();
+        if (hasNewNumbers)
+            warn(UserMsg("'%1' has been written again since it was loaded. '%2' shows what it holds now.")
+                     .arg(plan_.fileName)
+                     .arg(plan_.caseName));
         finish(isWholeCase_);
         if (isWholeCase_ && plan_.getTimestep() == TROVDIImp::noTimestep)
             CaseLoad(reader_, // its way back is part of this one's
