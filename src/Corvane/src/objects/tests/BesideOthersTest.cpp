@@ -172,6 +172,30 @@ TEST_F(BesideOthers, AGroupHasNoFlowWhereAPartOfItHasNone) {
     EXPECT_EQ(warnings.back(), "'Mass Flow' has no values on 'CASE:box.Both', which 'massFlow' needs.");
 }
 
+// One solver writes the heat flux as a number, which may be negative, the other one as a vector.
+TEST_F(BesideOthers, ANumberAndAVectorMayHaveOneName) {
+    const auto loadFlux = [&](const std::string& name, const Nodes& flux) {
+        Nodes blocks = BlockGrid{.blocks = {1, 1, 1}}.makeZones();
+        Nodes& values = std::ranges::find(blocks[0].children, "Values 1", &Node::name)->children;
+        values.insert(values.end(), flux.begin(), flux.end());
+        writeFile(folder + name + ".cgns", {base("Base", 3, blocks)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    const auto fill = [](const char* name, double value) { return array(name, Reals(8, value)); };
+    for (const std::string first : {"number", "vector"}) {
+        for (const std::string& name : {first, std::string(first == "number" ? "vector" : "number")})
+            loadFlux(name, name == "number"
+                               ? Nodes{fill("HeatFlux", -100)}
+                               : Nodes{fill("HeatFluxX", 0), fill("HeatFluxY", 30), fill("HeatFluxZ", 40)});
+        for (const std::string flux : {"HeatFlux", "2 * HeatFlux / 2"}) {
+            EXPECT_NEAR(evaluate("areaAve(" + flux + ")@CASE:number.High X"), -100, 1e-3) << first << flux;
+            EXPECT_NEAR(evaluate("areaAve(" + flux + ")@CASE:vector.High X"), 50, 1e-3) << first << flux;
+        }
+        EXPECT_NEAR(evaluate("areaAve(HeatFlux Y)@CASE:vector.High X"), 30, 1e-3) << first;
+        run("> close\n");
+    }
+}
+
 // The first of two blocks alone has temperatures.
 TEST_F(BesideOthers, FunctionsTellWhichDomainsLackAVariable) {
     Nodes blocks = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
