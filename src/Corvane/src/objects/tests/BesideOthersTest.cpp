@@ -77,13 +77,19 @@ TEST_F(BesideOthers, LocationsStayWhereTheyAre) {
 TEST_F(BesideOthers, PlacesGoByTheTimeOfTheirOwnCase) {
     loadBox("first", {4, 2, 2}, 100);
     run("PLANE: Carried\n  X = 1 [m s^-1] * Time\nEND\n"
-        "PLANE: Led\n  X = 0.01 [m Pa^-1] * minVal(Pressure)@Low X\nEND\n");
+        "PLANE: Led\n  X = 0.01 [m Pa^-1] * minVal(Pressure)@Low X\nEND\n"
+        "USER SURFACE: Moved\n  Option = Transformed Surface\n  Surface Name = Low X\n  Apply Translation = On\n"
+        "  Translation Vector = 1 [m s^-1] * Time, 0, 0\nEND\n"
+        "USER SURFACE: Offset\n  Option = Offset From Surface\n  Surface Name = Low X\n  Offset Type = Translational\n"
+        "  Offset Direction = 1, 0, 0\n  Offset Distance = 1 [m s^-1] * Time\nEND\n");
     loadBox("second", {4, 2, 2}, 50);
     for (const auto& [first, second] : {std::pair(1, 3), {2, 1}}) {
         goTo(first, "first");
         goTo(second, "second");
-        EXPECT_NEAR(inCase("ave(X)", "first", "Carried"), first, 1e-5);
-        EXPECT_NEAR(inCase("ave(X)", "second", "Carried"), second, 1e-5);
+        for (const char* place : {"Carried", "Moved", "Offset"}) {
+            EXPECT_NEAR(inCase("ave(X)", "first", place), first, 1e-5) << place;
+            EXPECT_NEAR(inCase("ave(X)", "second", place), second, 1e-5) << place;
+        }
         EXPECT_NEAR(inCase("ave(X)", "first", "Led"), 2 * inCase("ave(X)", "second", "Led") * first / second, 1e-4);
     }
 }
