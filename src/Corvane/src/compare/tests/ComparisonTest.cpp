@@ -1583,6 +1583,14 @@ TEST_F(Comparison, FollowsTheTimestepsOfEitherCase) {
     }
 }
 
+// Pressure = 100 + 10 x + t, at 0 and 1 s.
+TEST_F(Comparison, OfAPointThatGoesAlongWithItsRunIsThatOfBothPlaces) {
+    const Names cases = openCellsAtTwoTimes();
+    run("POINT:Carried\n Point = 1 [m] + 1 [m s^-1] * Time, 0.5, 0.5\nEND\n");
+    compare(cases[0], cases[1]);
+    EXPECT_NEAR(evaluate("probe(Pressure)@CASE:Difference.Carried"), -11, 1e-3);
+}
+
 // In each of the 12 passages of a blade row the pressure is a twelfth of a period ahead.
 TEST_F(Comparison, EachPassageOfAWheelHasItsOwnDifference) {
     load("first.res", resultswriter::writeBladeRowAnnulus, ", timestep=100", 2000);
