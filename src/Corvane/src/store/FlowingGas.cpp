@@ -1,6 +1,5 @@
 #include "Corvane/src/store/FlowingGas.h"
 
-#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"

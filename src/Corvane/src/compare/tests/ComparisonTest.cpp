@@ -212,6 +212,8 @@ struct DuctWithVanes {
     double bend = 0;            // Pa: a parabola on each side of the middle
     bool hasMetal = false;      // the vanes, at 350 K in air of 300 K
     const char* name = "Vanes"; // of their wall
+    int shift = 0;              // cells along the duct, by which the vanes and the pressure have moved
+    double slope = 0;           // Pa for each cell along it; then the ends of the vanes have a wall of their own
 
     void write(const std::string& path) const {
         using namespace cgnsNodes;
@@ -235,25 +237,33 @@ struct DuctWithVanes {
                 const std::array nodes{nodeAt(i, j, 0),         nodeAt(i + 1, j, 0), nodeAt(i + 1, j + 1, 0),
                                        nodeAt(i, j + 1, 0),     nodeAt(i, j, 1),     nodeAt(i + 1, j, 1),
                                        nodeAt(i + 1, j + 1, 1), nodeAt(i, j + 1, 1)};
-                if (std::ranges::count(vanes, j) > 0 && i >= ends && i < along - ends) {
+                if (std::ranges::count(vanes, j) > 0 && i >= ends + shift && i < along - ends + shift) {
                     wall.insert(nodes.begin(), nodes.end());
                     cornersOfMetal.insert(cornersOfMetal.end(), nodes.begin(), nodes.end());
                     continue;
                 }
                 corners.insert(corners.end(), nodes.begin(), nodes.end());
                 const double low = j % 9 / 8., high = low + 1 / 8.;
-                pressures.push_back(more +
+                pressures.push_back(more + slope * (i - shift) +
                                     bend * ((low + high) / 2 - (low * low + low * high + high * high) / 3)); // its mean
             }
         const auto boundary = [](const char* name, const char* type, const Ints& nodes) {
             return Node{name, "BC_t", type, {location("Vertex"), {"PointList", "IndexArray_t", nodes}}};
         };
         const auto cells = int64_t(pressures.size());
-        const Node conditions{
+        Node conditions{
             "ZoneBC",
             "ZoneBC_t",
             {},
             {boundary(name, "BCWall", Ints(wall.begin(), wall.end())), boundary("Outlet", "BCOutflow", outlet)}};
+        if (slope != 0) {
+            Ints atEnds;
+            std::ranges::copy_if(wall, std::back_inserter(atEnds), [&](int node) {
+                const int i = (node - 1) % (along + 1) - shift;
+                return i == ends || i == along - ends;
+            });
+            conditions.children.insert(conditions.children.begin(), boundary("Ends", "BCWall", atEnds));
+        }
         Nodes values{location("CellCenter"), array("Pressure", pressures)};
         if (hasMetal) {
             values.push_back(array("Temperature", Reals(size_t(cells), 300)));
@@ -1852,7 +1862,20 @@ TEST_F(Comparison, BetweenVanesOfAnotherNumberIsThatOfTheAirThere) {
     }
 }
 
-// The file leaves in doubt whether the vanes are metal or a fluid that rests. They stay apart from the air in any case.
+// The sides of a vane slide along themselves. Its ends tell that it has moved.
+TEST_F(Comparison, OfAWallThatSlidesAlongItselfGoesByItsEnds) {
+    for (const int shift : {0, 1}) {
+        const std::string file = folder + "at" + std::to_string(shift) + ".cgns";
+        DuctWithVanes{{2}, 3, shift == 0 ? 5. : 0., 0.1, 0, false, "Vanes", shift, 100}.write(file);
+        run("> load filename=" + file + ", multifile=append\n");
+    }
+    set("Same Mesh Detection Mode = Different Mesh");
+    compare("Case at0", "Case at1");
+    for (const std::string wall : {"Vanes", "Ends"})
+        for (const std::string extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(evaluate(extreme + "(Pressure.Difference)@CASE:1." + wall), 5, 0.01) << wall;
+}
+
 // A vane that is far away, or that only one design has, isn't compared with the air in its place. One that is merely
 // called otherwise is.
 TEST_F(Comparison, OfAWallThatStandsInTheFlowOfTheOtherCaseIsNone) {
@@ -1871,6 +1894,7 @@ TEST_F(Comparison, OfAWallThatStandsInTheFlowOfTheOtherCaseIsNone) {
     }
 }
 
+// The file leaves in doubt whether the vanes are metal or a fluid that rests. They stay apart from the air in any case.
 TEST_F(Comparison, OfMetalInThePlaceOfAirIsNone) {
     run("LINE:Line\n Line Type = Cut\n Point 1 = 39.1, -1, 7.3\n Point 2 = 39.1, 18, 7.3\nEND\n"
         "PLANE:Across\n Option = YZ Plane\n X = 39.1\nEND\n");
