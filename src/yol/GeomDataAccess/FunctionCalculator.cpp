@@ -155,10 +155,16 @@ static std::vector<std::string> getVariablesOf(const std::string& argument) {
                : ExpressionEvaluator::compile({argument}, "", WeightDimensions().getNames()).variables();
 }
 
-// The others tell of a whole place, of which each case has its own, as it has of the hottest point.
+// The others tell of a whole place, of which each case has its own, as it has of the hottest point and of one that goes
+// along with its time.
 bool FunctionCalculator::asksForPoints(const LocatorCall& call) const {
     static const std::set<std::string> ofPoints = {"countTrue", "maxVal", "minVal"};
-    const auto isGiven = [](const GeometricZAQObject* place) { return place->getValue("Option") == "XYZ"; };
+    const auto isGiven = [](GeometricZAQObject* place) {
+        Extents all;
+        for (const Geometry* part : place->getGeometry())
+            all.add(part->getExtents());
+        return place->getValue("Option") == "XYZ" && !(all.diagonal() > 0);
+    };
     return ofPoints.contains(call.function) ||
            (call.function == "probe" && std::ranges::all_of(findObjects(call), isGiven));
 }

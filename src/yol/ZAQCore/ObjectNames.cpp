@@ -105,8 +105,9 @@ ZAQObject* findNamedObject(const std::string& text, const NamePlace& place) {
         const auto& [object, kind] = candidate;
         const std::string ownCase = getPathOfCase(object->getPath());
         return std::tuple(kind.data(), // where it stands in the list
-                          kind == "geometry" && !isPlace(*object), object->isA("variable"), !object->isA("deletable"),
-                          !ownCase.empty(), ownCase != activeCase);
+                          kind == "geometry" && !isPlace(*object), object->isA("variable"),
+                          !kind.empty() && object->isA("user-variable"), !object->isA("deletable"), !ownCase.empty(),
+                          ownCase != activeCase);
     };
     return std::ranges::min_element(named, {}, rank)->first;
 }

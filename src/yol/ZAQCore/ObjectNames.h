@@ -25,7 +25,8 @@ struct NamePlace {
 //
 // Of several, the user's own comes before parts of the results, and those of the active case come before others; then
 // the oldest counts. So a name that the user has given goes on meaning the same when results bring it too. Where any
-// kind will do, a plot comes before the variable whose name it has.
+// kind will do, a plot comes before the variable whose name it has. Where a variable is asked for, that of the results
+// comes before the user's, which only stands in for it.
 //
 // Null for what doesn't exist. A path or type may lead to an object of another kind: the caller tells the user.
 //

@@ -358,6 +358,7 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
                                        VarLocation location) {
     Geometry* twin = findTwinPart(part);
     std::unique_ptr<Geometry> made = twin || location != VarLocation::Vertex ? nullptr : makeTwinOfBoundary(part);
+    const bool isNowhere = made && made->getInterpolant()->getDomains().empty();
     std::unique_ptr<Geometry> curved;
     if (made)
         turnNormals(part, *made, variable);
@@ -378,10 +379,12 @@ bool DifferenceVariables::subtractTwin(const std::string& name, const std::strin
         return false;
     const Variable* const theirs = twin->getVariable(variable, false, location);
     const Variable* const own = (curved ? *curved : part).getVariable(variable, false, location);
-    std::unique_ptr<Variable> difference =
-        own && theirs ? subtractAt(location, *own, *theirs,
-                                   comparedCaseAliasOfPath(PointsOfGeometry::findHomeDomain(part)) == "Case:1")
-                      : nullptr;
+    std::unique_ptr<Variable> difference;
+    if (own && theirs)
+        difference = subtractAt(location, *own, *theirs,
+                                comparedCaseAliasOfPath(PointsOfGeometry::findHomeDomain(part)) == "Case:1");
+    else if (own && isNowhere) // not even in the flow that is now in its place
+        difference = subtractInDomain(*own, nullptr, true, part.getVertices().size());
     if (!difference)
         return false;
     difference->setName(name);

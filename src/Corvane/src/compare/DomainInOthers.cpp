@@ -190,8 +190,9 @@ MovedBoundary DomainInOthers::findBeforeWalls(const Geometry& boundary) {
     const std::vector<char> haveMoved = moveWithPieces(boundary, points);
     if (haveMoved.empty() || std::ranges::count(haveMoved, 0) > 0) {
         const MovedBoundary& there = findBoundary(boundary);
-        if (!there.way ||
-            (!findBoundaries().moved.bringBack(boundary, there.places, haveMoved, points) && haveMoved.empty()))
+        if (!there.way)
+            return findWallOfOneCase(boundary, sources_);
+        if (!findBoundaries().moved.bringBack(boundary, there.places, haveMoved, points) && haveMoved.empty())
             return there;
     }
     MovedBoundary before = findOnMovedBoundary(boundary, sources_, points, haveMoved);

@@ -219,7 +219,8 @@ Group listThoseLike(const Piece& one, const std::vector<Piece>& pieces) {
 }
 
 // Undefined for those that haven't moved as a whole.
-std::vector<Triplet> findMoves(const std::vector<Piece>& pieces, const std::vector<Piece>& there) {
+std::vector<Triplet> findMoves(const std::vector<Piece>& pieces, const std::vector<Piece>& there,
+                               const KindsOfMoves& kinds) {
     std::vector<Triplet> moves(pieces.size(), Triplet::undefined());
     std::vector<char> isKnown(pieces.size());
     for (size_t i = 0; i < pieces.size(); ++i) {
@@ -231,11 +232,13 @@ std::vector<Triplet> findMoves(const std::vector<Piece>& pieces, const std::vect
             isKnown[size_t(piece - pieces.data())] = 1;
             all.add(piece->box);
         }
-        if (group.size() != others.size() || (group.size() == 1 && slidesAlongItself(*group[0], *others[0])))
+        if (group.size() != others.size() ||
+            (!kinds.alongItself && group.size() == 1 && slidesAlongItself(*group[0], *others[0])))
             continue;
+        const double farthest = kinds.farAway ? std::numeric_limits<double>::max() : all.diagonal();
         const std::vector<int> twins = pairInOrder(group, others);
         for (size_t k = 0; k < group.size(); ++k)
-            if (const Piece& twin = *others[size_t(twins[k])]; hasMovedAsAWhole(*group[k], twin, all.diagonal()))
+            if (const Piece& twin = *others[size_t(twins[k])]; hasMovedAsAWhole(*group[k], twin, farthest))
                 moves[size_t(group[k] - pieces.data())] = Triplet(twin.getMiddle() - group[k]->getMiddle());
     }
     return moves;
@@ -243,13 +246,13 @@ std::vector<Triplet> findMoves(const std::vector<Piece>& pieces, const std::vect
 
 } // namespace
 
-std::vector<TripletYOLVector> findMovesOfPieces(const std::vector<Geometry*>& wall,
-                                                const std::vector<Geometry*>& other) {
+std::vector<TripletYOLVector> findMovesOfPieces(const std::vector<Geometry*>& wall, const std::vector<Geometry*>& other,
+                                                const KindsOfMoves& kinds) {
     constexpr size_t most = 1000; // the time to pair them grows faster than their number
     const PiecesOfWall here(wall), there(other);
     if (std::max(here.pieces.size(), there.pieces.size()) > most)
         return {};
-    const std::vector<Triplet> moves = findMoves(here.pieces, there.pieces);
+    const std::vector<Triplet> moves = findMoves(here.pieces, there.pieces, kinds);
     if (std::ranges::all_of(moves, &Triplet::isUndefined))
         return {};
     std::vector<TripletYOLVector> ofVertices;

@@ -16,7 +16,11 @@ class Geometry;
 // tells which one is gone. Where most stand as they stood, these are the same ones, and only the others have moved.
 // One alone that has slid along itself may as well be a wall that begins and ends elsewhere, and counts as such.
 // What has moved by more than the space that all of one shape take up is another thing in another place.
-std::vector<TripletYOLVector> findMovesOfPieces(const std::vector<Geometry*>& wall,
-                                                const std::vector<Geometry*>& other);
+struct KindsOfMoves { // that count, too
+    bool alongItself = false;
+    bool farAway = false;
+};
+std::vector<TripletYOLVector> findMovesOfPieces(const std::vector<Geometry*>& wall, const std::vector<Geometry*>& other,
+                                                const KindsOfMoves& kinds = {});
 
 } // namespace yol

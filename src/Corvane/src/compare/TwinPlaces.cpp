@@ -572,6 +572,51 @@ TripletYOLVector findPointsInside(const Geometry& surface) {
     return inside;
 }
 
+// Whether all of the mesh begins as far away as its walls have moved.
+static bool hasMeshMoved(const std::string& domain, const Triplet& way) {
+    constexpr float some = 0.5f;
+    const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
+    const Geometry* const there = DataStorage::instance()->getGeometry(mapPathToOtherComparedCase(domain));
+    return mesh && there &&
+           std::max((there->getExtents().min - mesh->getExtents().min).dot(way),
+                    (there->getExtents().max - mesh->getExtents().max).dot(way)) > some * way.dot(way);
+}
+
+// The sides of a train slide along themselves while it goes on, as the floor of a duct does whose mesh begins
+// elsewhere. What touches them tells: other walls that have moved by the same way, and no opening.
+static std::vector<TripletYOLVector> findMovesBetweenEnds(const std::vector<Geometry*>& wall,
+                                                          const std::vector<Geometry*>& other) {
+    constexpr float rounding = 0.01f; // of the way
+    std::vector<TripletYOLVector> moves = findMovesOfPieces(wall, other, {.alongItself = true});
+    using Place = std::array<float, 3>;
+    std::map<Place, Triplet> ways;
+    const auto toPlace = [](const Triplet& point) { return Place{point[0], point[1], point[2]}; };
+    for (size_t p = 0; p < moves.size(); ++p)
+        for (size_t i = 0; i < moves[p].size(); ++i)
+            if (!moves[p][i].isUndefined())
+                ways[toPlace(wall[p]->getVertices()[i])] = moves[p][i];
+    bool haveEndsMoved = false;
+    for (const Geometry* part : moves.empty() ? std::vector<Geometry*>() : wall)
+        for (Geometry* beside : DataStorage::instance()->getDomainBoundaryGeometries(part->getDomain())) {
+            const auto touches = [&](const Triplet& point) { return ways.contains(toPlace(point)); };
+            if (beside->getName() == part->getName() || std::ranges::none_of(beside->getVertices(), touches) ||
+                GeometryInfo::isPlaneOfSymmetry(*beside))
+                continue;
+            if (!isWall(*beside))
+                return {};
+            const std::vector<Geometry*> parts = findParts(beside->getName());
+            const std::vector<TripletYOLVector> known =
+                findMovesOfPieces(parts, findPartsOfTwin(*beside), {.farAway = true});
+            for (size_t p = 0; p < known.size(); ++p)
+                for (size_t i = 0; i < known[p].size() && !haveEndsMoved; ++i)
+                    if (const auto at = ways.find(toPlace(parts[p]->getVertices()[i]));
+                        at != ways.end() && !known[p][i].isUndefined())
+                        haveEndsMoved = (known[p][i] - at->second).length() <= rounding * at->second.length() &&
+                                        !hasMeshMoved(part->getDomain(), at->second);
+        }
+    return haveEndsMoved ? std::move(moves) : std::vector<TripletYOLVector>();
+}
+
 std::vector<char> moveWithPieces(const Geometry& part, TripletYOLVector& points) {
     const auto isOfOtherCopy = [copy =
                                     SupplementaryGeometryUtilities::getInstance(part.getDomain())](const auto* side) {
@@ -588,8 +633,10 @@ std::vector<char> moveWithPieces(const Geometry& part, TripletYOLVector& points)
     // By the name of the wall: each of the domains that share it asks.
     using Answers = std::map<std::string, LastUsed<std::vector<uint64_t>, std::vector<TripletYOLVector>>>;
     const DomainGeometry& mesh = *DataStorage::instance()->getDomainGeometry(wall.front()->getDomain());
-    const std::vector<TripletYOLVector>& known =
-        mesh.getKept<Answers>()[part.getName()].get(revisions, [&] { return findMovesOfPieces(wall, other); });
+    const std::vector<TripletYOLVector>& known = mesh.getKept<Answers>()[part.getName()].get(revisions, [&] {
+        std::vector<TripletYOLVector> moves = findMovesOfPieces(wall, other);
+        return moves.empty() ? findMovesBetweenEnds(wall, other) : std::move(moves);
+    });
     if (known.empty())
         return {};
     const TripletYOLVector& moves = known[size_t(own - wall.begin())];
@@ -655,6 +702,28 @@ bool hasAsManyInOtherCase(const Geometry& wall) {
 
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains) {
     return findOn(findWalls(findBoundariesAt(part, domains)), part, part.getVertices(), {0});
+}
+
+MovedBoundary findWallOfOneCase(const Geometry& wall, const Names& domains) {
+    constexpr float behind = 0.1f;     // of the size of a face: flat ones cut off less of a round wall
+    constexpr double rounding = 0.002; // of the area: two meshes cut a bent wall short in different places
+    if (PostGeometryVariableProvider::isSolid(wall.getDomain()) || !isWall(wall))
+        return {};
+    MovedBoundary there = findOnOtherBoundaries(wall, domains);
+    const FloatYOLVector& areas = wall.getVertexAreas();
+    std::vector<size_t> open;
+    TripletYOLVector places;
+    for (size_t i = 0; i < areas.size(); ++i)
+        if (there.way->getDomainNumber(i) < 0) {
+            open.push_back(i);
+            places.push_back(wall.getVertices()[i] + wall.getVertexNormals()[i] * (behind * std::sqrt(areas[i])));
+        }
+    const std::unique_ptr<HybridInterpolant> beyond =
+        open.empty() ? nullptr : DomainGeometryBase::makeExternalInterpolant(places, domains);
+    double inFlow = 0;
+    for (size_t k = 0; beyond && k < open.size(); ++k)
+        inFlow += beyond->getDomainNumber(k) >= 0 ? areas[open[k]] : 0;
+    return inFlow > rounding * wall.getFaceAreas().getSum() ? std::move(there) : MovedBoundary();
 }
 
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there) {

@@ -53,6 +53,10 @@ bool hasAsManyInOtherCase(const Geometry& wall);
 // The same as findOnMovedBoundary on all their boundaries, for points that haven't moved: each takes the first that
 // goes through it.
 MovedBoundary findOnOtherBoundaries(const Geometry& part, const Names& domains);
+// The same for a wall of a flow that no boundary of its name stands for there. Where the flow goes on behind it,
+// nothing does unless a boundary of another name goes through it. No way when it ends there everywhere: its place in
+// space tells then.
+MovedBoundary findWallOfOneCase(const Geometry& wall, const Names& domains);
 // The boundary as it stands there. It has areas and normals of its own.
 std::unique_ptr<Geometry> makeTwinOfMoved(const Geometry& part, const MovedBoundary& there);
 // The twin of a domain, for its nodes alone.

@@ -4,6 +4,7 @@
 #include "Corvane/src/structure/ModelOnBoundary.h"
 #include "Corvane/src/tracks/DrelinTrackImport.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeomDataAccess/CSVParser.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -13,6 +14,7 @@
 #include "yol/Utilities/XMLDocument.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
@@ -97,7 +99,13 @@ std::vector<NewObject> describeObjects(const std::string& kind, const std::strin
 
 std::string findFreeName(const std::string& type, const std::string& wanted) {
     const std::string name = NameParseUtilities::makeLegalName(wanted);
-    return ZAQCoreAPI::instance()->hasObject(name) ? ZAQCoreAPI::instance()->getUniqueObjectName(type, name) : name;
+    const ZAQObject* const known = findNamedObject(name);
+    if (!known)
+        return name;
+    const std::string free = ZAQCoreAPI::instance()->getUniqueObjectName(type, name);
+    if (!isUsersOwn(known->getPath())) // whose names aren't his choice
+        warn(UserMsg("The results have a '%1' already. What is imported is called '%2'.").arg(name).arg(free));
+    return free;
 }
 
 void makeObjects(const std::string& kind, const std::string& file, const ActionOptions& options) {

@@ -57,6 +57,35 @@ void DataReader::CasesBefore::giveBackSettings(const std::string& oldCase, const
     settings_.giveBack(oldCase, newCase);
 }
 
+// The loaded case that a new one is another design of: it has the most parts of the same names. Of several the active
+// one, and that, too, where none has any.
+static std::string findSameDesign(const std::string& newCase, const std::string& activeCase) {
+    const std::string after = OpenCases::getCasePath(newCase);
+    const auto countShared = [&](const std::string& caseName) {
+        std::pair<size_t, size_t> shared; // of domains, of all parts
+        for (const ZAQObject* part : CaseObjects::findCase(caseName)->getChildObjects())
+            if (!CaseObjects::isOwnSetting(*part) &&
+                ObjectDB::instance()->hasObject(after + part->getPath().substr(part->getParentPath().size()))) {
+                shared.first += part->getType() == "DOMAIN";
+                ++shared.second;
+            }
+        return shared;
+    };
+    std::string design = activeCase;
+    auto most = CaseObjects::findCase(activeCase) ? countShared(activeCase) : std::pair<size_t, size_t>();
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (object->getName() != newCase)
+            if (const auto shared = countShared(object->getName()); shared > most) {
+                most = shared;
+                design = object->getName();
+            }
+    return design;
+}
+
+void DataReader::CasesBefore::shareMachine(const std::string& newCase) const {
+    settings_.shareMachine(findSameDesign(newCase, activeCase_), newCase);
+}
+
 void DataReader::CasesBefore::giveBackEditedExpressions(const std::string& oldCase, const std::string& newCase) const {
     using Results = LoadBackup::Results;
     const Results results = cases_.empty()                              ? Results::further

@@ -25,7 +25,7 @@ class DataReader::CasesBefore {
     void clearUserObjects() { objects_.clearUserObjects(); }
     // What the user has set on the parts of one of them, and his objects that name it.
     void giveBackSettings(const std::string& oldCase, const std::string& newCase) const;
-    void shareMachine(const std::string& newCase) const { settings_.shareMachine(activeCase_, newCase); }
+    void shareMachine(const std::string& newCase) const;
     void giveBackEditedExpressions(const std::string& oldCase, const std::string& newCase) const;
     void renameReferences(const std::string& oldCase, const std::string& newCase);
 

@@ -95,6 +95,7 @@ class DataReader::CaseLoad {
     std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
     void tellUnknownDomains(const TROVDIImp& results) const;
     void tellReplacedFile() const;
+    bool isWrittenAgain() const;
 
     void loadEverything();
     Names findViewsOfGone() const;
@@ -172,6 +173,13 @@ void DataReader::CaseLoad::tellReplacedFile() const {
                      .arg(plan_.caseName)
                      .arg(previous.fileName)
                      .arg(plan_.fileName));
+}
+
+// Has a solver done so with a file that is merely to show another timestep?
+bool DataReader::CaseLoad::isWrittenAgain() const {
+    const bool isWanted = plan_.isNewCase || plan_.isOtherFile || plan_.isOfUser || plan_.isForced;
+    const TROVDIImp* const open = isWanted || reader_.isRestoring_ ? nullptr : getDI("", plan_.caseName);
+    return open && open->hasFileChanged();
 }
 
 // --- A case from scratch
@@ -284,6 +292,7 @@ void DataReader::CaseLoad::loadEverything() {
     buildDomains(results, domains);
     createRegions(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
+    VariableUtilities::deleteHidingVariables(results, plan_.appends || reader_.isRestoring_);
     VariableUtilities::createVariableObjects(plan_.caseName, results, plan_.appends);
     updateDomains(results, domains);
     for (const std::string& path : domains)
@@ -499,6 +508,7 @@ void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std:
     RegionUtilities::createRegionZAQObjects(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
     updateDomains(results, domains);
+    VariableUtilities::deleteHidingVariables(results, true);
     VariableUtilities::createVariableObjects(plan_.caseName, results, true); // its file may have others
     takeOtherExpressions(results);
 }
@@ -631,6 +641,7 @@ void DataReader::CaseLoad::run() {
     const ViewerUpdateSentry oneChange;
     const Scheduler::Catching catching; // an object that fails is no reason to refuse the results
     try {
+        const bool hasNewNumbers = isWrittenAgain();
         isWholeCase_ = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
         if (isWholeCase_)
             loadEverything();
@@ -640,6 +651,10 @@ void DataReader::CaseLoad::run() {
             tellUnknownDomains(*getDI("", plan_.caseName));
         if (plan_.isOfUser && plan_.appends)
             tellReplacedFile();
+        if (hasNewNumbers)
+            warn(UserMsg("'%1' has been written again since it was loaded. '%2' shows what it holds now.")
+                     .arg(plan_.fileName)
+                     .arg(plan_.caseName));
         finish(isWholeCase_);
         if (isWholeCase_ && plan_.getTimestep() == TROVDIImp::noTimestep)
             CaseLoad(reader_, // its way back is part of this one's

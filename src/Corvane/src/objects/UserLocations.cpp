@@ -22,6 +22,7 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
+#include "yol/GeometricZAQ/InCase.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
@@ -634,6 +635,7 @@ void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&
         for (const auto& part : ofCase)
             whole.addPart(*part);
         const TripletYOLVector before = whole.getVertices();
+        const InCase inCase(surface, path); // a distance may go along with the time of a run
         move(whole, ofCase);
         hasMoved |= !std::ranges::equal(before, std::span(whole.getVertices().data(), before.size()));
         joinVertices(whole, findFirstInPlace(whole.getVertices(), before, ofCase));
@@ -650,7 +652,7 @@ void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&
     explainIfEmpty(surface, source, UserMsg(""));
 }
 
-void transformSurface(GeometricZAQObject& surface) {
+std::function<Triplet(const Triplet&)> readTransformation(const GeometricZAQObject& surface) {
     const double scale = surface.getBoolValue("Apply Scale") ? surface.getFloatValue("Scale Factor") : 1;
     if (!(scale > 0))
         refuse(surface, "'Scale Factor' must be greater than 0.");
@@ -659,9 +661,13 @@ void transformSurface(GeometricZAQObject& surface) {
     const double angle = turns ? surface.getFloatValue("Rotation Angle", "radian") : 0;
     const Triplet shift =
         surface.getBoolValue("Apply Translation") ? surface.getTriplet("Translation Vector") : Triplet();
+    return [=](const Triplet& point) { return (turns ? axis.turn(point * scale, angle) : point * scale) + shift; };
+}
+
+void transformSurface(GeometricZAQObject& surface) {
+    readTransformation(surface); // tells what is wrong with it, also without results
     moveSurface(surface, [&](Geometry& whole, const auto&) {
-        for (Triplet& point : whole.getVertices())
-            point = (turns ? axis.turn(point * scale, angle) : point * scale) + shift;
+        std::ranges::transform(whole.getVertices(), whole.getVertices().begin(), readTransformation(surface));
     });
 }
 
@@ -705,10 +711,10 @@ void offsetSurface(GeometricZAQObject& surface) {
         direction.normalize();
     }
     const bool byVariable = surface.getValue("Offset Mode") == "Variable";
-    const float distance = surface.getFloatValue("Offset Distance");
     VertexValues values(surface.getValue("Offset Variable"), VarType::Current);
     moveSurface(surface, [&](Geometry& whole, const auto& parts) {
-        std::vector<float> distances(byVariable ? 0 : whole.getVertices().size(), distance);
+        std::vector<float> distances(byVariable ? 0 : whole.getVertices().size(),
+                                     surface.getFloatValue("Offset Distance"));
         for (size_t i = 0; i < parts.size() && byVariable; ++i)
             std::ranges::copy(values.at(*parts[i]), std::back_inserter(distances));
         WaysAlongNormals ways;

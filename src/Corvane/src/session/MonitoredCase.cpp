@@ -57,8 +57,10 @@ bool MonitoredCase::addFiles(const std::vector<std::string>& files) {
         const std::set<std::string> domains = reader_.getLoadedDomains(name_);
         if (results.getSurfaceInfoMap().size() != surfaceCount)
             RegionUtilities::createRegionZAQObjects(results, domains);
-        if (results.getVariableInfoMap().size() != variableCount)
+        if (results.getVariableInfoMap().size() != variableCount) {
+            VariableUtilities::deleteHidingVariables(results, true);
             VariableUtilities::createVariableObjects(name_, results, true);
+        }
         VariableUtilities::markResults(results.getVariableInfoMap());
         CaseUpdates::writeTimesteps(*CaseObjects::findCase(name_), results);
     }

@@ -1,6 +1,5 @@
 #include "Corvane/src/store/FlowingGas.h"
 
-#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
@@ -119,8 +118,7 @@ static double findHeatCapacityByEnergy(Read read, const std::string& phase, cons
 
 static const ScalarVariable* findRatioOfUser(const std::string& domain) {
     DataStorage& store = *DataStorage::instance();
-    const GenericZAQObject* object = store.getVariableObject(FlowingGas::ratioName);
-    Geometry* mesh = object && object->isA("user-variable") ? store.getGeometry(domain) : nullptr;
+    Geometry* mesh = store.hasVariableObject(FlowingGas::ratioName) ? store.getGeometry(domain) : nullptr;
     return mesh ? dynamic_cast<const ScalarVariable*>(mesh->getVariable(FlowingGas::ratioName)) : nullptr;
 }
 
@@ -276,40 +274,45 @@ static std::optional<double> estimateReference(const State& state) {
     return rise * state.spreadOf(&State::product).mean - state.spreadOf(&State::pressure).mean;
 }
 
-// One holds for all domains of a case, though the flow may be even in some of them.
-static std::optional<double> estimateReference(const std::string& phase, const std::string& caseName) {
-    for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(caseName))
-        if (const std::optional<State> state = readState(phase, domain))
-            if (const std::optional<double> reference = estimateReference(*state))
-                return reference;
+// One holds for all domains of a case, though the flow may be even in some of them: the first that tells it, or
+// nothing.
+static std::optional<State> findTelling(const State& own, const std::string& phase, const std::string& caseName) {
+    if (estimateReference(own))
+        return own;
+    if (!isLiquid(own))
+        for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(caseName))
+            if (const std::optional<State> state = readState(phase, domain); state && estimateReference(*state))
+                return state;
     return std::nullopt;
 }
 
-// The user gives one value for all cases. He doesn't mean pressures that aren't relative to it beside those of another
-// case that are.
-static bool isMeantForOthers(double told, double estimate, const std::string& phase, const std::string& caseName) {
-    const auto fits = [&](double reference) { return std::abs(reference - told) < told / 2; };
-    return !fits(estimate) && std::ranges::any_of(CaseObjects::getCases(), [&](const ZAQObject* other) {
-        const std::optional<double> there =
-            other->getName() == caseName ? std::nullopt : estimateReference(phase, other->getName());
-        return there && fits(*there);
-    });
+// The user gives one value for all cases. He doesn't mean pressures that follow the law of gases far better without it,
+// whether the case that he means is loaded, too, or not. Dense gases don't follow it well, whatever is added.
+static bool isMeantForOthers(double told, double estimate, State state) {
+    constexpr double farBetter = 4, little = 0.15;
+    const auto findScatter = [&](double reference) {
+        state.referencePressure = reference;
+        return state.spreadOf(&State::constant).scatter;
+    };
+    const double withIt = findScatter(told);
+    const bool isOther = std::abs(estimate - told) > little * std::abs(state.spreadOf(&State::pressure).mean);
+    return farBetter * findScatter(0) < withIt || (isOther && farBetter * findScatter(estimate) < withIt);
 }
 
 static Reference findReference(const State& state, const std::string& phase, const std::string& domain) {
     const double told = FlowingGas::readReferencePressure(domain);
-    if (!state.temperatures || (told != 0 && (!isReferenceOfUser() || CaseObjects::getCases().size() == 1)))
+    if (!state.temperatures || (told != 0 && !isReferenceOfUser()))
         return {told, false};
-    const std::string caseName = OpenCases::getDI(domain, "")->getCaseName();
-    std::optional<double> estimate = estimateReference(state);
-    if (!estimate && !isLiquid(state))
-        estimate = estimateReference(phase, caseName);
-    if (told != 0 && (!estimate || !isMeantForOthers(told, *estimate, phase, caseName)))
+    const std::optional<State> telling = findTelling(state, phase, OpenCases::getDI(domain, "")->getCaseName());
+    if (!telling)
+        return {told, false};
+    const double estimate = *estimateReference(*telling);
+    if (told != 0 && !isMeantForOthers(told, estimate, *telling))
         return {told, false};
     // Where it is little beside the pressures, it may as well be the difference from an ideal gas, and hardly matters.
     constexpr double little = 0.15;
-    const bool isRelative = estimate && *estimate > little * (*estimate + state.spreadOf(&State::pressure).mean);
-    return {isRelative ? *estimate : 0, isRelative};
+    const bool isRelative = estimate > little * (estimate + state.spreadOf(&State::pressure).mean);
+    return {isRelative ? estimate : 0, isRelative};
 }
 
 // As in a gas on its way through a machine, and not where others mix with it.

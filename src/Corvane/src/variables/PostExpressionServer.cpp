@@ -100,6 +100,15 @@ std::string findDefinition(const std::string& name, const std::string& caseName,
     return results ? findIn(name, *results) : "";
 }
 
+// One solver writes the heat flux as a number, another one as a vector. Nothing where the file doesn't tell.
+std::optional<int> countComponentsInCase(const std::string& caseName, const std::string& variable) {
+    const TROVDIImp* const results = OpenCases::getDI("", caseName);
+    if (!results)
+        return {};
+    const auto told = results->getVariableInfoMap().find(variable);
+    return told == results->getVariableInfoMap().end() ? std::nullopt : std::optional(told->second.type == 1 ? 1 : 3);
+}
+
 } // namespace
 
 void PostExpressionServer::addVariableMaker(VariableMaker maker) {
@@ -115,9 +124,12 @@ bool PostExpressionServer::getVariable(const std::string& name, VariableDescript
         !(makeNamedVariable(name) && ExpressionServer::getVariable(name, description)))
         return false;
     if (CaseObjects::getCases().size() > 1)
-        if (const Names names = StringUtilities::stringToVector(getScopeCaseName(), ','); !names.empty())
+        if (const Names names = StringUtilities::stringToVector(getScopeCaseName(), ','); !names.empty()) {
             if (const auto inCase = findDimensionsInCase(names.front(), description.name))
                 description.dimensions = *inCase;
+            if (const auto components = countComponentsInCase(names.front(), description.name))
+                description.components = *components;
+        }
     return true;
 }
 

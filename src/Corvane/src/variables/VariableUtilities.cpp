@@ -1,6 +1,8 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/ComputedVariables.h"
 #include "Corvane/src/variables/VariableDefStore.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -135,29 +137,56 @@ std::string getLocations(const trovdi::DIVariableInfo& info) {
     }
 }
 
-// A variable of the user's would hide the one of the same name that results bring.
-void deleteUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableInfo>& infos) {
-    Names deleted;
-    const auto makeRoom = [&](const std::string& name) {
+bool isFormulaOfUser(const ZAQObject& object) {
+    return object.getType() == "USER SCALAR VARIABLE" && object.getValue("Recipe") == "Expression";
+}
+
+// Each variable of the user that has the name of one of these or of a component. `use` may delete it.
+template <class F>
+void forUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableInfo>& infos, F use) {
+    const auto look = [&](const std::string& name, bool isScalar) {
         const VariableZAQObject* object = VariableUtilities::findVariableObject(name);
-        if (!object || !object->isA("user-variable"))
-            return;
-        deleted.push_back(name);
-        ObjectDB::instance()->deleteObject(std::string(object->getPath()));
+        if (object && object->isA("user-variable"))
+            use(*object, isScalar);
     };
     for (const auto& [name, info] : infos) {
-        makeRoom(name);
+        look(name, info.type == 1);
         if (info.type != 1)
             for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
-                makeRoom(component);
+                look(component, false);
     }
+}
+
+} // namespace
+
+VariableZAQObject* VariableUtilities::findStandIn(const std::string& name) {
+    auto* const own =
+        dynamic_cast<VariableZAQObject*>(ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name));
+    return own && isFormulaOfUser(*own) && findVariableObject(name) != own ? own : nullptr;
+}
+
+bool VariableUtilities::mayHaveStandIn(const std::string& name) {
+    const auto has = [&](const ZAQObject* caseObject) {
+        const TROVDIImp* const results = OpenCases::getDI("", caseObject->getName());
+        return results && results->getVariableInfoMap().contains(name);
+    };
+    const auto cases = CaseObjects::getCases();
+    return std::ranges::any_of(cases, has) && !std::ranges::all_of(cases, has);
+}
+
+void VariableUtilities::deleteHidingVariables(const TROVDIImp& results, bool append) {
+    Names deleted;
+    forUserVariablesNamedAs(results.getVariableInfoMap(), [&](const VariableZAQObject& object, bool isScalar) {
+        if (append && isScalar && isFormulaOfUser(object))
+            return;
+        deleted.push_back(object.getName());
+        ObjectDB::instance()->deleteObject(std::string(object.getPath()));
+    });
     if (!deleted.empty())
         warn(UserMsg("User variables '%1' are already available in the current state and will be deleted to avoid "
                      "ambiguity in variable name.")
                  .arg(StringUtilities::vectorToString(deleted, ',')));
 }
-
-} // namespace
 
 bool VariableUtilities::isDescribed(const std::string& name) {
     const VariableZAQObject* object = findVariableObject(name);
@@ -209,7 +238,10 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
 
 void VariableUtilities::createVariableObjects(const std::string& caseName, const TROVDIImp& results, bool append) {
     VariableDefStore::instance()->forgetSuffixes();
-    deleteUserVariablesNamedAs(results.getVariableInfoMap());
+    forUserVariablesNamedAs(results.getVariableInfoMap(), [](const VariableZAQObject& standIn, bool) {
+        ObjectDB::instance()->addObject(
+            ObjectFactory::instance()->createObject("SCALAR VARIABLE", standIn.getName())); // to be described
+    });
     Options options;
     options.keepsSettings = append;
     for (const auto& [name, info] : results.getVariableInfoMap()) {

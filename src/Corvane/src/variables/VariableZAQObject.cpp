@@ -25,6 +25,7 @@
 #include "yol/VariableData/PlaceQuantities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 
 namespace yol {
@@ -122,8 +123,12 @@ void VariableZAQObject::initialize(const std::string& parentPath, const std::str
                 throw data::error(UserMsg("The name '%1' is a system variable name and cannot be used for a User "
                                           "Defined Variable.")
                                       .arg(name));
-        if (VariableUtilities::findVariableObject(name))
+        VariableZAQObject* const known = VariableUtilities::findVariableObject(name);
+        if (known && (known->isA("user-variable") || isA("vector-variable") || known->isA("vector-variable") ||
+                      !VariableUtilities::mayHaveStandIn(name)))
             throw data::error(UserMsg("The variable '%1' already exists.").arg(name));
+        if (known)
+            known->setPending(); // also has values now where results lack it
     }
     GenericZAQObject::initialize(parentPath, name);
 }
@@ -164,6 +169,8 @@ void VariableZAQObject::calculate(const std::string& event) {
                          "variable with the same name. You should probably delete one or the other to avoid confusion.")
                      .arg(getName()));
     forgetValues();
+    if (const VariableZAQObject* standIn = VariableUtilities::findStandIn(getName()); standIn && standIn != this)
+        Reads::noteResult(*standIn->findScheduler("top"));
     if (isDifferenceVariable(getName()))
         describeDifference();
     else if (isA("user-variable"))

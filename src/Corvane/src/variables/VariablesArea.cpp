@@ -18,6 +18,7 @@
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/PostVariableLocationProvider.h"
 #include "Corvane/src/variables/SkinsOfResults.h"
+#include "Corvane/src/variables/StandInGenerator.h"
 #include "Corvane/src/variables/SurfaceNormals.h"
 #include "Corvane/src/variables/SymbolSizes.h"
 #include "Corvane/src/variables/VariableDefStore.h"
@@ -71,6 +72,7 @@ static void registerServices() {
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<GradientGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<MeshVariableGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<VortexCoreVariableGenerator>());
+        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<StandInGenerator>());
         return true;
     }();
     (void)hasGenerators;

@@ -205,12 +205,15 @@ struct FlowsAtPlate {
 
 // A duct of 8 x 17 x 1 cells with vanes in it, each one cell thick. From the inlet to the outlet they part the flow.
 struct DuctWithVanes {
-    std::vector<int> vanes; // where they stand: numbers of cells across the duct
-    int ends;               // cells before and behind them
-    double more;            // Pa
-    double size = 1;        // along the duct and in depth
-    double bend = 0;        // Pa: a parabola on each side of the middle
-    bool hasMetal = false;  // the vanes, at 350 K in air of 300 K
+    std::vector<int> vanes;     // where they stand: numbers of cells across the duct
+    int ends;                   // cells before and behind them
+    double more;                // Pa
+    double size = 1;            // along the duct and in depth
+    double bend = 0;            // Pa: a parabola on each side of the middle
+    bool hasMetal = false;      // the vanes, at 350 K in air of 300 K
+    const char* name = "Vanes"; // of their wall
+    int shift = 0;              // cells along the duct, by which the vanes and the pressure have moved
+    double slope = 0;           // Pa for each cell along it; then the ends of the vanes have a wall of their own
 
     void write(const std::string& path) const {
         using namespace cgnsNodes;
@@ -234,25 +237,33 @@ struct DuctWithVanes {
                 const std::array nodes{nodeAt(i, j, 0),         nodeAt(i + 1, j, 0), nodeAt(i + 1, j + 1, 0),
                                        nodeAt(i, j + 1, 0),     nodeAt(i, j, 1),     nodeAt(i + 1, j, 1),
                                        nodeAt(i + 1, j + 1, 1), nodeAt(i, j + 1, 1)};
-                if (std::ranges::count(vanes, j) > 0 && i >= ends && i < along - ends) {
+                if (std::ranges::count(vanes, j) > 0 && i >= ends + shift && i < along - ends + shift) {
                     wall.insert(nodes.begin(), nodes.end());
                     cornersOfMetal.insert(cornersOfMetal.end(), nodes.begin(), nodes.end());
                     continue;
                 }
                 corners.insert(corners.end(), nodes.begin(), nodes.end());
                 const double low = j % 9 / 8., high = low + 1 / 8.;
-                pressures.push_back(more +
+                pressures.push_back(more + slope * (i - shift) +
                                     bend * ((low + high) / 2 - (low * low + low * high + high * high) / 3)); // its mean
             }
         const auto boundary = [](const char* name, const char* type, const Ints& nodes) {
             return Node{name, "BC_t", type, {location("Vertex"), {"PointList", "IndexArray_t", nodes}}};
         };
         const auto cells = int64_t(pressures.size());
-        const Node conditions{
+        Node conditions{
             "ZoneBC",
             "ZoneBC_t",
             {},
-            {boundary("Vanes", "BCWall", Ints(wall.begin(), wall.end())), boundary("Outlet", "BCOutflow", outlet)}};
+            {boundary(name, "BCWall", Ints(wall.begin(), wall.end())), boundary("Outlet", "BCOutflow", outlet)}};
+        if (slope != 0) {
+            Ints atEnds;
+            std::ranges::copy_if(wall, std::back_inserter(atEnds), [&](int node) {
+                const int i = (node - 1) % (along + 1) - shift;
+                return i == ends || i == along - ends;
+            });
+            conditions.children.insert(conditions.children.begin(), boundary("Ends", "BCWall", atEnds));
+        }
         Nodes values{location("CellCenter"), array("Pressure", pressures)};
         if (hasMetal) {
             values.push_back(array("Temperature", Reals(size_t(cells), 300)));
@@ -1582,6 +1593,14 @@ TEST_F(Comparison, FollowsTheTimestepsOfEitherCase) {
     }
 }
 
+// Pressure = 100 + 10 x + t, at 0 and 1 s.
+TEST_F(Comparison, OfAPointThatGoesAlongWithItsRunIsThatOfBothPlaces) {
+    const Names cases = openCellsAtTwoTimes();
+    run("POINT:Carried\n Point = 1 [m] + 1 [m s^-1] * Time, 0.5, 0.5\nEND\n");
+    compare(cases[0], cases[1]);
+    EXPECT_NEAR(evaluate("probe(Pressure)@CASE:Difference.Carried"), -11, 1e-3);
+}
+
 // In each of the 12 passages of a blade row the pressure is a twelfth of a period ahead.
 TEST_F(Comparison, EachPassageOfAWheelHasItsOwnDifference) {
     load("first.res", resultswriter::writeBladeRowAnnulus, ", timestep=100", 2000);
@@ -1840,6 +1859,38 @@ TEST_F(Comparison, BetweenVanesOfAnotherNumberIsThatOfTheAirThere) {
                   "volumeAve(Pressure)@CASE:Difference.Air"})
                 EXPECT_NEAR(evaluate(mean), answer, 1e-3) << mean << ends << first;
         }
+    }
+}
+
+// The sides of a vane slide along themselves. Its ends tell that it has moved.
+TEST_F(Comparison, OfAWallThatSlidesAlongItselfGoesByItsEnds) {
+    for (const int shift : {0, 1}) {
+        const std::string file = folder + "at" + std::to_string(shift) + ".cgns";
+        DuctWithVanes{{2}, 3, shift == 0 ? 5. : 0., 0.1, 0, false, "Vanes", shift, 100}.write(file);
+        run("> load filename=" + file + ", multifile=append\n");
+    }
+    set("Same Mesh Detection Mode = Different Mesh");
+    compare("Case at0", "Case at1");
+    for (const std::string wall : {"Vanes", "Ends"})
+        for (const std::string extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(evaluate(extreme + "(Pressure.Difference)@CASE:1." + wall), 5, 0.01) << wall;
+}
+
+// A vane that is far away, or that only one design has, isn't compared with the air in its place. One that is merely
+// called otherwise is.
+TEST_F(Comparison, OfAWallThatStandsInTheFlowOfTheOtherCaseIsNone) {
+    const auto load = [&](const std::string& name, const DuctWithVanes& duct) {
+        duct.write(folder + name + ".cgns");
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    load("first", {{2}, 3, 5, 0.1});
+    load("far", {{14}, 3, 0, 0.11});
+    load("other", {{14}, 3, 0, 0.11, 0, false, "Ribs"});
+    load("renamed", {{2}, 3, 0, 0.1, 0, false, "Ribs"});
+    for (const auto& [name, difference] : {std::pair("far", UNDEFINED), {"other", UNDEFINED}, {"renamed", 5.f}}) {
+        compare("Case first", std::string("Case ") + name);
+        for (const std::string mean : {"areaAve(Pressure.Difference)", "areaAve(2 * Pressure.Difference / 2)"})
+            EXPECT_FLOAT_EQ(float(evaluate(mean + "@CASE:first.Vanes")), difference) << name << mean;
     }
 }
 

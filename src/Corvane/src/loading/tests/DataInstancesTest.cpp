@@ -71,6 +71,9 @@ TEST_F(DataInstances, CountAlsoInTheSameMachineThatIsLoadedBeside) {
     const double flow = evaluate("massFlow", "CASE:wheel.Cut");
     load("same.res", resultswriter::writeAnnulus, ", multifile=append", 2000);
     EXPECT_NEAR(evaluate("massFlow", "CASE:same.Cut"), flow, 1e-5 * std::abs(flow));
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    load("again.res", resultswriter::writeAnnulus, ", multifile=append", 2000);
+    EXPECT_NEAR(evaluate("massFlow", "CASE:again.Cut"), flow, 1e-5 * std::abs(flow)) << "after another machine";
     load("other.res", resultswriter::writePassage, ", multifile=append", 2000);
     EXPECT_EQ(value("/DATA READER/CASE:Case other/DOMAIN:Rotor", "Number of Data Instances"), "1") << "another pitch";
 }

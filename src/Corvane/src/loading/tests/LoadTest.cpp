@@ -649,8 +649,11 @@ TEST_F(Load, TakesATimestepAnewWhoseFileIsWrittenAgain) {
     const std::string domain = "/DATA READER/CASE:Case steps/DOMAIN:Chamber";
     const std::vector<float> before = scalar("Pressure", domain);
     std::filesystem::last_write_time(folder + "steps_5.trn", std::filesystem::file_time_type::clock::now());
+    warnings.clear();
     run("> load timestep=4\n> load timestep=5\n");
     EXPECT_EQ(scalar("Pressure", domain), before);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("has been written again"), std::string::npos) << warnings[0];
     EXPECT_EQ(errors, Names());
 }
 

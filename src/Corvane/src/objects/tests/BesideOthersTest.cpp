@@ -77,15 +77,35 @@ TEST_F(BesideOthers, LocationsStayWhereTheyAre) {
 TEST_F(BesideOthers, PlacesGoByTheTimeOfTheirOwnCase) {
     loadBox("first", {4, 2, 2}, 100);
     run("PLANE: Carried\n  X = 1 [m s^-1] * Time\nEND\n"
-        "PLANE: Led\n  X = 0.01 [m Pa^-1] * minVal(Pressure)@Low X\nEND\n");
+        "PLANE: Led\n  X = 0.01 [m Pa^-1] * minVal(Pressure)@Low X\nEND\n"
+        "USER SURFACE: Moved\n  Option = Transformed Surface\n  Surface Name = Low X\n  Apply Translation = On\n"
+        "  Translation Vector = 1 [m s^-1] * Time, 0, 0\nEND\n"
+        "USER SURFACE: Offset\n  Option = Offset From Surface\n  Surface Name = Low X\n  Offset Type = Translational\n"
+        "  Offset Direction = 1, 0, 0\n  Offset Distance = 1 [m s^-1] * Time\nEND\n");
     loadBox("second", {4, 2, 2}, 50);
     for (const auto& [first, second] : {std::pair(1, 3), {2, 1}}) {
         goTo(first, "first");
         goTo(second, "second");
-        EXPECT_NEAR(inCase("ave(X)", "first", "Carried"), first, 1e-5);
-        EXPECT_NEAR(inCase("ave(X)", "second", "Carried"), second, 1e-5);
+        for (const char* place : {"Carried", "Moved", "Offset"}) {
+            EXPECT_NEAR(inCase("ave(X)", "first", place), first, 1e-5) << place;
+            EXPECT_NEAR(inCase("ave(X)", "second", place), second, 1e-5) << place;
+        }
         EXPECT_NEAR(inCase("ave(X)", "first", "Led"), 2 * inCase("ave(X)", "second", "Led") * first / second, 1e-4);
     }
+}
+
+// A line and a surface have no formula themselves, and no case of their own.
+TEST_F(BesideOthers, WhatAPlaneCutsStaysWithIt) {
+    loadBox("short", {4, 2, 2}, 100, 1);
+    run("PLANE: Middle\n  X = 0.5 * maxVal(X)@High X\nEND\n"
+        "POLYLINE: Around\n  Option = Boundary Intersection\n  Boundary List = Low Y\n  Location = Middle\nEND\n"
+        "VOLUME: Before\n  Option = From Surface\n  Location List = Middle\nEND\n");
+    const double volume = inCase("volume()", "short", "Before");
+    loadBox("long", {6, 2, 2}, 100, 1);
+    for (const char* caseName : {"short", "long"})
+        for (const char* place : {"Middle", "Around"})
+            EXPECT_NEAR(inCase("ave(X)", caseName, place), 2, 1e-5) << caseName << place;
+    EXPECT_NEAR(inCase("volume()", "short", "Before"), volume, 1e-5);
 }
 
 // Wherever the user has made them, and whichever case goes. A steady case keeps the place that their own case gives it.
@@ -156,6 +176,30 @@ TEST_F(BesideOthers, AGroupHasNoFlowWhereAPartOfItHasNone) {
     EXPECT_EQ(inCase("massFlow()", "box", "Both"), UNDEFINED);
     ASSERT_FALSE(warnings.empty());
     EXPECT_EQ(warnings.back(), "'Mass Flow' has no values on 'CASE:box.Both', which 'massFlow' needs.");
+}
+
+// One solver writes the heat flux as a number, which may be negative, the other one as a vector.
+TEST_F(BesideOthers, ANumberAndAVectorMayHaveOneName) {
+    const auto loadFlux = [&](const std::string& name, const Nodes& flux) {
+        Nodes blocks = BlockGrid{.blocks = {1, 1, 1}}.makeZones();
+        Nodes& values = std::ranges::find(blocks[0].children, "Values 1", &Node::name)->children;
+        values.insert(values.end(), flux.begin(), flux.end());
+        writeFile(folder + name + ".cgns", {base("Base", 3, blocks)});
+        run("> load filename=" + folder + name + ".cgns, multifile=append\n");
+    };
+    const auto fill = [](const char* name, double value) { return array(name, Reals(8, value)); };
+    for (const std::string first : {"number", "vector"}) {
+        for (const std::string& name : {first, std::string(first == "number" ? "vector" : "number")})
+            loadFlux(name, name == "number"
+                               ? Nodes{fill("HeatFlux", -100)}
+                               : Nodes{fill("HeatFluxX", 0), fill("HeatFluxY", 30), fill("HeatFluxZ", 40)});
+        for (const std::string flux : {"HeatFlux", "2 * HeatFlux / 2"}) {
+            EXPECT_NEAR(evaluate("areaAve(" + flux + ")@CASE:number.High X"), -100, 1e-3) << first << flux;
+            EXPECT_NEAR(evaluate("areaAve(" + flux + ")@CASE:vector.High X"), 50, 1e-3) << first << flux;
+        }
+        EXPECT_NEAR(evaluate("areaAve(HeatFlux Y)@CASE:vector.High X"), 30, 1e-3) << first;
+        run("> close\n");
+    }
 }
 
 // The first of two blocks alone has temperatures.

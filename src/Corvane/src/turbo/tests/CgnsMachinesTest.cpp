@@ -965,7 +965,7 @@ TEST_F(RelativePressures, AreSoInAllDomainsAlike) {
     EXPECT_EQ(std::exchange(warnings, {}).size(), 1u);
 }
 
-// What the user says of one case doesn't hold for whole pressures beside it.
+// What the user says of one case doesn't hold for whole pressures, whether the other is loaded, too, or not.
 TEST_F(RelativePressures, OfOneCaseLeaveThoseOfAnotherAlone) {
     using namespace cgnsNodes;
     for (const auto& [name, reference] : {std::pair("relative", standard), {"whole", 0.}})
@@ -973,12 +973,13 @@ TEST_F(RelativePressures, OfOneCaseLeaveThoseOfAnotherAlone) {
     run("> load filename=" + folder + "whole.cgns, lengthunit=m\n");
     run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Reference Pressure = 101325 [Pa]\n END\n END\nEND\n");
     const std::string mean = "ave(Total Pressure)@CASE:";
-    const double alone = evaluate(mean + "whole.Rotor / 1 [Pa]"), total = getTotal(even + 3.5 * 5000);
-    EXPECT_GT(std::abs(alone - total), 500) << "he is believed where there is no other";
-    warnings.clear(); // such a gas isn't air
+    const double total = getTotal(even + 3.5 * 5000);
+    EXPECT_NEAR(evaluate(mean + "whole.Rotor / 1 [Pa]"), total, 50);
     run("> load filename=" + folder + "relative.cgns, lengthunit=m, multifile=append\n");
     EXPECT_NEAR(evaluate(mean + "whole.Rotor / 1 [Pa]"), total, 50);
     EXPECT_NEAR(evaluate(mean + "relative.Rotor / 1 [Pa]"), total - standard, 50);
+    run("> unload case=Case relative\n");
+    EXPECT_NEAR(evaluate(mean + "whole.Rotor / 1 [Pa]"), total, 50);
 }
 
 // Plain numbers of a gas follow its law, whatever they are a part of; those of water don't.

@@ -440,6 +440,40 @@ TEST_F(VariableObjects, GoWithTheLastCaseThatHasThem) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:X"));
 }
 
+// The exchanger has temperatures of its own, the duct has none.
+TEST_F(VariableObjects, OfTheUserStandInWhereResultsLackThem) {
+    const std::string own = "USER SCALAR VARIABLE: Temperature\n  Expression = 7 [K]\nEND\n",
+                      ofDuct = "areaAve(Temperature)@CASE:duct.Inlet",
+                      ofExchanger = "areaAve(Temperature)@CASE:exchanger.Inlet";
+    for (const bool isMadeFirst : {true, false}) {
+        load("duct.res", resultswriter::writeDuct);
+        if (isMadeFirst)
+            run(own);
+        load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
+        if (!isMadeFirst)
+            run(own);
+        EXPECT_NEAR(evaluate(ofDuct), 7, 1e-4) << isMadeFirst;
+        const double warm = evaluate(ofExchanger);
+        EXPECT_GT(warm, 200);
+        run("USER SCALAR VARIABLE: Temperature\n  Expression = 8 [K]\nEND\n");
+        EXPECT_NEAR(evaluate(ofDuct), 8, 1e-4);
+        EXPECT_EQ(evaluate(ofExchanger), warm);
+        run("> unload case=Case duct\n");
+        EXPECT_EQ(evaluate(ofExchanger), warm);
+        load("duct.res", resultswriter::writeDuct, ", multifile=append");
+        EXPECT_NEAR(evaluate(ofDuct), 8, 1e-4);
+        run("> unload case=Case exchanger\n");
+        EXPECT_NEAR(evaluate(ofDuct), 8, 1e-4);
+        load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
+        run("> delete Temperature\n");
+        EXPECT_EQ(warnings, Names());
+        EXPECT_EQ(evaluate(ofDuct), UNDEFINED);
+        EXPECT_EQ(evaluate(ofExchanger), warm);
+        warnings.clear();
+        run("> close\n");
+    }
+}
+
 TEST_F(VariableObjects, ThoseOfTheResultsTakeThePlaceOfTheUsersWithAWarning) {
     load("duct.res", resultswriter::writeDuct);
     run("USER SCALAR VARIABLE: Temperature\n  Recipe = Expression\n  Expression = 7 [K]\nEND\n"
