@@ -13,6 +13,7 @@
 #include "Corvane/src/variables/GradientsInCopies.h"
 #include "Corvane/src/variables/GradientsInPlates.h"
 #include "Corvane/src/variables/GradientsOfHeat.h"
+#include "Corvane/src/variables/HeatFromMetal.h"
 #include "Corvane/src/variables/StickingFlow.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -117,6 +118,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
         balanceHeat(task, all);
         balanceHeatAtNodes(task, all);
         joinFlows(task, all);
+        takeHeatFromMetal(task, all);
         correctAtWalls(task, all);
     }
     return all;
