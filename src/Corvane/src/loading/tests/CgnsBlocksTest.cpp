@@ -1375,8 +1375,9 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossPlatesBetweenThem) {
     }
     load(zones);
     forNodes("Slope X", [](const Triplet&, float) {});
-    ASSERT_EQ(warnings.size(), 1u);
-    EXPECT_NE(warnings[0].find("a single cell"), std::string::npos) << warnings[0];
+    for (const char* told : {"a single cell", "the temperatures of their own cells"})
+        EXPECT_EQ(std::ranges::count_if(warnings, [=](const auto& each) { return each.find(told) < each.size(); }), 1)
+            << told;
 }
 
 // A lid of two cells, or one in its middle, with walls all around.
