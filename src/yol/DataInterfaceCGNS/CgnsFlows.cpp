@@ -61,8 +61,8 @@ std::vector<CgnsFlows::Flow> CgnsFlows::findAt(size_t step, const std::vector<Fl
     const std::vector<CgnsZone>& zones = contents_.zones;
     std::vector<Flow> flows = byFields;
     std::vector<char> areDisplaced(zones.size());
-    forReadable(zones, [&](size_t z) {
-        if (isSome(flows[z]) && zones.size() > 1) {
+    forReadable(zones, [&](size_t z) { // what lies alone may still be a solid that conducts heat
+        if (isSome(flows[z]) && (zones.size() > 1 || variables_.hasTemperature(zones[z]))) {
             flows[z] = variables_.findFlow(file_, zones[z], step);
             areDisplaced[z] = variables_.isDisplaced(file_, zones[z], step);
         }
@@ -71,7 +71,7 @@ std::vector<CgnsFlows::Flow> CgnsFlows::findAt(size_t step, const std::vector<Fl
     for (size_t z = 0; z < zones.size(); ++z)
         if (flows[z] == Flow::Glides || flows[z] == Flow::Moves || (isSome(flows[z]) && areDisplaced[z]))
             moving.push_back(z);
-    for (const size_t metal : resting.findMetal(moving, step))
+    for (const size_t metal : resting.findMetal(moving, step, std::ranges::any_of(flows, isSome)))
         flows[metal] = Flow::Turns;
     std::ranges::replace(flows, Flow::Moves, Flow::Some);
     std::atomic<bool> isTurbulent = false;

@@ -438,12 +438,6 @@ const std::vector<std::string>& CgnsVariables::Entry::fieldsIn(const CgnsZone& z
     return isSeenAlike && !zone.hasField(firstOf(fields)) ? inOtherFrame : fields;
 }
 
-bool CgnsVariables::isSolid(const CgnsZone& zone) const {
-    const auto isThere = [&](const std::string& field) { return !field.empty() && zone.hasField(field); };
-    return std::ranges::any_of(temperatures_, isThere) &&
-           std::ranges::none_of(velocities_.empty() ? ofFlows_ : velocities_, isThere);
-}
-
 namespace {
 
 // Zeros, or no numbers: tools that merge the results of several solvers write these where one has no such field.
@@ -544,6 +538,14 @@ bool isTurningBody(const std::set<std::string>& velocities, const CgnsFile& file
 
 } // namespace
 
+bool CgnsVariables::hasTemperature(const CgnsZone& zone) const {
+    return hasAny(temperatures_, zone);
+}
+
+bool CgnsVariables::isSolid(const CgnsZone& zone) const {
+    return hasTemperature(zone) && !hasAny(velocities_.empty() ? ofFlows_ : velocities_, zone);
+}
+
 bool CgnsVariables::isDisplaced(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
     return !fit(displacements_, file, zone, step,
                 [](const std::string&, const FieldValues& values) { return isNothing(values); });
@@ -597,8 +599,10 @@ CgnsVariables::Flow CgnsVariables::findFlow(const CgnsFile& file, const CgnsZone
         return atRest;
     if ((zone.hasOpening() && !isStill) || has(Sign::turbulence, file, zone, step))
         return Flow::Some;
-    if (pressures_.empty()) // which would tell a body from a fluid that turns like one
-        return isTurningBody(velocities, file, zone, step) ? Flow::Rest : Flow::Some;
+    if (pressures_.empty()) // which would tell a body from a fluid that moves like one
+        return isTurningBody(velocities, file, zone, step)     ? Flow::Rest
+               : fit(velocities, file, zone, step, isConstant) ? Flow::Moves
+                                                               : Flow::Some;
     if (isStill || isTurningBody(velocities, file, zone, step)) // no fluid can without differences of pressure
         return isStill || !isFromRotor ? Flow::Turns : atRest;  // what rests turns backwards, as seen from a rotor
     if (lacksPressure)

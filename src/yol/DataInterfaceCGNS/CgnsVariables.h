@@ -40,6 +40,7 @@ class CgnsVariables {
     const std::map<std::string, trovdi::DIVariableInfo>& infos() const { return infos_; }
     // Those that would hide variables of the engine: their names in the file, and here.
     const std::map<std::string, std::string>& renamed() const { return renamed_; }
+    bool hasTemperature(const CgnsZone&) const;
     // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
     bool isSolid(const CgnsZone&) const;
     // Whether a zone is a solid that gives way: it has left its place, and has no velocity that others have, or stands

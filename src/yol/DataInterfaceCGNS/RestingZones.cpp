@@ -143,12 +143,12 @@ void RestingZones::judge(const std::vector<size_t>& resting, size_t step, std::v
     }
 }
 
-std::vector<size_t> RestingZones::findMetal(std::vector<size_t> moving, size_t step) {
+std::vector<size_t> RestingZones::findMetal(std::vector<size_t> moving, size_t step, bool isAnyFluid) {
     if (moving.empty())
         return moving;
     turnTo(step);
     readDensities();
-    std::erase_if(moving, [&](size_t zone) { return !isMetalByDensity(zone); });
+    std::erase_if(moving, [&](size_t zone) { return !(isMetalByDensity(zone) || (!isAnyFluid && isHeavy(zone))); });
     return moving;
 }
 
@@ -180,6 +180,10 @@ std::set<size_t> RestingZones::readDensities() {
     return unreadable;
 }
 
+bool RestingZones::isHeavy(size_t zone) const {
+    return haveUnits_ && densities_[zone].isValid && densities_[zone].min > heaviestLiquid;
+}
+
 bool RestingZones::isMetalByDensity(size_t zone) const {
     const Range& own = densities_[zone];
     if (!own.isValid)
@@ -187,8 +191,7 @@ bool RestingZones::isMetalByDensity(size_t zone) const {
     const auto isFluids = [&](const Range& other) {
         return other.isValid && other.max > 0 && (!haveUnits_ || other.min < heaviestLiquid);
     };
-    const bool isHeavy = haveUnits_ && own.min > heaviestLiquid;
-    return (isHeavy || !(own.max > 0)) && std::ranges::any_of(densities_, isFluids);
+    return (isHeavy(zone) || !(own.max > 0)) && std::ranges::any_of(densities_, isFluids);
 }
 
 bool RestingZones::hasDensityOfFlow(size_t zone, const std::vector<Flow>& flows) const {

@@ -1,8 +1,10 @@
 #include "Corvane/src/store/OuterFaces.h"
 
+#include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "yol/DataHandling/WeightedSum.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/parallel_sort.h>
@@ -40,6 +42,12 @@ TripletYOLVector OuterFaces::findMeans(const DomainGeometry& mesh, const Triplet
         }
     });
     return means;
+}
+
+Triplet OuterFaces::findArea(const DomainGeometry& mesh, const Shape& element, int side) {
+    const FacePolygon polygon(element.getFace(side), element.getVertices(), mesh.getVertices().data());
+    const TripletD area = polygon.areaVector();
+    return Triplet(area.dot(wayToCentre(element, mesh.getVertices(), polygon.mean())) < 0 ? area : -area);
 }
 
 size_t OuterFaces::find(const Face& face) const {

@@ -14,12 +14,20 @@ class OuterFaces {
         int side;
         auto operator<=>(const Face&) const = default;
     };
+    struct Slope { // across a part of a face
+        Face place;
+        double outwards;
+        double part;
+    };
     static const OuterFaces& of(const DomainGeometry& mesh); // found when first asked for
     static TripletYOLVector findMeans(const DomainGeometry& mesh, const TripletYOLVector& atVertices);
 
+    static Triplet findArea(const DomainGeometry& mesh, const Shape& element, int side); // outwards
+
     size_t size() const { return faces_.size(); }
-    const Face& operator[](size_t i) const { return faces_[i]; }     // ascending
-    size_t find(const Face& face) const;                             // the size when it is none of them
+    const Face& operator[](size_t i) const { return faces_[i]; } // ascending
+    size_t find(const Face& face) const;                         // the size when it is none of them
+    bool has(const Face& face) const { return find(face) < size(); }
     std::vector<int> findFaceSets(const DomainGeometry& mesh) const; // of each, from 1; 0 for none
 
   private:

@@ -631,46 +631,55 @@ void ScatterToNode::compareSidesOfWalls() const {
         onFilms.push_back(films_->findAtNodes(domains.size()));
         domains.push_back(&domain);
     }
-    std::map<std::tuple<uint32_t, uint32_t, bool>, WeightedSumD>
-        differences; // of a solid and a fluid, on a film or not
-    for (const auto& [solid, fluid] : findWallSamples(getMeshes(), results_)) {
-        if (solid.mesh >= domains.size() || fluid.mesh >= domains.size() ||
-            domains[fluid.mesh]->levels[fluid.vertex] >= 0)
+    using Differences = std::map<std::tuple<uint32_t, uint32_t, bool>, WeightedSumD>; // the last: whether on a film
+    Differences besideFluids, betweenSolids;
+    for (const auto& [solid, other] : findWallSamples(getMeshes(), results_)) {
+        if (solid.mesh >= domains.size() || other.mesh >= domains.size() ||
+            domains[other.mesh]->levels[other.vertex] >= 0)
             continue;
         const WeightedMean &inSolid = domains[solid.mesh]->means[solid.vertex],
-                           &inFluid = domains[fluid.mesh]->means[fluid.vertex];
-        if (inSolid.weight > 0 && inFluid.weight > 0)
-            differences[{solid.mesh, fluid.mesh, onFilms[fluid.mesh].contains(int(fluid.vertex))}] +=
-                {TripletD(std::abs(double(inSolid.mean[0]) - inFluid.mean[0]), 0, 0), 1};
+                           &inOther = domains[other.mesh]->means[other.vertex];
+        Differences& differences =
+            results_.isSolid(domains[other.mesh]->mesh->getName()) ? betweenSolids : besideFluids;
+        if (inSolid.weight > 0 && inOther.weight > 0)
+            differences[{solid.mesh, other.mesh, onFilms[other.mesh].contains(int(other.vertex))}] +=
+                {TripletD(std::abs(double(inSolid.mean[0]) - inOther.mean[0]), 0, 0), 1};
     }
-    if (differences.empty())
-        return;
-    const auto worst =
-        std::ranges::max_element(differences, {}, [](const auto& difference) { return difference.second.mean()[0]; });
-    const auto [solidMesh, fluidMesh, isOnFilm] = worst->first;
-    const Domain &solid = *domains[solidMesh], &fluid = *domains[fluidMesh];
-    float lowest = FLT_MAX, highest = -FLT_MAX;
-    for (const Domain* domain : {&solid, &fluid})
-        for (size_t i = 0; i < domain->means.size(); i += domain->means.size() / samples + 1)
-            if (const WeightedMean& value = domain->means[i]; value.weight > 0) {
-                lowest = std::min(lowest, float(value.mean[0]));
-                highest = std::max(highest, float(value.mean[0]));
-            }
-    const double difference = worst->second.mean()[0];
-    const double digit = std::pow(10, std::min(std::floor(std::log10(difference)), 0.)); // the first one below 1 K
-    if (difference > considerable * (highest - lowest) &&
-        WarningsOnce::isNew("sides of walls: " + fluid.mesh->getName()))
-        warn((isOnFilm
-                  ? UserMsg("Planes, lines and points in the joint of '%1' and '%2' have the temperature of '%1' "
-                            "beside the wall, which differs from that of the wall by %3 K on average. Boundaries "
-                            "have the latter. To see it elsewhere, choose '%2' as the domain.")
-                  : UserMsg("On their common wall '%1' and '%2' have the temperatures of their own cells, which "
-                            "differ by %3 K on average. Unless it is coated or insulated, that of the wall is next "
-                            "to the one in the better conductor, mostly the solid: choose '%2' as the domain of "
-                            "points and surface groups there."))
-                 .arg(StringUtilities::pathBaseName(fluid.mesh->getName()))
-                 .arg(StringUtilities::pathBaseName(solid.mesh->getName()))
-                 .arg(std::round(difference / digit) * digit));
+    const auto tellWorst = [&](const Differences& differences) {
+        const auto worst = std::ranges::max_element(differences, {},
+                                                    [](const auto& difference) { return difference.second.mean()[0]; });
+        const auto [solidMesh, otherMesh, isOnFilm] = worst->first;
+        const Domain &solid = *domains[solidMesh], &other = *domains[otherMesh];
+        float lowest = FLT_MAX, highest = -FLT_MAX;
+        for (const Domain* domain : {&solid, &other})
+            for (size_t i = 0; i < domain->means.size(); i += domain->means.size() / samples + 1)
+                if (const WeightedMean& value = domain->means[i]; value.weight > 0) {
+                    lowest = std::min(lowest, float(value.mean[0]));
+                    highest = std::max(highest, float(value.mean[0]));
+                }
+        const double difference = worst->second.mean()[0];
+        const double digit = std::pow(10, std::min(std::floor(std::log10(difference)), 0.)); // the first one below 1 K
+        if (difference > considerable * (highest - lowest) &&
+            WarningsOnce::isNew("sides of walls: " + other.mesh->getName()))
+            warn((isOnFilm
+                      ? UserMsg("Planes, lines and points in the joint of '%1' and '%2' have the temperature of '%1' "
+                                "beside the wall, which differs from that of the wall by %3 K on average. Boundaries "
+                                "have the latter. To see it elsewhere, choose '%2' as the domain.")
+                  : results_.isSolid(other.mesh->getName())
+                      ? UserMsg("On their common wall '%1' and '%2' have the temperatures of their own cells, which "
+                                "differ by %3 K on average. Unless it is coated or insulated, that of the wall lies "
+                                "between them, next to the one in the better conductor.")
+                      : UserMsg("On their common wall '%1' and '%2' have the temperatures of their own cells, which "
+                                "differ by %3 K on average. Unless it is coated or insulated, that of the wall is next "
+                                "to the one in the better conductor, mostly the solid: choose '%2' as the domain of "
+                                "points and surface groups there."))
+                     .arg(StringUtilities::pathBaseName(other.mesh->getName()))
+                     .arg(StringUtilities::pathBaseName(solid.mesh->getName()))
+                     .arg(std::round(difference / digit) * digit));
+    };
+    for (const Differences* differences : {&besideFluids, &betweenSolids})
+        if (!differences->empty())
+            tellWorst(*differences);
 }
 
 void ScatterToNode::writeValues(Domain& domain) {

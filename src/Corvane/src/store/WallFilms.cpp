@@ -69,6 +69,7 @@ AllTouching findTouching(const Meshes& meshes, const std::shared_ptr<const Share
 // What the element behind a face tells.
 struct Behind {
     double temperature = 0;      // in its middle
+    double below = 0;            // as deep, straight below the middle of the face
     double atFace = 0;           // as it goes on to that of the face
     std::optional<double> slope; // straight through the face; none where nothing tells it, as in a single layer
     bool isHeatWhole = false;    // that of a metal has what its last cell makes
@@ -98,6 +99,7 @@ struct Side {
                                way = wayToCentre(element, mesh.getVertices(), middle);
                 Behind& known = behind[i];
                 known.temperature = temperatures[element].x();
+                known.below = known.temperature + slope.dot(normal * way.dot(normal) - way);
                 known.atFace = known.temperature - slope.dot(way);
                 if (touching.haveSlopes[i])
                     known.slope = slope.dot(normal);
@@ -308,10 +310,24 @@ Tellers findTellers(const Sides& sides) {
     return tellers;
 }
 
+WallFilms::Slope findSlopeAtWall(const Contact& contact, const Behind& fluid, const Behind& metal, Teller teller) {
+    const double ratio = fluid.conductivity / metal.conductivity, way = double(contact.way);
+    const bool isWallKnown = metal.slope && teller != Teller::bothSides;
+    return {{contact.element, contact.side},
+            double(contact.part),
+            isWallKnown ? (metal.atFace - fluid.below) / way
+                        : (metal.below - fluid.below) / (way + double(contact.otherWay) * ratio),
+            contact.otherMesh,
+            {contact.otherElement, contact.otherSide},
+            1 / ratio};
+}
+
 } // namespace
 
 WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& temperatures, TROVDIImp& results)
     : meshes_(meshes), faces_(meshes.size()) {
+    auto slopes = std::make_shared<std::vector<std::vector<Slope>>>(meshes.size());
+    slopes_ = slopes;
     const auto any = std::ranges::find_if(temperatures, [](const Variable* each) { return each != nullptr; });
     const auto shared = any == temperatures.end() ? nullptr : findCommonNodes(meshes, (*any)->getName(), results);
     if (!shared)
@@ -325,7 +341,11 @@ WallFilms::WallFilms(const Meshes& meshes, const std::vector<const Variable*>& t
             pairs_.push_back(both);
     forContacts(sides, [&](uint32_t mesh, const Contact& contact, const Behind& own, const Behind& metal) {
         const auto teller = tellers.find({mesh, contact.otherMesh});
-        if (teller == tellers.end() || teller->second == Teller::bothSides)
+        if (teller == tellers.end())
+            return;
+        if (!sides[mesh]->isMetal && own.conductivity > 0 && metal.conductivity > 0)
+            (*slopes)[mesh].push_back(findSlopeAtWall(contact, own, metal, teller->second));
+        if (teller->second == Teller::bothSides)
             return;
         // Where a copy of the metal lies there, its own place and directions are others.
         const Triplet slope = contact.moved == 0 ? metal.slopeAlong : Triplet();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/OuterFaces.h"
 
 #include <unordered_map>
 
@@ -33,6 +33,18 @@ class WallFilms {
     std::unordered_map<int, float> findAtNodes(size_t mesh) const;
     std::unordered_map<int, float> findInMesh(size_t mesh) const; // without those of a fluid under a film
 
+    // Of the temperature in a fluid, outwards, where it touches metal: with these it conducts heat to the wall or from
+    // it. The layers in which it changes are often thinner than the first cells.
+    struct Slope {
+        OuterFaces::Face place;
+        double part; // of that
+        double atRest;
+        uint32_t metal; // a mesh, with the face there
+        OuterFaces::Face beyond;
+        double conductivity; // of the metal, in that of the fluid
+    };
+    const std::vector<Slope>& getSlopes(size_t mesh) const { return (*slopes_)[mesh]; } // in the order of the faces
+
   private:
     struct Face {
         uint32_t element;
@@ -49,6 +61,7 @@ class WallFilms {
     std::vector<const DomainGeometry*> meshes_;
     Pairs pairs_;
     std::vector<std::vector<Face>> faces_; // of the meshes, in the order of their elements and sides
+    std::shared_ptr<const std::vector<std::vector<Slope>>> slopes_; // of the meshes; copies share them
 };
 
 } // namespace yol

@@ -37,17 +37,18 @@ struct Candidate {
     double along;
     Triplet point;
     WallSample sample;
-    float distance; // from the nearest node of a fluid
+    float distance; // from the nearest node of another mesh
 };
 
 std::vector<WallSample> findSamples(const std::vector<const DomainGeometry*>& meshes, const TROVDIImp& results) {
     constexpr size_t perSolid = 1000;
-    constexpr float tolerance = 1e-3f; // of the size of a solid
+    constexpr float tolerance = 1e-3f;     // of the size of a solid
+    constexpr float betweenSolids = 1e-5f; // two may lie closely side by side
     std::vector<std::vector<uint32_t>> onSurfaces(meshes.size());
     std::vector<char> areSolid(meshes.size());
     std::ranges::transform(meshes, areSolid.begin(),
                            [&](const DomainGeometry* mesh) { return results.isSolid(mesh->getName()); });
-    if (std::ranges::adjacent_find(areSolid, std::not_equal_to()) == areSolid.end())
+    if (meshes.size() < 2 || std::ranges::find(areSolid, 1) == areSolid.end())
         return {};
     parallelFor(meshes.size(), 1, [&](size_t mesh, size_t) { onSurfaces[mesh] = findSurfaceNodes(*meshes[mesh]); });
 
@@ -61,24 +62,28 @@ std::vector<WallSample> findSamples(const std::vector<const DomainGeometry*>& me
         const std::vector<uint32_t>& nodes = onSurfaces[mesh];
         for (size_t i = 0; i < nodes.size(); i += nodes.size() / perSolid + 1) {
             const Triplet& point = meshes[mesh]->getVertices()[nodes[i]];
-            candidates.push_back({placeAlong(point), point, {{mesh, nodes[i]}, {mesh, nodes[i]}}, reach});
+            const SharedVertices::Place place{mesh, nodes[i]};
+            candidates.push_back({placeAlong(point), point, {place, place}, reach});
         }
     }
     std::ranges::sort(candidates, {}, &Candidate::along);
     for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh)
-        for (const uint32_t node : areSolid[mesh] ? std::vector<uint32_t>() : onSurfaces[mesh]) {
+        for (const uint32_t node : onSurfaces[mesh]) {
             const Triplet& point = meshes[mesh]->getVertices()[node];
             const double along = placeAlong(point);
-            for (auto near = std::ranges::lower_bound(candidates, along - farthest, {}, &Candidate::along);
-                 near != candidates.end() && near->along <= along + farthest; ++near)
-                if (const float distance = (near->point - point).length(); distance <= near->distance) {
+            const float reach = areSolid[mesh] ? farthest * betweenSolids / tolerance : farthest;
+            for (auto near = std::ranges::lower_bound(candidates, along - reach, {}, &Candidate::along);
+                 near != candidates.end() && near->along <= along + reach; ++near)
+                if (const float distance = (near->point - point).length();
+                    distance <= std::min(near->distance, reach) &&
+                    (!areSolid[mesh] || mesh < near->sample.solid.mesh)) { // once for both
                     near->distance = distance;
-                    near->sample.fluid = {mesh, node};
+                    near->sample.other = {mesh, node};
                 }
         }
     std::vector<WallSample> samples;
     for (const Candidate& candidate : candidates)
-        if (!areSolid[candidate.sample.fluid.mesh])
+        if (candidate.sample.other.mesh != candidate.sample.solid.mesh)
             samples.push_back(candidate.sample);
     return samples;
 }

@@ -7,10 +7,10 @@ namespace yol {
 
 class TROVDIImp;
 
-// Some of the places where a fluid touches a solid, spread over all their walls: enough to compare both sides. They may
-// have other nodes, and no joint in the results.
+// Some of the places where a solid touches a fluid or another solid, spread over all their walls: enough to compare
+// both sides. They may have other nodes, and no joint in the results.
 struct WallSample {
-    SharedVertices::Place solid, fluid;
+    SharedVertices::Place solid, other;
 };
 
 // The last ones are kept while these meshes stay as they are.

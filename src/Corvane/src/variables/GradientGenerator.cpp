@@ -13,6 +13,7 @@
 #include "Corvane/src/variables/GradientsInCopies.h"
 #include "Corvane/src/variables/GradientsInPlates.h"
 #include "Corvane/src/variables/GradientsOfHeat.h"
+#include "Corvane/src/variables/HeatFromMetal.h"
 #include "Corvane/src/variables/SlopesAlongWalls.h"
 #include "Corvane/src/variables/StickingFlow.h"
 #include "Corvane/src/variables/VariableDimensions.h"
@@ -120,6 +121,7 @@ Gradients calculateTogether(const std::string& name, const std::vector<DomainGeo
         balanceHeat(task, all);
         balanceHeatAtNodes(task, all);
         joinFlows(task, all);
+        takeHeatFromMetal(task, all);
         correctAtWalls(task, all);
     }
     return all;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "yol/DataHandling/Triplet.h"
+#include "Corvane/src/store/OuterFaces.h"
 
-#include <vector>
+#include <span>
 
 namespace yol {
 
@@ -21,5 +21,10 @@ class SlopesAcrossSides {
     };
     std::vector<Side> sides_;
 };
+
+// Corrects the slopes at the nodes and on the outer faces of a mesh where others are known across these. `known`: those
+// of one face follow each other. `onFaces`: none yet, or all.
+void correctAcross(std::span<const OuterFaces::Slope> known, const DomainGeometry& mesh, TripletYOLVector& atNodes,
+                   TripletYOLVector& onFaces);
 
 } // namespace yol

@@ -2,9 +2,7 @@
 
 #include "Corvane/src/store/ElementsAround.h"
 #include "Corvane/src/store/NumberedElements.h"
-#include "Corvane/src/store/OuterFaces.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
-#include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -56,11 +54,6 @@ struct Joint {
     }
 };
 
-struct Face {
-    OuterFaces::Face place;
-    double slope = 0, part = 0; // outwards; of the face, which touches another flow
-};
-
 class JoinedFlows {
   public:
     JoinedFlows(const std::vector<TemperatureInFlow>& flows, const UnlikeFlows::Pairs& pairs,
@@ -84,48 +77,14 @@ class JoinedFlows {
         });
     }
 
-    std::vector<Face> findFaces(uint32_t flow) const {
+    std::vector<OuterFaces::Slope> findSlopes(uint32_t flow) const {
         const std::span<const Contact> contacts = contacts_.getContacts(flow);
-        std::vector<Face> faces;
-        for (size_t i = 0; i < contacts.size(); ++i) {
-            if (!areJoined(flow, contacts[i].otherMesh))
-                continue;
-            const double slope = cells_[flow][i].behind.findSlopeTo(cells_[flow][i].beyond);
-            if (std::isnan(slope))
-                continue;
-            const OuterFaces::Face place = placeOf(contacts[i]);
-            if (faces.empty() || faces.back().place != place)
-                faces.push_back({place});
-            faces.back().slope += slope * double(contacts[i].part);
-            faces.back().part += double(contacts[i].part);
-        }
-        return faces;
-    }
-
-    void write(uint32_t flow, const std::vector<Face>& faces) const {
-        struct Corner {
-            int node;
-            Triplet area;
-            float slope;
-        };
-        std::vector<Corner> corners;
-        for (const auto& [place, slope, part] : faces) {
-            const Triplet area = findArea(flow, place), normal = area / area.length();
-            Triplet& own = (*flows_[flow].onFaces)[outer_[flow]->find(place)];
-            own += normal * float(slope - part * double(own.dot(normal)));
-            const Shape cell = elements_[flow][place.element];
-            for (const LocalNode corner : cell.getFace(place.side))
-                corners.push_back({cell.getVertex(corner), area, own.dot(normal)});
-        }
-        std::ranges::stable_sort(corners, {}, &Corner::node);
-        SlopesAcrossSides across;
-        for (size_t i = 0; i < corners.size(); ++i) {
-            across.add(corners[i].area, corners[i].slope);
-            if (i + 1 == corners.size() || corners[i + 1].node != corners[i].node) {
-                across.writeTo((*flows_[flow].atNodes)[size_t(corners[i].node)]);
-                across.clear();
-            }
-        }
+        std::vector<OuterFaces::Slope> slopes;
+        for (size_t i = 0; i < contacts.size(); ++i)
+            if (areJoined(flow, contacts[i].otherMesh))
+                if (const double slope = cells_[flow][i].behind.findSlopeTo(cells_[flow][i].beyond); !std::isnan(slope))
+                    slopes.push_back({placeOf(contacts[i]), slope, double(contacts[i].part)});
+        return slopes;
     }
 
   private:
@@ -189,11 +148,7 @@ class JoinedFlows {
     }
 
     Triplet findArea(uint32_t flow, const OuterFaces::Face& face) const { // outwards
-        const Shape cell = elements_[flow][face.element];
-        const TripletYOLVector& vertices = flows_[flow].mesh->getVertices();
-        const FacePolygon polygon(cell.getFace(face.side), cell.getVertices(), vertices.data());
-        const TripletD area = polygon.areaVector();
-        return Triplet(area.dot(wayToCentre(cell, vertices, polygon.mean())) < 0 ? area : -area);
+        return OuterFaces::findArea(*flows_[flow].mesh, elements_[flow][face.element], face.side);
     }
 
     const std::vector<TemperatureInFlow>& flows_;
@@ -209,11 +164,12 @@ class JoinedFlows {
 void joinSlopes(const std::vector<TemperatureInFlow>& flows, const UnlikeFlows::Pairs& pairs,
                 const JointFaces& contacts) {
     const JoinedFlows joined(flows, pairs, contacts);
-    std::vector<std::vector<Face>> faces; // of all, before the slopes change
+    std::vector<std::vector<OuterFaces::Slope>> slopes; // of all, before they change
     for (uint32_t i = 0; i < flows.size(); ++i)
-        faces.push_back(joined.findFaces(i));
+        slopes.push_back(joined.findSlopes(i));
     for (uint32_t i = 0; i < flows.size(); ++i)
-        joined.write(i, faces[i]);
+        if (!slopes[i].empty())
+            correctAcross(slopes[i], *flows[i].mesh, *flows[i].atNodes, *flows[i].onFaces);
 }
 
 } // namespace yol

@@ -975,7 +975,8 @@ TEST_F(CgnsBlocks, AreSolidAlsoWhereTheFlowStopsInTheEnd) {
     }
 }
 
-// The lining and the shell of a kiln turn together, and no flow tells that they are solids.
+// The lining and the shell of a kiln turn together, and no flow tells that they are solids. Nor does one where a strip
+// moves along with its coating.
 TEST_F(CgnsBlocks, KeepTheirMaterialsWhereADrumTurns) {
     Reals y(27), z(27), ofVortex(27);
     for (size_t cell = 0; cell < 27; ++cell) {
@@ -988,13 +989,18 @@ TEST_F(CgnsBlocks, KeepTheirMaterialsWhereADrumTurns) {
         Reals pressure;
         std::optional<double> speedOfGas; // in a third block
         bool areApart;
+        std::optional<double> ofStrip = {}; // its density
     };
-    for (const auto& [name, pressure, speedOfGas, areApart] : {Way{"a drum", Reals(27), {}, true},
-                                                               {"a drum in the air", Reals(27, 1e5), {}, true},
-                                                               {"a drum beside a gas at rest", Reals(27, 1e5), 0, true},
-                                                               {"a drum without a pressure", {}, {}, true},
-                                                               {"a drum without a pressure in a flow", {}, 1, true},
-                                                               {"a fluid that turns", ofVortex, {}, false}}) {
+    for (const auto& [name, pressure, speedOfGas, areApart, ofStrip] :
+         {Way{"a drum", Reals(27), {}, true},
+          {"a drum in the air", Reals(27, 1e5), {}, true},
+          {"a drum beside a gas at rest", Reals(27, 1e5), 0, true},
+          {"a drum without a pressure", {}, {}, true},
+          {"a drum without a pressure in a flow", {}, 1, true},
+          {"a fluid that turns", ofVortex, {}, false},
+          {"a strip", Reals(27, 1e5), {}, true, 7800},
+          {"a strip without a pressure", {}, {}, true, 7800},
+          {"a stream of water", {}, {}, false, 998}}) {
         SCOPED_TRACE(name);
         Nodes zones = BlockGrid{.blocks = {speedOfGas ? 3 : 2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
         for (size_t block = 0; block < zones.size(); ++block)
@@ -1008,6 +1014,11 @@ TEST_F(CgnsBlocks, KeepTheirMaterialsWhereADrumTurns) {
                                      array("VelocityZ", block == 2 ? Reals(27) : z)};
                     if (!pressure.empty())
                         part.children.push_back(array("Pressure", pressure));
+                    if (ofStrip) {
+                        part.children.push_back(array("Density", Reals(27, *ofStrip)));
+                        std::ranges::find(part.children, "VelocityY", &Node::name)->data = Reals(27, 4);
+                        std::ranges::find(part.children, "VelocityZ", &Node::name)->data = Reals(27);
+                    }
                 }
         writeFile(folder + "drum.cgns", {base("Base", 3, zones)});
         run("> load filename=" + folder + "drum.cgns\n");
@@ -1364,8 +1375,9 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossPlatesBetweenThem) {
     }
     load(zones);
     forNodes("Slope X", [](const Triplet&, float) {});
-    ASSERT_EQ(warnings.size(), 1u);
-    EXPECT_NE(warnings[0].find("a single cell"), std::string::npos) << warnings[0];
+    for (const char* told : {"a single cell", "the temperatures of their own cells"})
+        EXPECT_EQ(std::ranges::count_if(warnings, [=](const auto& each) { return each.find(told) < each.size(); }), 1)
+            << told;
 }
 
 // A lid of two cells, or one in its middle, with walls all around.

@@ -23,6 +23,7 @@ struct Body {
     bool (*isHeated)(const Cell&, int side); // sides look along -x, x, -y …
     bool isFluid = false;
     double accuracy = 0.01;
+    double density = 0; // of metal that moves along
 
     static constexpr double heat = 1, film = 0.03, outside = 300; // W/m^2, W/m^2/K, K
 
@@ -94,8 +95,10 @@ struct Body {
                   last = hot + int(cooled.size()) / 4;
         Nodes fields = {location("CellCenter"), array("Temperature", temperatures),
                         array("ThermalConductivity", Reals(temperatures.size(), 1))};
-        for (const char axis : std::string_view(isFluid ? "XYZ" : ""))
-            fields.push_back(array(std::string("Velocity") + axis, Reals(temperatures.size(), 1e-9)));
+        for (const char axis : std::string_view(isFluid || density > 0 ? "XYZ" : ""))
+            fields.push_back(array(std::string("Velocity") + axis, Reals(temperatures.size(), isFluid ? 1e-9 : 1)));
+        if (density > 0)
+            fields.push_back(array("Density", Reals(temperatures.size(), density)));
         return with(zone("Body", {(size[0] + 1) * (size[1] + 1) * (size[2] + 1), count, 0},
                          lattice(size[0] + 1, size[1] + 1, size[2] + 1)),
                     {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
@@ -131,6 +134,7 @@ TEST_F(HeatBalances, TellTheHeatThatLeavesBodiesWithCornersAndHotSpots) {
          [](const Cell& cell) { return std::max(std::abs(cell[0] - 4), std::abs(cell[1] - 4)) > 1; },
          [](const Cell& cell, int side) { return side < 4 && std::abs(cell[0] - 4) < 3 && std::abs(cell[1] - 4) < 3; }},
         {"thin plate", {12, 9, 4}, [](const Cell&) { return true; }, inTheMiddle},
+        {"thin plate that moves along", {12, 9, 4}, [](const Cell&) { return true; }, inTheMiddle, false, 0.01, 7800},
         {"water around a block",
          {12, 4, 12},
          [](const Cell& cell) { return cell[0] > 5 || cell[2] > 5; },

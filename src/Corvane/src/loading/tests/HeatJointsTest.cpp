@@ -83,11 +83,19 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
         bool isCoated = false; // by a layer of cells that makes none, and conducts a tenth
         double first = 300;    // in the first cells of the water
         double cools = 0;      // the water, on each further metre
+        double heat = 0;       // that it takes from the wall; 0 for all that the metal conducts to it
+        bool isTurbulent = true;
+        const char* told = "";
     };
     for (const Way& way :
          {Way{"wall functions", 0.6, 300},
           {"the same where nothing tells how the water conducts", 0, 300},
-          {"the same beside a thin plate", 0.6, 300, 1},
+          {.name = "the same beside a thin plate",
+          .conductivity = 0.6,
+          .besideWall = 300,
+          .layers = 1,
+          .heat = 0.6 * 18 / 0.5,
+          .told = "thinner than the first cells"},
           {"the same beside a winding that makes heat", 0.6, 300, 4, 2.5},
           {"the same where its cells lean", 0.6, 300, 4, 2.5, 0.6},
           {"the same with a coat", 0.6, 300, 5, 2.5, 0, true},
@@ -100,7 +108,20 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
           .conductivity = 1,
           .besideWall = 318,
           .first = 308,
-          .cools = 20},
+          .cools = 20,
+          .heat = 20,
+          .isTurbulent = false},
+          {.name = "a gas in which radiation reaches the wall, beside cells far thicker than the layer that it warms",
+          .conductivity = 0.6,
+          .besideWall = 300,
+          .heat = 0.6 * 18 / 0.5,
+          .isTurbulent = false,
+          .told = "conducts more"},
+          {.name = "a wall that makes heat, beside cells far thicker than the layer that it warms",
+          .conductivity = 10,
+          .besideWall = 300,
+          .heat = 360,
+          .isTurbulent = false},
           {"cells through which the water conducts all the heat", 10 * 10 * 0.5 / 18, 318}}) {
         SCOPED_TRACE(way.name);
         const auto temperature = [&](double x, double y, double) { // as finite volumes have it
@@ -122,6 +143,8 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
                     if (side == 0) {
                         add("Pressure", 5);
                         add("HeatFlux", 100);
+                        add("TurbulentEnergyKinetic", way.isTurbulent ? 4 : 0);
+                        add("TurbulentDissipation", way.isTurbulent ? 6.4 : 0);
                     }
                     if (side == 1 || way.conductivity > 0)
                         add("ThermalConductivity", side == 0 ? way.conductivity : 10);
@@ -149,5 +172,66 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
         EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Temperature"), 322, 1e-2);
         EXPECT_EQ(allWarnings().find("the temperatures of their own cells"), std::string::npos)
             << "both sides have one";
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        if (way.conductivity > 0) {
+            const double heat = way.heat > 0
+                                    ? way.heat
+                                    : (way.isCoated ? 1 : 10) * calculate("areaAve", "Block 2 to Block 1", "Slope X");
+            EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X") * way.conductivity, heat, 0.1);
+            for (const std::string told : {"thinner than the first cells", "conducts more"})
+                EXPECT_EQ(allWarnings().find(told) < std::string::npos, told == way.told) << allWarnings();
+        }
+    }
+}
+
+// The middles of the first cells lie 0.5 m above the wall. Eddies grow with that distance where they carry the heat.
+TEST_F(CgnsWriters, NameAWallWhoseHeatIsHiddenInItsFirstCells) {
+    struct Way {
+        const char* name;
+        std::array<const char*, 2> fields; // besides the velocity: the second tells how fast the first is lost
+        std::array<double, 2> values;
+        const char *place = "Low Z", *variable = "Temperature";
+        bool isTold = false;
+        double hot = 0; // how much warmer the first cells are
+    };
+    const std::array energy = {"TurbulentEnergyKinetic", "TurbulentDissipation"};
+    for (const auto& [name, fields, values, place, variable, isTold, hot] :
+         {Way{"thick cells", energy, {4, 6.4}, "Low Z", "Temperature", true},
+          Way{"thick cells, by the frequency",
+              {energy[0], "TurbulentDissipationRate"},
+              {4, 18},
+              "Low Z",
+              "Temperature",
+              true},
+          Way{"thick cells, by the viscosity",
+              {"ViscosityEddy", "ViscosityMolecular"},
+              {2, 0.1},
+              "Low Z",
+              "Temperature",
+              true},
+          Way{"a plane beside it", energy, {4, 6.4}, "Beside"},
+          Way{"another gradient", energy, {4, 6.4}, "Low Z", "Pressure"},
+          Way{"cells in the layer that conducts", energy, {0.01, 0.04}}, Way{"no turbulence", energy, {0, 0}},
+          Way{"a layer of a laminar flow", energy, {0, 0}, "Low Z", "Temperature", true, 200}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .cells = {4, 4, 4}, .hasVelocity = true}.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t") {
+                part.children.push_back(std::ranges::find(part.children, "Pressure", &Node::name)[0]);
+                part.children.back().name = "Temperature";
+                for (size_t cell = 0; cell < 16; ++cell)
+                    std::get<Reals>(part.children.back().data)[cell] += hot;
+                for (const size_t i : {0u, 1u})
+                    part.children.push_back(array(fields[i], Reals(64, values[i])));
+            }
+        open({base("Base", 3, zones)});
+        warnings.clear();
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " + std::string(variable) +
+            "\nEND\nPLANE:Beside\n  Option = XY Plane\n  Z = 1 [m]\nEND\n");
+        for (const char* component : {"Slope X", "Slope Z"})
+            calculate("areaInt", place, component);
+        const std::string told = allWarnings(), text = "thinner than the first cells";
+        EXPECT_EQ(told.find(text) != std::string::npos, isTold) << told;
+        EXPECT_EQ(told.find(text), told.rfind(text)) << "once";
     }
 }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Corvane/src/variables/GradientsOfHeat.h"
+
+#include <map>
+
+namespace yol {
+
+// What metal tells of the heat that a flow takes from it through a face.
+enum class HeatFromMetal : char {
+    none,    // there is no metal
+    less,    // it conducts less than the flow does at rest, or nothing tells how much: the rest is made at the wall
+    same,    // it conducts as much
+    carried, // it conducts more, and eddies of the flow carry that
+    other    // it conducts more, and nothing tells of eddies: the rest may be radiation
+};
+// By the variable of which a gradient has been made, on the outer faces of a mesh, which keeps it.
+using HeatFromMetalByVariable = std::map<std::string, std::vector<HeatFromMetal>>;
+
+// Corrects the slopes of a temperature where flows touch metal, once those in the metal are known: a flow takes what
+// heat the metal conducts to it, or gives that.
+void takeHeatFromMetal(const GradientTask& task, Gradients& gradients);
+
+} // namespace yol

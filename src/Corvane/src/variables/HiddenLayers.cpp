@@ -1,0 +1,153 @@
+#include "Corvane/src/variables/HiddenLayers.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ElementRows.h"
+#include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/forFaces.h"
+#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/LastUsed.h"
+#include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/variables/Eddies.h"
+#include "Corvane/src/variables/GradientGenerator.h"
+#include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/HeatFromMetal.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <cmath>
+
+namespace yol {
+
+namespace {
+
+// What tells of the layer at an outer face of a flow.
+struct Layer {
+    bool isUnderEddies = false;
+    float first = 0, next = 0; // how much the temperature changes from the first cell to the next, and behind that
+};
+
+std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temperature, const TROVDIImp& results) {
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    const NumberedElements elements(mesh);
+    std::vector<char> isWanted(mesh.getVertices().size());
+    for (size_t i = 0; i < outer.size(); ++i)
+        for (const int node : nodesOf(elements[outer[i].element]))
+            isWanted[size_t(node)] = 1;
+    const ElementsAround around(mesh, addNeighbours(mesh, isWanted));
+    const ElementValues values(temperature, mesh);
+    const Eddies eddies(mesh, results);
+    std::vector<Layer> layers(outer.size());
+    parallelFor(layers.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const auto& [number, side] = outer[i];
+            EndOfRow row{elements[number], number, side};
+            layers[i].isUnderEddies = eddies.reach({row.element, side});
+            std::array<float, 3> inRow{};
+            size_t count = 0;
+            for (; count < inRow.size() && row.element && values.has(row.element); ++count) {
+                inRow[count] = values[row.element].x();
+                const int opposite = findOppositeSide(row);
+                row = opposite < 0 ? EndOfRow() : findBeyond({row.element, row.number, opposite}, around);
+            }
+            if (count == inRow.size()) {
+                layers[i].first = std::abs(inRow[0] - inRow[1]);
+                layers[i].next = std::abs(inRow[1] - inRow[2]);
+            }
+        }
+    });
+    return layers;
+}
+
+enum class Heat {
+    known,
+    hidden,  // in a layer that is thinner than the first cells
+    ofOthers // metal conducts more of it than the flow does at rest
+};
+
+// Areas of a boundary, and how much the temperature changes there, by area.
+struct Sums {
+    double area = 0, underEddies = 0, ofOthers = 0, first = 0, next = 0;
+
+    // Beside metal, its temperature tells at least what the flow conducts at rest.
+    void add(double part, const Layer& layer, HeatFromMetal metal) {
+        const bool isAlone = metal == HeatFromMetal::none;
+        area += part;
+        ofOthers += metal == HeatFromMetal::other ? part : 0;
+        underEddies += (isAlone || metal == HeatFromMetal::less) && layer.isUnderEddies ? part : 0;
+        first += isAlone ? part * double(layer.first) : 0;
+        next += isAlone ? part * double(layer.next) : 0;
+    }
+    Heat judge(double rangeOfTemperatures) const {
+        constexpr double most = 0.5, considerable = 0.2, steep = 4, notable = 0.02;
+        if (ofOthers > most * area)
+            return Heat::ofOthers;
+        const bool isSteep = first > steep * next && first > notable * rangeOfTemperatures * area;
+        return isSteep || underEddies > considerable * area ? Heat::hidden : Heat::known;
+    }
+};
+
+Heat findHeat(const Geometry& boundary, const Variable& temperature, TROVDIImp& results) {
+    const std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
+    const auto found = std::ranges::find(meshes, boundary.getDomain(), &DomainGeometry::getName);
+    const auto info = results.getBoundaryGeometryInfoMap(false).find(boundary.getName());
+    if (found == meshes.end() || info == results.getBoundaryGeometryInfoMap(false).end())
+        return Heat::known;
+    const DomainGeometry& mesh = **found;
+    const std::vector<Layer>& layers = mesh.getKept<LastUsed<uint64_t, std::vector<Layer>>>().get(
+        temperature.getRevision(), [&] { return findLayers(mesh, temperature, results); });
+    const std::vector<HeatFromMetal>& fromMetal = mesh.getKept<HeatFromMetalByVariable>()[temperature.getName()];
+    const OuterFaces& outer = OuterFaces::of(mesh);
+    const NumberedElements elements(mesh);
+    Sums sums;
+    for (const auto& [domain, faceSets] : info->second.faceSets)
+        if (domain == mesh.getName())
+            forFaces(mesh, {faceSets.begin(), faceSets.end()}, [&](const auto& face, const auto&) {
+                const OuterFaces::Face place{elements.numberOf(face.element), face.side};
+                if (const size_t number = outer.find(place); number < outer.size())
+                    sums.add(double(face.element.getAreaVectorForFace(face.side, mesh.getVertices()).length()),
+                             layers[number], fromMetal.empty() ? HeatFromMetal::none : fromMetal[number]);
+            });
+    return sums.judge(temperature.getMax() - temperature.getMin());
+}
+
+} // namespace
+
+void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
+    const std::string source = GradientGenerator::findSource(variable);
+    TROVDIImp* const results = source.empty() ? nullptr : OpenCases::getDI(surface.getDomain(), "");
+    if (!results || !isCgns(*results) || !SharedNodes::isTemperature(source, *results))
+        return;
+    struct Told {
+        bool isTold = false;
+    };
+    bool& isTold = getKept<Told>(SharedNodes::findMeshes(*results)).isTold;
+    for (Geometry* boundary : findBoundariesUnder(surface)) {
+        const std::string& domain = boundary->getDomain();
+        if (isTold || results->isSolid(domain) || !Geometry::getGeometryInfo()->isGeometryWallBoundary(boundary))
+            continue;
+        const Variable* temperature = DataStorage::instance()->getVariable(source, domain);
+        const bool isInCells = temperature && !temperature->getElementSetNames().empty() &&
+                               DataStorage::instance()->getVariable(variable, domain); // once made, it tells of metal
+        const Heat heat = isInCells ? findHeat(*boundary, *temperature, *results) : Heat::known;
+        if (heat == Heat::known || results->getJoints().solids.contains(domain)) // these know it anyway
+            continue;
+        isTold = true;
+        const UserMsg text =
+            heat == Heat::hidden
+                ? UserMsg("What flows through '%1' by the gradient of '%2' is too little, perhaps by far: the layer in "
+                          "which that changes is thinner than the first cells. Take the HeatFlux that the solver has "
+                          "written, or the heat in the metal behind the wall.")
+                : UserMsg(
+                      "What flows through '%1' by the gradient of '%2' is what the flow conducts at rest. The metal "
+                      "there conducts more: the rest comes by radiation, or the flow is turbulent. Then take "
+                      "the heat in the metal.");
+        warn(UserMsg(text).arg(StringUtilities::pathBaseName(boundary->getName())).arg(source));
+    }
+}
+
+} // namespace yol
