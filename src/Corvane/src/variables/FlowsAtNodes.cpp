@@ -213,7 +213,7 @@ void FlowsAtNodes::takeSlopesAtCoats(std::vector<Mean>& beside) const {
                 flow.weight == 0 && !sides[i].isThin && !isAtJoint(sides[i]) && sides[i].area > 0)
                 flow = {findFlow(TripletD(slope), getConductivity(node.place))
                             .dot(TripletD(sides[i].outwards / sides[i].outwards.length())),
-                        1};
+                        1, true};
     }
 }
 
@@ -298,6 +298,7 @@ void FlowsAtNodes::tellBeyond(uint32_t side, std::span<const Node> meeting) {
 bool FlowsAtNodes::divide(double heat, std::span<const uint32_t> sides, const std::vector<Mean>& beside,
                           size_t mostUntold) {
     constexpr double least = 0.01; // that a side may be off by, beside what all are
+    constexpr double rough = 3;    // as much more are slopes at a node off than what goes on from others
     if (std::ranges::all_of(sides, [&](uint32_t side) { return isKnown(side); }))
         return true;
     double left = heat, area = 0, areaOfOthers = 0; // of which nothing is known beside the node
@@ -313,7 +314,8 @@ bool FlowsAtNodes::divide(double heat, std::span<const uint32_t> sides, const st
     const auto findWeight = [&](uint32_t side) {
         if (areaOfOthers > 0)
             return beside[side].weight > 0 ? 0 : areaOf(side);
-        const double flow = std::abs(beside[side].get()) + least * std::abs(left) / area;
+        const double flow =
+            (beside[side].isRough ? rough : 1) * std::abs(beside[side].get()) + least * std::abs(left) / area;
         return std::pow(flow * areaOf(side), 2);
     };
     double weight = 0;

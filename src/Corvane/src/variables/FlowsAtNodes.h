@@ -29,6 +29,7 @@ class FlowsAtNodes {
     using Node = SidesAtNodes::Node;
     struct Mean { // by area, of what is told beside a side
         double sum = 0, weight = 0;
+        bool isRough = false;
         double get() const { return sum / weight; } // unknown without any
     };
     struct HeatOfJoint {
