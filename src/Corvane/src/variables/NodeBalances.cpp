@@ -35,7 +35,7 @@ static void closeSides(const SidesAtNodes& sides, size_t solid, TripletYOLVector
 static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
     SlopesAcrossSides across;
     for (const SidesAtNodes::Node& node : sides.nodes) {
-        if (!sides.areAtEdges[node.place.mesh][node.place.vertex])
+        if (!sides.haveEdges[node.place.mesh])
             continue;
         across.clear();
         Triplet& slope = (*sides.solids[node.place.mesh].slopes)[node.place.vertex];
@@ -50,11 +50,11 @@ static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
     }
 }
 
-// On the faces beside edges; those at the nodes there are corrected, too.
+// On the faces; those at the nodes there are corrected, too.
 static std::vector<TripletYOLVector> findSlopes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
     std::vector<TripletYOLVector> slopes(sides.solids.size());
     for (const SidesAtNodes::Face& face : sides.faces) {
-        if (!face.isBesideEdge || face.isWithin) // the elements on both sides tell the latter together
+        if (!sides.haveEdges[face.solid] || face.isWithin) // the elements on both sides tell the latter together
             continue;
         if (slopes[face.solid].empty())
             slopes[face.solid] =

@@ -50,12 +50,12 @@ SharedNodes::Place findMeeting(const SharedNodes::Place& node, const SharedNodes
 
 SidesAtNodes::SidesAtNodes(const std::vector<TemperatureAtNodes>& solids, const SharedNodes& shared,
                            const JointFaces& contacts)
-    : solids(solids), areAtEdges(solids.size()), closed(solids.size()), closedFaces(solids.size()) {
+    : solids(solids), haveEdges(solids.size()), closed(solids.size()), closedFaces(solids.size()) {
     for (uint32_t s = 0; s < solids.size(); ++s)
         if (solids[s].mesh)
             addSolid(s, shared, contacts);
     std::ranges::stable_sort(nodes, {}, &Node::meeting);
-    markBesideEdges();
+    markEdges();
 }
 
 void SidesAtNodes::addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts) {
@@ -67,16 +67,13 @@ void SidesAtNodes::addSolid(uint32_t solid, const SharedNodes& shared, const Joi
     tbb::parallel_sort(byNode, [](const Corner* a, const Corner* b) {
         return std::pair(a->node, a->face) < std::pair(b->node, b->face);
     });
-    std::vector<char>& isAtEdge = areAtEdges[solid];
-    isAtEdge.resize(solids[solid].mesh->getVertices().size());
     for (size_t i = 0; i < byNode.size(); ++i) {
         const uint32_t node = byNode[i]->node;
         if (i == 0 || byNode[i - 1]->node != node)
             nodes.push_back({{solid, node}, findMeeting({solid, node}, shared, solids), uint32_t(sides.size()), 0});
         addToSide(*byNode[i], nodes.back());
         for (size_t k = i; k > 0 && byNode[k - 1]->node == node; --k)
-            if (isUneven(faces[byNode[i]->face], faces[byNode[k - 1]->face]))
-                isAtEdge[node] = 1;
+            nodes.back().isAtEdge |= isUneven(faces[byNode[i]->face], faces[byNode[k - 1]->face]);
     }
     markSingleLayers(std::span(faces).subspan(firstFace), std::span(nodes).subspan(firstNode));
 }
@@ -173,7 +170,6 @@ void SidesAtNodes::markSingleLayers(std::span<Face> ofSolid, std::span<const Nod
                     }
         }
         for (const Corner& corner : around) {
-            areAtEdges[solid][corner.node] |= char(isThin);
             sides[corner.side].isThin |= isThin;
             sides[corner.side].isCoat |= isCoat;
         }
@@ -181,30 +177,17 @@ void SidesAtNodes::markSingleLayers(std::span<Face> ofSolid, std::span<const Nod
 }
 
 // What flows unevenly around the edge of one solid comes out of those that it touches there, or goes into them.
-void SidesAtNodes::markBesideEdges() {
+void SidesAtNodes::markEdges() {
+    const auto isAtEdge = [&](const Node& node) {
+        return node.isAtEdge ||
+               std::ranges::any_of(std::span(sides).subspan(node.firstSide, node.lastSide - node.firstSide),
+                                   &Side::isThin);
+    };
     forMeetings([&](std::span<const Node> meeting) {
-        const auto isAtEdge = [&](const Node& node) -> char& { return areAtEdges[node.place.mesh][node.place.vertex]; };
         if (std::ranges::any_of(meeting, isAtEdge))
             for (const Node& node : meeting)
-                isAtEdge(node) = 1;
+                haveEdges[node.place.mesh] = 1;
     });
-    for (uint32_t s = 0; s < solids.size(); ++s) {
-        const auto some = std::ranges::equal_range(faces, s, {}, &Face::solid);
-        markRowsBeside({some.begin(), some.end()}, areAtEdges[s]);
-    }
-}
-
-// A few rows: the slopes at the nodes there are made of what lies around the edge, too.
-void SidesAtNodes::markRowsBeside(std::span<Face> ofSolid, std::vector<char>& areBeside) const {
-    constexpr int rows = 4;
-    for (int row = 0; row < rows; ++row) {
-        for (Face& face : ofSolid)
-            face.isBesideEdge =
-                std::ranges::any_of(cornersOf(face), [&](const Corner& corner) { return areBeside[corner.node] != 0; });
-        for (const Face& face : ofSolid)
-            for (const Corner& corner : cornersOf(face))
-                areBeside[corner.node] |= char(face.isBesideEdge);
-    }
 }
 
 } // namespace yol

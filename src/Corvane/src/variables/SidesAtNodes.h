@@ -6,8 +6,8 @@
 
 namespace yol {
 
-// The outer faces of solids that have their temperatures at the nodes, the sides that these make up around each node,
-// and where edges let heat flow unevenly. Faces through which nothing flows are kept apart.
+// The outer faces of solids that have their temperatures at the nodes, and the sides that these make up around each
+// node. Faces through which nothing flows are kept apart.
 class SidesAtNodes {
   public:
     struct Face {
@@ -16,7 +16,6 @@ class SidesAtNodes {
         int faceSet;
         int touched; // another solid that takes part; -1 for none
         Triplet area, middle;
-        bool isBesideEdge = false; // where heat flows unevenly
         bool isWithin = false; // a solid whose other block goes on there, and a single element leads to the next side
         bool isJoint() const { return touched >= 0; }
     };
@@ -34,11 +33,12 @@ class SidesAtNodes {
     struct Node {
         SharedNodes::Place place, meeting; // the latter: of the first of all nodes that lie there
         uint32_t firstSide, lastSide;
+        bool isAtEdge = false; // around which heat flows unevenly
     };
 
     SidesAtNodes(const std::vector<TemperatureAtNodes>& solids, const SharedNodes& shared, const JointFaces& contacts);
 
-    bool hasEdges() const { return std::ranges::any_of(faces, &Face::isBesideEdge); }
+    bool hasEdges() const { return std::ranges::count(haveEdges, 0) < std::ssize(haveEdges); }
     std::span<const Corner> cornersOf(const Face& face) const {
         const size_t next = size_t(&face - faces.data()) + 1;
         return {corners.data() + face.firstCorner,
@@ -60,11 +60,11 @@ class SidesAtNodes {
     }
 
     const std::vector<TemperatureAtNodes>& solids;
-    std::vector<Face> faces;                   // by solid
-    std::vector<Corner> corners;               // by face
-    std::vector<Side> sides;                   // by node
-    std::vector<Node> nodes;                   // by meeting
-    std::vector<std::vector<char>> areAtEdges; // the nodes of each solid
+    std::vector<Face> faces;     // by solid
+    std::vector<Corner> corners; // by face
+    std::vector<Side> sides;     // by node
+    std::vector<Node> nodes;     // by meeting
+    std::vector<char> haveEdges; // the solids: heat flows unevenly there, or they are a single element thick somewhere
     // Where nothing flows: areas at the nodes of each solid, outwards, and outer faces. None where all is open.
     std::vector<std::vector<Triplet>> closed;
     std::vector<std::vector<uint32_t>> closedFaces;
@@ -73,9 +73,8 @@ class SidesAtNodes {
     void addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts);
     void addFaces(uint32_t solid, const JointFaces& contacts);
     void addToSide(Corner& corner, Node& node);
+    void markEdges();
     void markSingleLayers(std::span<Face> ofSolid, std::span<const Node> nodesOfSolid);
-    void markBesideEdges();
-    void markRowsBeside(std::span<Face> ofSolid, std::vector<char>& areBeside) const;
 };
 
 } // namespace yol

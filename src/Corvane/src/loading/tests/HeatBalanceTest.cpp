@@ -673,7 +673,8 @@ TEST_F(HeatBalances, TellTheHeatBelowAHotSpot) {
 
 // The upper half conducts 20 times as well. Heat flows along x in both, and far more of it down through both.
 TEST_F(HeatBalances, TellTheHeatAlongTwoMaterialsInOneZone) {
-    constexpr double wave = std::numbers::pi / Block::wide, contact = Block::high / 2., ratio = 20, down = 10; // W/m^2
+    constexpr double wave = std::numbers::pi / Block::wide, contact = Block::high / 2., ratio = 20,
+                     down = 10; // W/m^2
     const double bend = std::cosh(wave * contact), slope = std::sinh(wave * contact);
     const Block block{.conductivityAt = [](double z) { return z < contact ? 1 : ratio; }};
     open({base(
@@ -1174,6 +1175,29 @@ TEST_F(HeatBalances, NameALayerOfOneCellThatNothingTells) {
     open({base("Base", 3, PadBetween{{2, 1, 1}, {1, 2, 0.1}}.makeZones(1, false))});
     findHeatInto("Block 5 to Block 6");
     EXPECT_NE(allWarnings().find("contradict"), std::string::npos) << allWarnings();
+}
+
+// Three blocks around an inner edge, and a wave that finite elements have balanced: it dies out against X, and nothing
+// flows through its crest at the insulated lower side, which is far from the edge.
+TEST_F(HeatBalances, TellThatNoHeatLeavesAnInsulatedSideFarFromAnEdge) {
+    const double along = std::cos(std::numbers::pi / 4), growth = std::acosh((4 - along) / (1 + 2 * along));
+    const auto temperature = [&](double x, double, double z) {
+        return 300 + 100 * std::exp(growth * (x - 12)) * std::cos(std::numbers::pi / 4 * z);
+    };
+    Nodes zones =
+        BlockGrid{
+            .blocks = {2, 1, 2}, .cells = {6, 2, 8}, .pressure = temperature, .missing = {4}, .finished = {1, 2, 3}}
+            .makeZones();
+    for (Node& zone : zones)
+        for (Node& part : zone.children)
+            if (part.label == "FlowSolution_t") {
+                part.children[1].name = "Temperature";
+                part.children.push_back(array("ThermalConductivity", Reals(7 * 3 * 9, 1)));
+            }
+    open({base("Base", 3, zones)});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    for (const char* extreme : {"minVal", "maxVal"})
+        EXPECT_NEAR(calculate(extreme, "Low Z", "Slope Z"), 0, 0.1);
 }
 
 // A pad rubs on a disc that is longer, and made of two blocks. Whatever else the solver writes, nothing of that heat
