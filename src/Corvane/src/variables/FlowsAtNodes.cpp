@@ -23,6 +23,31 @@ static void forBeside(const SidesAtNodes& sides, const SidesAtNodes::Face& face,
             visit(other, TripletD(vertices[other.node]) - TripletD(vertices[own.node]));
 }
 
+// Nodes inside tell what the solver has balanced: by that, all of them make the same.
+static std::vector<HeatsAtNodes> findHeatsAsBalanced(const std::vector<TemperatureAtNodes>& solids,
+                                                     const std::vector<std::vector<char>>& areOnSides) {
+    constexpr double clear = 0.5, small = 0.003; // beside the unevenness of others, and what passes
+    std::vector<HeatsAtNodes> best;
+    double least = 0;
+    for (const Balancing balancing : {Balancing::elements, Balancing::volumes, Balancing::alongEdges}) {
+        std::vector<HeatsAtNodes> heats(solids.size());
+        double uneven = 0, passing = 0;
+        for (size_t s = 0; s < solids.size(); ++s)
+            if (!areOnSides[s].empty()) {
+                heats[s] = findHeats(solids[s], areOnSides[s], balancing);
+                uneven += heats[s].uneven;
+                passing += heats[s].passing;
+            }
+        if (best.empty() || uneven < clear * least) {
+            best = std::move(heats);
+            least = uneven;
+        }
+        if (least <= small * passing)
+            break;
+    }
+    return best;
+}
+
 FlowsAtNodes::FlowsAtNodes(const SidesAtNodes& sides)
     : sides_(sides), flows_(sides.sides.size(), unknown), made_(sides.sides.size(), unknown),
       relative_(sides.solids.size(), 1) {
@@ -32,10 +57,7 @@ FlowsAtNodes::FlowsAtNodes(const SidesAtNodes& sides)
         ofSolid.resize(sides.solids[node.place.mesh].mesh->getVertices().size());
         ofSolid[node.place.vertex] = 1;
     }
-    std::vector<HeatsAtNodes> heats(sides.solids.size());
-    for (size_t s = 0; s < sides.solids.size(); ++s)
-        if (!areOnSides[s].empty())
-            heats[s] = findHeats(sides.solids[s], areOnSides[s]);
+    const std::vector<HeatsAtNodes> heats = findHeatsAsBalanced(sides.solids, areOnSides);
     for (const Node& node : sides.nodes)
         heats_.push_back(heats[node.place.mesh].atNodes[node.place.vertex]);
     areMadeEvenly_ = std::ranges::all_of(heats, &HeatsAtNodes::areMadeEvenly);

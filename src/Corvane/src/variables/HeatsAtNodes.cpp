@@ -39,35 +39,70 @@ std::optional<std::array<LocalNode, 8>> findCorners(ShapeType type) {
     }
 }
 
-// One of the eight points at which finite elements are summed up: what each corner counts there, and how that changes
+// One of the points at which an element is summed up, as a cube: what each corner counts there, and how that changes
 // from side to side.
 struct PointInCube {
     std::array<double, 8> weights;
     std::array<TripletD, 8> changes;
+    std::array<TripletD, 8> takes; // of what flows along each axis there, by corner
 };
 
-std::array<PointInCube, 8> findPointsInCube() {
-    const double inner = 0.5 / std::sqrt(3.);
-    std::array<PointInCube, 8> points;
-    for (size_t p = 0; p < 8; ++p)
+PointInCube findPointInCube(const std::array<double, 3>& place) {
+    PointInCube point;
+    for (size_t corner = 0; corner < 8; ++corner) {
+        double share[3], change[3];
+        for (size_t axis = 0; axis < 3; ++axis) {
+            const bool isBeyond = corner >> axis & 1;
+            share[axis] = isBeyond ? place[axis] : 1 - place[axis];
+            change[axis] = isBeyond ? 1 : -1;
+        }
+        point.weights[corner] = share[0] * share[1] * share[2];
+        point.changes[corner] = {change[0] * share[1] * share[2], share[0] * change[1] * share[2],
+                                 share[0] * share[1] * change[2]};
+    }
+    return point;
+}
+
+// `reach`: from the middle.
+std::vector<PointInCube> findPointsOfElement(double reach) {
+    std::vector<PointInCube> points;
+    for (size_t p = 0; p < 8; ++p) {
+        points.push_back(findPointInCube(
+            {0.5 + (p & 1 ? reach : -reach), 0.5 + (p & 2 ? reach : -reach), 0.5 + (p & 4 ? reach : -reach)}));
+        for (size_t corner = 0; corner < 8; ++corner)
+            points.back().takes[corner] = points.back().changes[corner] * (1. / 8);
+    }
+    return points;
+}
+
+// The middles of the faces between the volumes around the corners.
+std::vector<PointInCube> findPointsBetweenVolumes() {
+    std::vector<PointInCube> points;
+    for (size_t axis = 0; axis < 3; ++axis)
         for (size_t corner = 0; corner < 8; ++corner) {
-            double share[3], change[3];
-            for (size_t axis = 0; axis < 3; ++axis) {
-                const double place = 0.5 + (p >> axis & 1 ? inner : -inner);
-                const bool isBeyond = corner >> axis & 1;
-                share[axis] = isBeyond ? place : 1 - place;
-                change[axis] = isBeyond ? 1 : -1;
-            }
-            points[p].weights[corner] = share[0] * share[1] * share[2];
-            points[p].changes[corner] = {change[0] * share[1] * share[2], share[0] * change[1] * share[2],
-                                         share[0] * share[1] * change[2]};
+            if (corner >> axis & 1)
+                continue;
+            std::array<double, 3> place;
+            for (size_t other = 0; other < 3; ++other)
+                place[other] = other == axis ? 0.5 : corner >> other & 1 ? 0.75 : 0.25;
+            points.push_back(findPointInCube(place));
+            points.back().takes[corner][axis] = -1. / 4;
+            points.back().takes[corner | size_t(1) << axis][axis] = 1. / 4;
         }
     return points;
 }
 
+const std::vector<PointInCube>& findPoints(Balancing balancing, ShapeType type) {
+    static const std::vector<PointInCube> ofElements = findPointsOfElement(0.5 / std::sqrt(3.)),
+                                          ofVolumes = findPointsBetweenVolumes(), alongEdges = findPointsOfElement(0.5);
+    if (type != ShapeType::Hexahedron || balancing == Balancing::elements)
+        return ofElements;
+    return balancing == Balancing::volumes ? ofVolumes : alongEdges;
+}
+
 // Calls add(node, balance) for the corners of an element.
-void balanceElement(const Shape& element, const TemperatureAtNodes& solid, auto add) {
-    static const std::array<PointInCube, 8> points = findPointsInCube();
+void balanceElement(const Shape& element, const TemperatureAtNodes& solid, Balancing balancing, auto add) {
+    const std::vector<PointInCube>& points = findPoints(balancing, element.getType());
     const std::span<const int> nodes = nodesOf(element);
     const auto corners = findCorners(element.getType());
     TripletD conductivity;
@@ -100,20 +135,21 @@ void balanceElement(const Shape& element, const TemperatureAtNodes& solid, auto 
         if (!(volume > 0))
             continue;
         const TripletD slope = (areas[0] * change[0] + areas[1] * change[1] + areas[2] * change[2]) * (1 / volume),
-                       passing = findFlow(slope, conductivity) * (1 / double(points.size())),
+                       passing = findFlow(slope, conductivity),
                        flow(areas[0].dot(passing), areas[1].dot(passing), areas[2].dot(passing));
         for (size_t i = 0; i < 8; ++i)
-            balances[i] += {flow.dot(point.changes[i]), volume * point.weights[i] / double(points.size())};
+            balances[i] += {flow.dot(point.takes[i]), volume * point.weights[i] / double(points.size())};
     }
     for (size_t i = 0; i < 8; ++i)
         add(nodes[(*corners)[i]], balances[i]);
 }
 
-SharedArray<Balance> findBalances(const TemperatureAtNodes& solid, const ScratchList<char>& areWanted) {
+SharedArray<Balance> findBalances(const TemperatureAtNodes& solid, const ScratchList<char>& areWanted,
+                                  Balancing balancing) {
     const auto isWanted = [&](int node) { return areWanted[size_t(node)] != 0; };
     return sumAtVertices<Balance>(*solid.mesh, [&](const Shape& element, size_t, size_t, VertexSums<Balance>& sums) {
         if (std::ranges::any_of(nodesOf(element), isWanted))
-            balanceElement(element, solid, [&](int node, const Balance& balance) { sums[node] += balance; });
+            balanceElement(element, solid, balancing, [&](int node, const Balance& balance) { sums[node] += balance; });
     });
 }
 
@@ -136,13 +172,11 @@ void goOnToNext(const Geometry& mesh, const SharedArray<Balance>& balances, std:
     });
 }
 
-// Whether as much is made at all nodes beside those on sides. Else heat is made unevenly, or the solid conducts better
-// in some directions: then its nodes tell little of how it conducts beside others. `heats`: through the sides.
-bool isMadeEvenly(const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
-                  const std::vector<char>& isOnSide, const std::vector<double>& heats) {
-    constexpr double small = 0.03; // beside what passes the sides
+// How far what is made at the nodes beside those on sides is from as much everywhere.
+double findUnevenness(const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
+                      const std::vector<char>& isOnSide) {
     Balance all;
-    double passing = 0, uneven = 0;
+    double uneven = 0;
     const auto forNodesBeside = [&](auto visit) {
         for (size_t i = 0; i < isOnSide.size(); ++i)
             if (areNear[i] && !isOnSide[i] && !std::isnan(balances[i].heat))
@@ -150,17 +184,15 @@ bool isMadeEvenly(const SharedArray<Balance>& balances, const ScratchList<char>&
     };
     forNodesBeside([&](const Balance& one) { all += one; });
     forNodesBeside([&](const Balance& one) { uneven += std::abs(one.heat - all.heat / all.volume * one.volume); });
-    for (const double heat : heats)
-        passing += std::isnan(heat) ? 0 : std::abs(heat);
-    return uneven <= small * passing;
+    return uneven;
 }
 
 } // namespace
 
-HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>& isOnSide) {
+HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>& isOnSide, Balancing balancing) {
     constexpr int steps = 3; // in corners the next ones lie on sides, too
     const ScratchList<char> areNear = addNeighbours(*solid.mesh, isOnSide);
-    const SharedArray<Balance> balances = findBalances(solid, areNear);
+    const SharedArray<Balance> balances = findBalances(solid, areNear, balancing);
     std::vector<double> made(isOnSide.size(), unknown), heats(isOnSide.size());
     for (size_t i = 0; i < made.size(); ++i)
         if (areNear[i] && !isOnSide[i])
@@ -170,8 +202,10 @@ HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>&
     for (size_t i = 0; i < heats.size(); ++i)
         if (isOnSide[i])
             heats[i] = balances[i].heat - (std::isnan(made[i]) ? 0 : made[i] * balances[i].volume);
-    const bool isEven = isMadeEvenly(balances, areNear, isOnSide, heats);
-    return {std::move(heats), isEven};
+    double passing = 0;
+    for (const double heat : heats)
+        passing += std::isnan(heat) ? 0 : std::abs(heat);
+    return {std::move(heats), passing, findUnevenness(balances, areNear, isOnSide)};
 }
 
 } // namespace yol

@@ -1177,27 +1177,31 @@ TEST_F(HeatBalances, NameALayerOfOneCellThatNothingTells) {
     EXPECT_NE(allWarnings().find("contradict"), std::string::npos) << allWarnings();
 }
 
-// Three blocks around an inner edge, and a wave that finite elements have balanced: it dies out against X, and nothing
-// flows through its crest at the insulated lower side, which is far from the edge.
+// Three blocks around an inner edge, and a wave that dies out against X as the solver has balanced it. Nothing flows
+// through its crest at the insulated lower side, which is far from the edge.
 TEST_F(HeatBalances, TellThatNoHeatLeavesAnInsulatedSideFarFromAnEdge) {
-    const double along = std::cos(std::numbers::pi / 4), growth = std::acosh((4 - along) / (1 + 2 * along));
-    const auto temperature = [&](double x, double, double z) {
-        return 300 + 100 * std::exp(growth * (x - 12)) * std::cos(std::numbers::pi / 4 * z);
-    };
-    Nodes zones =
-        BlockGrid{
-            .blocks = {2, 1, 2}, .cells = {6, 2, 8}, .pressure = temperature, .missing = {4}, .finished = {1, 2, 3}}
-            .makeZones();
-    for (Node& zone : zones)
-        for (Node& part : zone.children)
-            if (part.label == "FlowSolution_t") {
-                part.children[1].name = "Temperature";
-                part.children.push_back(array("ThermalConductivity", Reals(7 * 3 * 9, 1)));
-            }
-    open({base("Base", 3, zones)});
-    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
-    for (const char* extreme : {"minVal", "maxVal"})
-        EXPECT_NEAR(calculate(extreme, "Low Z", "Slope Z"), 0, 0.1);
+    const double wave = std::numbers::pi / 4, bend = std::cos(wave);
+    for (const auto& [balanced, growing] : {std::pair("elements", (4 - bend) / (1 + 2 * bend)),
+                                            {"volumes by slopes in their faces", (3 - bend) / (1 + bend)},
+                                            {"volumes by slopes along edges", 2 - bend}}) {
+        SCOPED_TRACE(balanced);
+        const auto temperature = [wave, growth = std::acosh(growing)](double x, double, double z) {
+            return 300 + 100 * std::exp(growth * (x - 12)) * std::cos(wave * z);
+        };
+        const BlockGrid grid{
+            .blocks = {2, 1, 2}, .cells = {6, 2, 8}, .pressure = temperature, .missing = {4}, .finished = {1, 2, 3}};
+        Nodes zones = grid.makeZones();
+        for (Node& zone : zones)
+            for (Node& part : zone.children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(7 * 3 * 9, 1)));
+                }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const char* extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(calculate(extreme, "Low Z", "Slope Z"), 0, 0.1);
+    }
 }
 
 // A pad rubs on a disc that is longer, and made of two blocks. Whatever else the solver writes, nothing of that heat
