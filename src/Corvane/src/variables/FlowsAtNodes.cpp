@@ -105,10 +105,8 @@ void FlowsAtNodes::find() {
     }
 }
 
-// At its ends a joint makes as much as at the next nodes. Little beside what passes is left out: solvers that
-// balance volumes around the nodes seem to make some.
+// At its ends a joint makes as much as at the next nodes.
 void FlowsAtNodes::findMadeInJoints() {
-    constexpr double little = 0.1;
     constexpr int steps = 2; // to corners
     sides_.forMeetings([&](std::span<const Node> meeting) { findMadeBetween(meeting); });
     for (int step = 0; step < steps; ++step) {
@@ -118,31 +116,46 @@ void FlowsAtNodes::findMadeInJoints() {
                 made_[i] = beside[i].get();
     }
     for (size_t i = 0; i < made_.size(); ++i)
-        if (const HeatOfJoint& joint = jointOf(uint32_t(i));
-            std::isnan(made_[i]) || std::abs(joint.made) < little * joint.passing)
+        if (std::isnan(made_[i]) || jointOf(uint32_t(i)).getMade() == 0)
             made_[i] = 0;
     findMadeInLayers();
 }
 
-// All nodes of a single layer lie on its sides. Where as much seems to be made in the joints on both of them, the
-// layer makes it, as a chip or a heater does.
+// All nodes of a single layer lie on its sides. Where as much seems to be made in the joints on both of them, or in one
+// and to come in through the free side, the layer makes it, as a chip or a heater does.
 void FlowsAtNodes::findMadeInLayers() {
     constexpr double alike = 0.5;
     struct Layer {
-        int joints = 0;
-        double least = std::numeric_limits<double>::max(), most = -least; // made in these, by area
-        bool makesHeat() const { return joints > 1 && (least > alike * most || most < alike * least); }
+        std::vector<double> inJoints{}; // that seem to make heat, by area
+        double free = 0, freeArea = 0;  // what seems to come in
+        double made = 0;                // on each side, by area
+        void findMade() {
+            if (inJoints.size() == 1 && freeArea > 0)
+                inJoints.push_back(free / freeArea);
+            if (inJoints.size() < 2)
+                return;
+            const auto [least, most] = std::ranges::minmax(inJoints);
+            if (least > alike * most || most < alike * least)
+                made = inJoints[0];
+        }
     };
     std::vector<Layer> layers(sides_.solids.size());
     for (const auto& [joint, heat] : joints_)
-        if (heat.isOfLayer) {
-            Layer& layer = layers[joint.first];
-            ++layer.joints;
-            layer.least = std::min(layer.least, heat.made / heat.area);
-            layer.most = std::max(layer.most, heat.made / heat.area);
+        if (heat.isOfLayer)
+            layers[joint.first].inJoints.push_back(heat.getMade());
+    const auto isFree = [&](uint32_t side) { return sides_.sides[side].isCoat && !sides_.isJoint(side); };
+    for (const Node& node : sides_.nodes)
+        if (node.lastSide == node.firstSide + 1 && isFree(node.firstSide)) {
+            layers[node.place.mesh].free += heatOf(node);
+            layers[node.place.mesh].freeArea += areaOf(node.firstSide);
         }
+    std::ranges::for_each(layers, &Layer::findMade);
+    for (const Node& node : sides_.nodes)
+        for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+            if (isFree(side))
+                heatOf(node) -= layers[node.place.mesh].made * areaOf(side);
     sides_.forMeetings([&](std::span<const Node> meeting) {
-        const auto isInLayer = [&](const Node& node) { return layers[node.place.mesh].makesHeat(); };
+        const auto isInLayer = [&](const Node& node) { return layers[node.place.mesh].made != 0; };
         const auto count = std::ranges::count_if(meeting, isInLayer);
         double heat = 0;
         for (const Node& node : count > 0 ? meeting : std::span<const Node>())
@@ -171,7 +184,7 @@ void FlowsAtNodes::findMadeBetween(std::span<const Node> meeting) {
             joint.made += heat;
             joint.passing += std::abs(heatOf(node));
             joint.area += area;
-            joint.isOfLayer |= sides_.sides[side].isCoat;
+            joint.isOfLayer |= sides_.sides[side].isThin;
         }
 }
 

@@ -34,7 +34,13 @@ class FlowsAtNodes {
     };
     struct HeatOfJoint {
         double made = 0, passing = 0, area = 0;
-        bool isOfLayer = false; // that has another solid on its other side, too
+        bool isOfLayer = false; // a single element leads to its other side
+        // By area. Little beside what passes is left out: solvers that balance volumes around the nodes seem to make
+        // some.
+        double getMade() const {
+            constexpr double little = 0.1;
+            return std::abs(made) < little * passing ? 0 : made / area;
+        }
     };
 
     void findMadeInJoints();

@@ -1177,6 +1177,30 @@ TEST_F(HeatBalances, NameALayerOfOneCellThatNothingTells) {
     EXPECT_NE(allWarnings().find("contradict"), std::string::npos) << allWarnings();
 }
 
+// A chip that is a single element thick lies on a board of two blocks and makes 2 W/m^2, or the joint below it does.
+TEST_F(HeatBalances, TellWhatAChipMakesFromWhatTheJointBelowItDoes) {
+    for (const auto& [inChip, intoJoint] : {std::pair(0.1, 0.2), {0., 0.}}) { // slopes
+        const auto temperature = [rise = inChip](double x, double, double) {
+            return x < 2 ? 300 + 2 * x : 304 + rise * (x - 2);
+        };
+        const BlockGrid grid{.blocks = {3, 1, 1}, .cells = {1, 3, 3}, .pressure = temperature, .finished = {1, 2, 3}};
+        Nodes zones = grid.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i)
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(32, i < 2 ? 1 : 10)));
+                }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const char* extreme : {"minVal", "maxVal"}) {
+            EXPECT_NEAR(calculate(extreme, "High X", "Slope X"), 0, 0.001) << inChip;
+            EXPECT_NEAR(calculate(extreme, "Block 3 to Block 2", "Slope X"), intoJoint, 0.001) << inChip;
+            EXPECT_NEAR(calculate(extreme, "Block 2 to Block 3", "Slope X"), 2, 0.01) << inChip;
+        }
+    }
+}
+
 // Three blocks around an inner edge, and a wave that dies out against X as the solver has balanced it. Nothing flows
 // through its crest at the insulated lower side, which is far from the edge.
 TEST_F(HeatBalances, TellThatNoHeatLeavesAnInsulatedSideFarFromAnEdge) {
