@@ -52,9 +52,10 @@ static std::vector<std::string> findFreePlates(const GradientTask& task, const s
 void warnOfPlatesAtNodes(const GradientTask& task) {
     std::map<std::string, Plate> plates = getPlates(task).byName;
     std::erase_if(plates, [&](const auto& plate) { return !isAtNodesAlone(task.sources[plate.second.mesh]); });
-    task.warnOf(findFreePlates(task, plates),
-                UserMsg("What flows through the free walls of %2 by the gradient of '%1' is right only if it makes no "
-                        "heat and doesn't warm up: from one side to the other there is a single element."));
+    task.warnOf(
+        findFreePlates(task, plates),
+        UserMsg("What flows through the walls and joints of %2 by the gradient of '%1' may be far off if it makes "
+                "heat or warms up: from one side to the other there is a single element. Give it two."));
 }
 
 const std::map<std::string, std::vector<int>>& findSlices(const GradientTask& task) {

@@ -2,23 +2,11 @@
 
 #include "Corvane/src/store/JointFaces.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/variables/TemperatureAtNodes.h"
 
-#include <array>
 #include <optional>
-#include <span>
 
 namespace yol {
-
-// A solid that has its temperature at the nodes.
-struct TemperatureAtNodes {
-    const DomainGeometry* mesh = nullptr; // null when the domain takes no part
-    const FloatYOLVector* values = nullptr;
-    std::array<const FloatYOLVector*, 3> conductivities = {}; // along the axes; null when they aren't known
-    TripletYOLVector* slopes = nullptr;                       // at the nodes
-    std::vector<int> closed = {};                             // face sets through which nothing flows
-    std::vector<int> endsOfSlice = {}; // nor through these where a single element lies between them
-    std::span<const int> joined = {};  // nodes where another block of its material goes on, ascending
-};
 
 enum class Conduction { known, alike, unknown };
 

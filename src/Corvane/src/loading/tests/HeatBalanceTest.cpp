@@ -677,7 +677,8 @@ TEST_F(HeatBalances, TellTheHeatBelowAHotSpot) {
 
 // The upper half conducts 20 times as well. Heat flows along x in both, and far more of it down through both.
 TEST_F(HeatBalances, TellTheHeatAlongTwoMaterialsInOneZone) {
-    constexpr double wave = std::numbers::pi / Block::wide, contact = Block::high / 2., ratio = 20, down = 10; // W/m^2
+    constexpr double wave = std::numbers::pi / Block::wide, contact = Block::high / 2., ratio = 20,
+                     down = 10; // W/m^2
     const double bend = std::cosh(wave * contact), slope = std::sinh(wave * contact);
     const Block block{.conductivityAt = [](double z) { return z < contact ? 1 : ratio; }};
     open({base(
@@ -1316,6 +1317,57 @@ TEST_F(HeatBalances, NameALayerOfOneCellThatNothingTells) {
     open({base("Base", 3, PadBetween{{2, 1, 1}, {1, 2, 0.1}}.makeZones(1, false))});
     findHeatInto("Block 5 to Block 6");
     EXPECT_NE(allWarnings().find("contradict"), std::string::npos) << allWarnings();
+}
+
+// A chip that is a single element thick lies on a board of two blocks and makes 2 W/m^2, or the joint below it does.
+TEST_F(HeatBalances, TellWhatAChipMakesFromWhatTheJointBelowItDoes) {
+    for (const auto& [inChip, intoJoint] : {std::pair(0.1, 0.2), {0., 0.}}) { // slopes
+        const auto temperature = [rise = inChip](double x, double, double) {
+            return x < 2 ? 300 + 2 * x : 304 + rise * (x - 2);
+        };
+        const BlockGrid grid{.blocks = {3, 1, 1}, .cells = {1, 3, 3}, .pressure = temperature, .finished = {1, 2, 3}};
+        Nodes zones = grid.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i)
+            for (Node& part : zones[i].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(32, i < 2 ? 1 : 10)));
+                }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const char* extreme : {"minVal", "maxVal"}) {
+            EXPECT_NEAR(calculate(extreme, "High X", "Slope X"), 0, 0.001) << inChip;
+            EXPECT_NEAR(calculate(extreme, "Block 3 to Block 2", "Slope X"), intoJoint, 0.001) << inChip;
+            EXPECT_NEAR(calculate(extreme, "Block 2 to Block 3", "Slope X"), 2, 0.01) << inChip;
+        }
+    }
+}
+
+// Three blocks around an inner edge, and a wave that dies out against X as the solver has balanced it. Nothing flows
+// through its crest at the insulated lower side, which is far from the edge.
+TEST_F(HeatBalances, TellThatNoHeatLeavesAnInsulatedSideFarFromAnEdge) {
+    const double wave = std::numbers::pi / 4, bend = std::cos(wave);
+    for (const auto& [balanced, growing] : {std::pair("elements", (4 - bend) / (1 + 2 * bend)),
+                                            {"volumes by slopes in their faces", (3 - bend) / (1 + bend)},
+                                            {"volumes by slopes along edges", 2 - bend}}) {
+        SCOPED_TRACE(balanced);
+        const auto temperature = [wave, growth = std::acosh(growing)](double x, double, double z) {
+            return 300 + 100 * std::exp(growth * (x - 12)) * std::cos(wave * z);
+        };
+        const BlockGrid grid{
+            .blocks = {2, 1, 2}, .cells = {6, 2, 8}, .pressure = temperature, .missing = {4}, .finished = {1, 2, 3}};
+        Nodes zones = grid.makeZones();
+        for (Node& zone : zones)
+            for (Node& part : zone.children)
+                if (part.label == "FlowSolution_t") {
+                    part.children[1].name = "Temperature";
+                    part.children.push_back(array("ThermalConductivity", Reals(7 * 3 * 9, 1)));
+                }
+        open({base("Base", 3, zones)});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        for (const char* extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(calculate(extreme, "Low Z", "Slope Z"), 0, 0.1);
+    }
 }
 
 // A pad rubs on a disc that is longer, and made of two blocks. Whatever else the solver writes, nothing of that heat

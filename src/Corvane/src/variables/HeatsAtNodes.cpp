@@ -1,0 +1,211 @@
+#include "Corvane/src/variables/HeatsAtNodes.h"
+
+#include "Corvane/src/store/ElementsAround.h"
+#include "yol/Geometry/ShapeTables.h"
+#include "yol/Geometry/VertexSums.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace yol {
+
+namespace {
+
+constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
+
+struct Balance { // of a node
+    double heat = 0, volume = 0;
+    void operator+=(const Balance& other) {
+        heat += other.heat;
+        volume += other.volume;
+    }
+};
+
+// The corners of an element as those of a hexahedron, of which several may be one. None for polyhedra.
+std::optional<std::array<LocalNode, 8>> findCorners(ShapeType type) {
+    switch (type) {
+    case ShapeType::Tetrahedron:
+        return {{0, 1, 2, 2, 3, 3, 3, 3}};
+    case ShapeType::Wedge:
+        return {{0, 1, 2, 2, 3, 4, 5, 5}};
+    case ShapeType::Pyramid:
+        return {{0, 1, 3, 2, 4, 4, 4, 4}};
+    case ShapeType::Hexahedron:
+        return {{0, 1, 2, 3, 4, 5, 6, 7}};
+    default:
+        return std::nullopt;
+    }
+}
+
+// One of the points at which an element is summed up, as a cube: what each corner counts there, and how that changes
+// from side to side.
+struct PointInCube {
+    std::array<double, 8> weights;
+    std::array<TripletD, 8> changes;
+    std::array<TripletD, 8> takes; // of what flows along each axis there, by corner
+};
+
+PointInCube findPointInCube(const std::array<double, 3>& place) {
+    PointInCube point;
+    for (size_t corner = 0; corner < 8; ++corner) {
+        double share[3], change[3];
+        for (size_t axis = 0; axis < 3; ++axis) {
+            const bool isBeyond = corner >> axis & 1;
+            share[axis] = isBeyond ? place[axis] : 1 - place[axis];
+            change[axis] = isBeyond ? 1 : -1;
+        }
+        point.weights[corner] = share[0] * share[1] * share[2];
+        point.changes[corner] = {change[0] * share[1] * share[2], share[0] * change[1] * share[2],
+                                 share[0] * share[1] * change[2]};
+    }
+    return point;
+}
+
+// `reach`: from the middle.
+std::vector<PointInCube> findPointsOfElement(double reach) {
+    std::vector<PointInCube> points;
+    for (size_t p = 0; p < 8; ++p) {
+        points.push_back(findPointInCube(
+            {0.5 + (p & 1 ? reach : -reach), 0.5 + (p & 2 ? reach : -reach), 0.5 + (p & 4 ? reach : -reach)}));
+        for (size_t corner = 0; corner < 8; ++corner)
+            points.back().takes[corner] = points.back().changes[corner] * (1. / 8);
+    }
+    return points;
+}
+
+// The middles of the faces between the volumes around the corners.
+std::vector<PointInCube> findPointsBetweenVolumes() {
+    std::vector<PointInCube> points;
+    for (size_t axis = 0; axis < 3; ++axis)
+        for (size_t corner = 0; corner < 8; ++corner) {
+            if (corner >> axis & 1)
+                continue;
+            std::array<double, 3> place;
+            for (size_t other = 0; other < 3; ++other)
+                place[other] = other == axis ? 0.5 : corner >> other & 1 ? 0.75 : 0.25;
+            points.push_back(findPointInCube(place));
+            points.back().takes[corner][axis] = -1. / 4;
+            points.back().takes[corner | size_t(1) << axis][axis] = 1. / 4;
+        }
+    return points;
+}
+
+const std::vector<PointInCube>& findPoints(Balancing balancing, ShapeType type) {
+    static const std::vector<PointInCube> ofElements = findPointsOfElement(0.5 / std::sqrt(3.)),
+                                          ofVolumes = findPointsBetweenVolumes(), alongEdges = findPointsOfElement(0.5);
+    if (type != ShapeType::Hexahedron || balancing == Balancing::elements)
+        return ofElements;
+    return balancing == Balancing::volumes ? ofVolumes : alongEdges;
+}
+
+// Calls add(node, balance) for the corners of an element.
+void balanceElement(const Shape& element, const TemperatureAtNodes& solid, Balancing balancing, auto add) {
+    const std::vector<PointInCube>& points = findPoints(balancing, element.getType());
+    const std::span<const int> nodes = nodesOf(element);
+    const auto corners = findCorners(element.getType());
+    TripletD conductivity;
+    for (const int node : nodes)
+        conductivity += solid.getConductivity(node) * (1 / double(nodes.size()));
+    if (!corners || !(conductivity[0] > 0 && conductivity[1] > 0 && conductivity[2] > 0)) {
+        for (const int node : nodes)
+            add(node, Balance{unknown, 0});
+        return;
+    }
+    std::array<TripletD, 8> places;
+    std::array<double, 8> values;
+    std::array<Balance, 8> balances{};
+    const TripletD first(solid.mesh->getVertices()[size_t(nodes[0])]);
+    for (size_t i = 0; i < 8; ++i) {
+        const int node = nodes[(*corners)[i]];
+        places[i] = TripletD(solid.mesh->getVertices()[size_t(node)]) - first;
+        values[i] = solid.getValue(node) - solid.getValue(nodes[0]);
+    }
+    for (const PointInCube& point : points) {
+        std::array<TripletD, 3> ways;
+        TripletD change;
+        for (size_t i = 0; i < 8; ++i) {
+            for (size_t axis = 0; axis < 3; ++axis)
+                ways[axis] += places[i] * point.changes[i][axis];
+            change += point.changes[i] * values[i];
+        }
+        const std::array<TripletD, 3> areas{ways[1].cross(ways[2]), ways[2].cross(ways[0]), ways[0].cross(ways[1])};
+        const double volume = ways[0].dot(areas[0]);
+        if (!(volume > 0))
+            continue;
+        const TripletD slope = (areas[0] * change[0] + areas[1] * change[1] + areas[2] * change[2]) * (1 / volume),
+                       passing = findFlow(slope, conductivity),
+                       flow(areas[0].dot(passing), areas[1].dot(passing), areas[2].dot(passing));
+        for (size_t i = 0; i < 8; ++i)
+            balances[i] += {flow.dot(point.takes[i]), volume * point.weights[i] / double(points.size())};
+    }
+    for (size_t i = 0; i < 8; ++i)
+        add(nodes[(*corners)[i]], balances[i]);
+}
+
+SharedArray<Balance> findBalances(const TemperatureAtNodes& solid, const ScratchList<char>& areWanted,
+                                  Balancing balancing) {
+    const auto isWanted = [&](int node) { return areWanted[size_t(node)] != 0; };
+    return sumAtVertices<Balance>(*solid.mesh, [&](const Shape& element, size_t, size_t, VertexSums<Balance>& sums) {
+        if (std::ranges::any_of(nodesOf(element), isWanted))
+            balanceElement(element, solid, balancing, [&](int node, const Balance& balance) { sums[node] += balance; });
+    });
+}
+
+// Gives nodes of which it isn't known what is made there the mean of those that share an element with them.
+void goOnToNext(const Geometry& mesh, const SharedArray<Balance>& balances, std::vector<double>& made) {
+    const SharedArray<Balance> beside =
+        sumAtVertices<Balance>(mesh, [&](const Shape& element, size_t, size_t, VertexSums<Balance>& sums) {
+            Balance known;
+            for (const int node : nodesOf(element))
+                if (const auto i = size_t(node); !std::isnan(made[i]))
+                    known += {made[i] * balances[i].volume, balances[i].volume};
+            if (known.volume > 0)
+                for (const int node : nodesOf(element))
+                    sums[node] += known;
+        });
+    parallelFor(made.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (std::isnan(made[i]) && beside[i].volume > 0)
+                made[i] = beside[i].heat / beside[i].volume;
+    });
+}
+
+// How far what is made at the nodes beside those on sides is from as much everywhere.
+double findUnevenness(const SharedArray<Balance>& balances, const ScratchList<char>& areNear,
+                      const std::vector<char>& isOnSide) {
+    Balance all;
+    double uneven = 0;
+    const auto forNodesBeside = [&](auto visit) {
+        for (size_t i = 0; i < isOnSide.size(); ++i)
+            if (areNear[i] && !isOnSide[i] && !std::isnan(balances[i].heat))
+                visit(balances[i]);
+    };
+    forNodesBeside([&](const Balance& one) { all += one; });
+    forNodesBeside([&](const Balance& one) { uneven += std::abs(one.heat - all.heat / all.volume * one.volume); });
+    return uneven;
+}
+
+} // namespace
+
+HeatsAtNodes findHeats(const TemperatureAtNodes& solid, const std::vector<char>& isOnSide, Balancing balancing) {
+    constexpr int steps = 3; // in corners the next ones lie on sides, too
+    const ScratchList<char> areNear = addNeighbours(*solid.mesh, isOnSide);
+    const SharedArray<Balance> balances = findBalances(solid, areNear, balancing);
+    std::vector<double> made(isOnSide.size(), unknown), heats(isOnSide.size());
+    for (size_t i = 0; i < made.size(); ++i)
+        if (areNear[i] && !isOnSide[i])
+            made[i] = balances[i].heat / balances[i].volume;
+    for (int step = 0; step < steps; ++step)
+        goOnToNext(*solid.mesh, balances, made);
+    for (size_t i = 0; i < heats.size(); ++i)
+        if (isOnSide[i])
+            heats[i] = balances[i].heat - (std::isnan(made[i]) ? 0 : made[i] * balances[i].volume);
+    double passing = 0;
+    for (const double heat : heats)
+        passing += std::isnan(heat) ? 0 : std::abs(heat);
+    return {std::move(heats), passing, findUnevenness(balances, areNear, isOnSide)};
+}
+
+} // namespace yol
