@@ -97,12 +97,13 @@ void FlowsAtNodes::find() {
     findMadeInJoints();
     for (const size_t mostUntold : {0, 0, 0, 1, 1, 2, 1, 1, 9}) {
         if (std::ranges::none_of(flows_, [](double flow) { return std::isnan(flow); }))
-            return;
+            break;
         std::vector<Mean> beside = findBeside(flows_);
         if (mostUntold > 0)
             takeSlopesAtCoats(beside);
         sides_.forMeetings([&](std::span<const Node> meeting) { findFlowsAt(meeting, beside, mostUntold); });
     }
+    sides_.forMeetings([&](std::span<const Node> meeting) { joinBlocks(meeting); });
 }
 
 // At its ends a joint makes as much as at the next nodes.
@@ -318,14 +319,37 @@ void FlowsAtNodes::takeRest(double heat, const Node& node) {
         flows_[*largest] += heat / areaOf(*largest);
 }
 
-void FlowsAtNodes::tellBeyond(uint32_t side, std::span<const Node> meeting) {
+// Calls visit(other) for the same side as the solid beyond a joint has it.
+void FlowsAtNodes::forBeyond(uint32_t side, std::span<const Node> meeting, auto visit) const {
     const Face& face = sides_.firstFaceOf(side);
     for (const Node& node : meeting)
         for (uint32_t other = node.firstSide; other < node.lastSide; ++other)
             if (const Face& beyond = sides_.firstFaceOf(other);
-                !isKnown(other) && beyond.solid == uint32_t(face.touched) && beyond.touched == int(face.solid) &&
+                beyond.solid == uint32_t(face.touched) && beyond.touched == int(face.solid) &&
                 SideCells::cosine(beyond.area, face.area) < -SideCells::sameSide)
-                flows_[other] = (made_[side] - flows_[side]) * areaOf(side) / areaOf(other);
+                visit(other);
+}
+
+void FlowsAtNodes::tellBeyond(uint32_t side, std::span<const Node> meeting) {
+    forBeyond(side, meeting, [&](uint32_t other) {
+        if (!isKnown(other))
+            flows_[other] = (made_[side] - flows_[side]) * areaOf(side) / areaOf(other);
+    });
+}
+
+// Within one material a joint makes no heat. But a block that is a single element thick may, and no node inside tells
+// how much: what flows there is told by the block beyond, or by both if that is as thin.
+void FlowsAtNodes::joinBlocks(std::span<const Node> meeting) {
+    for (const Node& node : meeting)
+        for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
+            if (sides_.sides[side].isWithin)
+                forBeyond(side, meeting, [&](uint32_t other) {
+                    double heat = -flows_[other] * areaOf(other);
+                    if (sides_.sides[other].isWithin)
+                        heat = (heat + flows_[side] * areaOf(side)) / 2;
+                    flows_[side] = heat / areaOf(side);
+                    flows_[other] = -heat / areaOf(other);
+                });
 }
 
 // Shares out what comes in through some sides. On each it is as beside the node, and what that is off by belongs

@@ -51,7 +51,9 @@ class FlowsAtNodes {
     void findFlowsAt(std::span<const Node> meeting, const std::vector<Mean>& beside, size_t mostUntold);
     void findFlowsBetween(std::span<const Node> meeting, const std::vector<Mean>& beside, size_t mostUntold);
     void takeRest(double heat, const Node& node);
+    void forBeyond(uint32_t side, std::span<const Node> meeting, auto visit) const;
     void tellBeyond(uint32_t side, std::span<const Node> meeting);
+    void joinBlocks(std::span<const Node> meeting);
     bool divide(double heat, std::span<const uint32_t> sides, const std::vector<Mean>& beside, size_t mostUntold);
 
     double& heatOf(const Node& node) { return heats_[size_t(&node - sides_.nodes.data())]; }

@@ -54,7 +54,7 @@ static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
 static std::vector<TripletYOLVector> findSlopes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
     std::vector<TripletYOLVector> slopes(sides.solids.size());
     for (const SidesAtNodes::Face& face : sides.faces) {
-        if (!sides.haveEdges[face.solid] || face.isWithin) // the elements on both sides tell the latter together
+        if (!sides.haveEdges[face.solid])
             continue;
         if (slopes[face.solid].empty())
             slopes[face.solid] =

@@ -75,7 +75,7 @@ void SidesAtNodes::addSolid(uint32_t solid, const SharedNodes& shared, const Joi
         for (size_t k = i; k > 0 && byNode[k - 1]->node == node; --k)
             nodes.back().isAtEdge |= isUneven(faces[byNode[i]->face], faces[byNode[k - 1]->face]);
     }
-    markSingleLayers(std::span(faces).subspan(firstFace), std::span(nodes).subspan(firstNode));
+    markSingleLayers(std::span<const Face>(faces).subspan(firstFace), std::span(nodes).subspan(firstNode));
 }
 
 void SidesAtNodes::addFaces(uint32_t solid, const JointFaces& contacts) {
@@ -142,7 +142,7 @@ void SidesAtNodes::addToSide(Corner& corner, Node& node) {
 
 // Where one element reaches from side to side, the slopes at its nodes tell half of what leaves them. So it is
 // where it reaches to a plane of symmetry: that lies within a sheet.
-void SidesAtNodes::markSingleLayers(std::span<Face> ofSolid, std::span<const Node> nodesOfSolid) {
+void SidesAtNodes::markSingleLayers(std::span<const Face> ofSolid, std::span<const Node> nodesOfSolid) {
     if (ofSolid.empty())
         return;
     const uint32_t solid = ofSolid[0].solid;
@@ -153,17 +153,17 @@ void SidesAtNodes::markSingleLayers(std::span<Face> ofSolid, std::span<const Nod
     std::vector<const Node*> onSides(mesh.getVertices().size());
     for (const Node& node : nodesOfSolid)
         onSides[node.place.vertex] = &node;
-    for (Face& face : ofSolid) {
+    for (const Face& face : ofSolid) {
         const std::span<const Corner> around = cornersOf(face);
         const bool goesOn = goesOnBeyond(around[0].side, *onSides[around[0].node]);
-        bool isThin = false, isCoat = false;
+        bool isThin = false, isCoat = false, isWithin = false;
         for (const int vertex : nodesOf(elements[outer[face.number].element])) {
             isThin |=
                 !areas.empty() && !goesOn && SideCells::cosine(areas[size_t(vertex)], face.area) < -SideCells::sameSide;
             if (const Node* const node = onSides[size_t(vertex)])
                 for (uint32_t side = node->firstSide; side < node->lastSide; ++side)
                     if (SideCells::cosine(sides[side].outwards, face.area) < -SideCells::sameSide) {
-                        face.isWithin |= goesOn;
+                        isWithin |= goesOn;
                         const bool endsThere = !goesOn && !goesOnBeyond(side, *node);
                         isThin |= endsThere;
                         isCoat |= endsThere && isJoint(side);
@@ -172,6 +172,7 @@ void SidesAtNodes::markSingleLayers(std::span<Face> ofSolid, std::span<const Nod
         for (const Corner& corner : around) {
             sides[corner.side].isThin |= isThin;
             sides[corner.side].isCoat |= isCoat;
+            sides[corner.side].isWithin |= isWithin;
         }
     }
 }

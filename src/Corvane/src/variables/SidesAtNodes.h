@@ -16,7 +16,6 @@ class SidesAtNodes {
         int faceSet;
         int touched; // another solid that takes part; -1 for none
         Triplet area, middle;
-        bool isWithin = false; // a solid whose other block goes on there, and a single element leads to the next side
         bool isJoint() const { return touched >= 0; }
     };
     struct Corner { // of a face
@@ -29,6 +28,7 @@ class SidesAtNodes {
         Triplet outwards = {}; // as long as that, where they are flat
         bool isThin = false;   // a single element leads to the opposite side
         bool isCoat = false;   // and that lies on another solid
+        bool isWithin = false; // as if thin, but another block of the solid's material goes on here
     };
     struct Node {
         SharedNodes::Place place, meeting; // the latter: of the first of all nodes that lie there
@@ -74,7 +74,7 @@ class SidesAtNodes {
     void addFaces(uint32_t solid, const JointFaces& contacts);
     void addToSide(Corner& corner, Node& node);
     void markEdges();
-    void markSingleLayers(std::span<Face> ofSolid, std::span<const Node> nodesOfSolid);
+    void markSingleLayers(std::span<const Face> ofSolid, std::span<const Node> nodesOfSolid);
 };
 
 } // namespace yol
