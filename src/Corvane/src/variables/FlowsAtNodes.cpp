@@ -366,7 +366,7 @@ bool FlowsAtNodes::divide(double heat, std::span<const uint32_t> sides, const st
         const bool isTold = beside[side].weight > 0;
         (isTold ? area : areaOfOthers) += areaOf(side);
         left -= isTold ? beside[side].get() * areaOf(side) : 0;
-        untold += !isTold;
+        untold += !isTold || beside[side].isRough; // others may still tell more
     }
     if (sides.size() > 1 && untold > mostUntold)
         return false;
