@@ -32,22 +32,27 @@ static void closeSides(const SidesAtNodes& sides, size_t solid, TripletYOLVector
         close(onFaces[i], elements[outer[i].element].getAreaVectorForFace(outer[i].side, mesh.getVertices()));
 }
 
-static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
+static void correctNode(const SidesAtNodes& sides, const SidesAtNodes::Node& node, const FlowsAtNodes& flows) {
     SlopesAcrossSides across;
-    for (const SidesAtNodes::Node& node : sides.nodes) {
-        if (!sides.haveEdges[node.place.mesh])
-            continue;
-        across.clear();
-        Triplet& slope = (*sides.solids[node.place.mesh].slopes)[node.place.vertex];
-        for (uint32_t i = node.firstSide; i < node.lastSide; ++i) {
-            const SidesAtNodes::Side& side = sides.sides[i];
-            const double outwards = findSlopeAcross(TripletD(side.outwards / side.outwards.length()), flows[i],
-                                                    TripletD(slope), flows.getConductivity(node.place));
-            if (std::isfinite(outwards) && !sides.goesOnBeyond(i, node))
-                across.add(side.outwards, float(outwards));
-        }
-        across.writeTo(slope);
+    Triplet& slope = (*sides.solids[node.place.mesh].slopes)[node.place.vertex];
+    for (uint32_t i = node.firstSide; i < node.lastSide; ++i) {
+        const SidesAtNodes::Side& side = sides.sides[i];
+        const double outwards = findSlopeAcross(TripletD(side.outwards / side.outwards.length()), flows[i],
+                                                TripletD(slope), flows.getConductivity(node.place));
+        if (std::isfinite(outwards) && !sides.goesOnBeyond(i, node))
+            across.add(side.outwards, float(outwards));
     }
+    across.writeTo(slope);
+}
+
+// In an inner edge, as at the root of a fin, most heat passes between the sides: what flows through them tells nothing
+// of that, and sections go by the slopes at the nodes.
+static void correctNodes(const SidesAtNodes& sides, const FlowsAtNodes& flows) {
+    sides.forMeetings([&](std::span<const SidesAtNodes::Node> meeting) {
+        for (const SidesAtNodes::Node& node : meeting)
+            if (sides.haveEdges[node.place.mesh] && !sides.isInInnerEdge(node, meeting))
+                correctNode(sides, node, flows);
+    });
 }
 
 // On the faces; those at the nodes there are corrected, too.

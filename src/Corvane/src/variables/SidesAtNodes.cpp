@@ -16,13 +16,19 @@ bool areOfOneBoundary(const SidesAtNodes::Face& one, const SidesAtNodes::Face& o
     return one.faceSet == other.faceSet && one.isJoint() == other.isJoint();
 }
 
-// Whether heat flows through two faces beside each other that don't go on in one another: around an inner edge, at
-// the end of a heater or of what touches the solid.
-bool isUneven(const SidesAtNodes::Face& one, const SidesAtNodes::Face& other) {
+// Of two faces that don't go on in one another.
+bool areAroundInnerEdge(const SidesAtNodes::Face& one, const SidesAtNodes::Face& other) {
     constexpr float inwards = 0.1f;
+    return SideCells::cosine(one.area, other.area) <= SideCells::sameSide &&
+           SideCells::cosine(other.middle - one.middle, one.area) > inwards;
+}
+
+// Whether heat flows unevenly through two faces beside each other: around an inner edge, at the end of a heater or of
+// what touches the solid.
+bool isUneven(const SidesAtNodes::Face& one, const SidesAtNodes::Face& other) {
     if (SideCells::cosine(one.area, other.area) > SideCells::sameSide || one.isJoint() != other.isJoint())
         return !areOfOneBoundary(one, other);
-    return SideCells::cosine(other.middle - one.middle, one.area) > inwards;
+    return areAroundInnerEdge(one, other);
 }
 
 // Whether the element behind an outer face has another one on its opposite side.
@@ -56,6 +62,19 @@ SidesAtNodes::SidesAtNodes(const std::vector<TemperatureAtNodes>& solids, const 
             addSolid(s, shared, contacts);
     std::ranges::stable_sort(nodes, {}, &Node::meeting);
     markEdges();
+}
+
+bool SidesAtNodes::isInInnerEdge(const Node& node, std::span<const Node> meeting) const {
+    std::vector<uint32_t> outer;
+    for (const Node& other : meeting)
+        if (&other == &node || (isJoined(node) && isJoined(other)))
+            for (uint32_t side = other.firstSide; side < other.lastSide; ++side)
+                if (!goesOnBeyond(side, other))
+                    outer.push_back(side);
+    return std::ranges::any_of(outer, [&](uint32_t one) {
+        return std::ranges::any_of(
+            outer, [&](uint32_t other) { return areAroundInnerEdge(firstFaceOf(one), firstFaceOf(other)); });
+    });
 }
 
 void SidesAtNodes::addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts) {

@@ -47,9 +47,9 @@ class SidesAtNodes {
     const Face& firstFaceOf(uint32_t side) const { return faces[sides[side].firstFace]; }
     bool isJoint(uint32_t side) const { return firstFaceOf(side).isJoint(); }
     // Whether the solid has another block of its material there.
-    bool goesOnBeyond(uint32_t side, const Node& node) const {
-        return isJoint(side) && std::ranges::binary_search(solids[node.place.mesh].joined, int(node.place.vertex));
-    }
+    bool goesOnBeyond(uint32_t side, const Node& node) const { return isJoint(side) && isJoined(node); }
+    // Of the solid, with all blocks of its material. `meeting`: the nodes there.
+    bool isInInnerEdge(const Node& node, std::span<const Node> meeting) const;
     // Calls visit(nodes) for those that lie in one place.
     void forMeetings(auto visit) const {
         for (size_t first = 0, last = 0; first < nodes.size(); first = last) {
@@ -70,6 +70,9 @@ class SidesAtNodes {
     std::vector<std::vector<uint32_t>> closedFaces;
 
   private:
+    bool isJoined(const Node& node) const {
+        return std::ranges::binary_search(solids[node.place.mesh].joined, int(node.place.vertex));
+    }
     void addSolid(uint32_t solid, const SharedNodes& shared, const JointFaces& contacts);
     void addFaces(uint32_t solid, const JointFaces& contacts);
     void addToSide(Corner& corner, Node& node);
