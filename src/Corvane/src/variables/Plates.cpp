@@ -9,10 +9,12 @@ namespace yol {
 
 namespace {
 
-// For each node of the mesh.
+// For each node of the mesh. It may lack some of the face sets that the results name.
 std::vector<char> findNodesOn(const DomainGeometry& mesh, const std::set<int>& faceSets) {
     std::vector<char> isOnSide(mesh.getVertices().size());
     for (const int number : faceSets) {
+        if (size_t(number) > mesh.getDIFaceSetVec().size())
+            continue;
         const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec()[size_t(number) - 1];
         for (size_t i = 0; i < size_t(faces.count); ++i)
             if (const auto [element, side] = mesh.getFace(faces, i); element)
@@ -53,6 +55,14 @@ bool liesOn(const DomainGeometry& mesh, const std::vector<int>& nodes) {
     return 10 * found > 9 * count;
 }
 
+// Whether some of these nodes lie on none of the face sets. All nodes of a slice lie on its ends.
+bool lieBeside(const DomainGeometry& mesh, const std::vector<int>& nodes, const std::set<int>& faceSets) {
+    constexpr double few = 0.1; // where a slice is thicker
+    const std::vector<char> isOnSide = findNodesOn(mesh, faceSets);
+    const auto isBeside = [&](int node) { return isOnSide[size_t(node)] == 0; };
+    return double(std::ranges::count_if(nodes, isBeside)) > few * double(nodes.size());
+}
+
 // Fluids, and what lies behind a wall, have a temperature of their own where they touch a plate.
 void dropWhatIsApart(std::map<std::string, Plate>& plates, const std::vector<DomainGeometry*>& meshes,
                      const trovdi::DIJoints& known) {
@@ -62,7 +72,7 @@ void dropWhatIsApart(std::map<std::string, Plate>& plates, const std::vector<Dom
         if (nodes.empty()) {
             std::set<int> walls;
             for (const auto& [domain, number] : known.walls)
-                if (domain == meshes[mesh]->getName() && size_t(number) <= meshes[mesh]->getDIFaceSetVec().size())
+                if (domain == meshes[mesh]->getName())
                     walls.insert(number);
             nodes = findNodesOn(*meshes[mesh], walls);
         }
@@ -128,8 +138,7 @@ Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<
         const std::string& domain = named.first;
         const Plate& plate = named.second;
         const DomainGeometry& mesh = *meshes[plate.mesh];
-        const auto isSingleBetween = [&](std::set<int> faceSets, const std::vector<int>& others) {
-            std::erase_if(faceSets, [&](int number) { return size_t(number) > mesh.getDIFaceSetVec().size(); });
+        const auto isSingleBetween = [&](const std::set<int>& faceSets, const std::vector<int>& others) {
             return findSingleLayers(mesh, faceSets, others, joints[plate.mesh].nodes) > most;
         };
         std::vector<int> others = touching.getVertices(plate.mesh);
@@ -137,7 +146,8 @@ Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<
         if (isSingleBetween(sides[domain], others))
             return false;
         const bool isSlice =
-            (!liesOn(mesh, others) && isSingleBetween(free[domain], {})) || isSingleBetween(untold[domain], {});
+            (!liesOn(mesh, others) && !lieBeside(mesh, others, free[domain]) && isSingleBetween(free[domain], {})) ||
+            isSingleBetween(untold[domain], {});
         std::vector<int>& ends = found.slices[domain];
         for (int number = 1; number <= int(mesh.getDIFaceSetVec().size()); ++number)
             if (!sides[domain].contains(number))
