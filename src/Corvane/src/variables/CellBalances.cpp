@@ -77,13 +77,13 @@ DirectedSolids CellBalances::learnDirections(const std::vector<Field>& fields, I
     return directed;
 }
 
-std::vector<float> CellBalances::findFlowsIntoSolids(const Inside& inside, const JointCoats::Balances& balances,
-                                                     const Sharing* held) const {
-    std::vector<float> flows = inside.findDirectFlows();
-    const std::vector<float> parts = held ? held->intoSolids : JointCoats(inside).judge(flows, balances);
+std::vector<float> CellBalances::findFlowsIntoSolids(const std::vector<float>& direct,
+                                                     const std::vector<float>& balanced,
+                                                     const std::vector<float>& parts) const {
+    std::vector<float> flows = direct;
     for (size_t i = 0; i < flows.size(); ++i)
         if (parts[i] == JointCoats::passedOn)
-            flows[i] = -balances.flows[sides_.opens[i].beyond];
+            flows[i] = -balanced[sides_.opens[i].beyond];
         else
             flows[i] = parts[i] > 0 ? parts[i] * flows[i] : unknown;
     return flows;
@@ -193,7 +193,9 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                         return 0.;
                     if (isTold(opens[k])) // but for what the joint makes
                         return double(std::abs(made[first + k]) * opens[k].area.length());
-                    return double(held ? held->weights[first + k] : std::abs(own[k]) * opens[k].area.length());
+                    constexpr float least = std::numeric_limits<float>::min(); // where nothing flows they are alike
+                    return double(held ? held->weights[first + k]
+                                       : (std::abs(own[k]) + least) * opens[k].area.length());
                 };
                 share(double(out[i]), opens, own, findWeight);
             }
@@ -515,7 +517,15 @@ void CellBalances::learnFromJoints(const std::vector<float>& intoSolids, const s
             made[open.cell] =
                 (intoSolids[i] * open.area.length() - gains[open.cell].net) / sides_.cells[open.cell].volume;
     }
-    MadeHeat(sides_).goOnToSides(gains, made);
+    MadeHeat(sides_).goOnToSides({}, made);
+}
+
+// Whether a thin solid passes on what flows in another one, which isn't known before that of further joints.
+bool CellBalances::isPassedThrough(const std::vector<float>& parts, const std::vector<float>& made) const {
+    for (size_t i = 0; i < parts.size(); ++i)
+        if (parts[i] == JointCoats::passedOn && std::isnan(made[sides_.opens[sides_.opens[i].beyond].cell]))
+            return true;
+    return false;
 }
 
 // Then nothing depends on what the cells farther inside gain.
@@ -548,13 +558,21 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
         return divide(out, intoSolids, expected, fields, findHeatOfJoints(sides_, out), held);
     };
     Told told;
-    told.balanced.flows = findFlows(std::vector<float>(sides_.opens.size(), unknown));
-    std::ranges::transform(made, std::back_inserter(told.balanced.areAssumed),
-                           [](float one) { return std::isnan(one); });
+    const std::vector<float> none(sides_.opens.size(), unknown);
+    told.balanced = {findFlows(none), made};
     if (sides_.areMatched.empty())
         told.slopes = told.balanced.flows;
     else {
-        const std::vector<float> intoSolids = findFlowsIntoSolids(inside, told.balanced, held);
+        const std::vector<float> direct = inside.findDirectFlows(),
+                                 parts = held ? held->intoSolids : JointCoats(inside).judge(direct, told.balanced);
+        std::vector<float> intoSolids = findFlowsIntoSolids(direct, told.balanced.flows, parts);
+        constexpr int most = 4; // thin solids above each other
+        for (int i = 0; i < most && isPassedThrough(parts, told.balanced.made); ++i) {
+            made = told.balanced.made;
+            learnFromJoints(intoSolids, gains, made);
+            intoSolids = findFlowsIntoSolids(direct, findFlows(none), parts);
+        }
+        made = told.balanced.made;
         learnFromJoints(intoSolids, gains, made);
         told.slopes = findFlows(intoSolids);
     }

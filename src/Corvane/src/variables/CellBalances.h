@@ -89,8 +89,10 @@ class CellBalances {
                               const std::vector<float>& expected) const;
     std::vector<double> findUnevenness(const Inside& inside) const;
     static bool mayHelp(const std::vector<double>& unevenness, const std::vector<double>& best);
-    std::vector<float> findFlowsIntoSolids(const Inside& inside, const JointCoats::Balances& balances,
-                                           const Sharing* held) const;    // unknown where the balances tell it
+    // Unknown where the balances tell it. `balanced`: what these tell, `parts`: as JointCoats do.
+    std::vector<float> findFlowsIntoSolids(const std::vector<float>& direct, const std::vector<float>& balanced,
+                                           const std::vector<float>& parts) const;
+    bool isPassedThrough(const std::vector<float>& parts, const std::vector<float>& made) const;
     std::vector<char> findBalanced(const std::vector<Gain>& gains) const; // for each domain
     std::vector<char> findBalancedAtNodes(const std::vector<float>& flows) const;
 

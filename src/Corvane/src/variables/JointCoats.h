@@ -12,8 +12,7 @@ class JointCoats {
     // What the balances of the cells tell.
     struct Balances {
         std::vector<float> flows{}; // outwards, by area and open face
-        // By cell: a thin solid doesn't tell what heat it makes, and is taken to make none. This contradicts nothing.
-        std::vector<char> areAssumed{};
+        std::vector<float> made{};  // by volume and cell; unknown in thin solids, which are taken to make none
     };
     // In place of a part: the solid beyond tells what flows, and as much leaves this one.
     static constexpr float passedOn = -1;
@@ -24,17 +23,20 @@ class JointCoats {
     // `direct`: the flows outwards as the temperatures tell them.
     std::vector<float> judge(const std::vector<float>& direct, const Balances& balances) const;
 
-  private:
-    struct Joint {                                 // what its faces tell together
-        size_t fewest = SIZE_MAX;                  // open ones of a cell: the balances of such cells tell most
-        double direct = 0, both = 0, balanced = 0; // squares and products of their flows
-        float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
+    struct Squares { // and products of flows through the faces of a joint
+        double direct = 0, both = 0, balanced = 0;
     };
-    class ThinSide;
+    // Of the direct flow, that passes; 0 when nothing tells it.
+    static float findPart(const Squares& flows, bool isMatched);
+
+  private:
+    struct Joint : Squares {
+        size_t fewest = SIZE_MAX; // open faces of a cell: the balances of such cells tell most
+        float part = 0;
+    };
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     // By joint, whether not as much heat leaves one solid as enters the other.
     std::vector<char> findUneven(const std::vector<float>& direct, const std::vector<float>& balanced) const;
-    void judgeThin(const std::vector<float>& direct, const Balances& balances, std::vector<float>& parts) const;
 
     const CellFlows& inside_;
     const SideCells& sides_;

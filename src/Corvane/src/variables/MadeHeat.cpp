@@ -221,7 +221,9 @@ std::vector<float> MadeHeat::findEven(const std::vector<Gain>& gains) const {
 void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const {
     constexpr int steps = 3;          // to corners
     constexpr float rounding = 1e-3f; // of all that flows
-    const auto insulated = [&](size_t cell) { return -gains[cell].net / sides_.cells[cell].volume; };
+    const auto insulated = [&](size_t cell) {
+        return gains.empty() ? unknown : -gains[cell].net / sides_.cells[cell].volume;
+    };
     std::vector<float> found(sides_.atSides);
     std::vector<char> areAlike(sides_.atSides);
     for (int step = 0; step < steps; ++step) {
@@ -231,7 +233,8 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
                 if (!std::isnan(made[i]))
                     continue;
                 float sum = 0, count = 0;
-                Alike alike(insulated(i), rounding * gains[i].all / sides_.cells[i].volume);
+                const float all = gains.empty() ? unknown : gains[i].all; // then it's like none
+                Alike alike(insulated(i), rounding * all / sides_.cells[i].volume);
                 for (const auto& [cell, before, ratio] : sides_.tellersOf(i)) {
                     if (std::isnan(made[cell]))
                         continue;

@@ -13,7 +13,8 @@ class MadeHeat {
     explicit MadeHeat(const SideCells& sides) : sides_(sides) {}
 
     std::vector<float> findInside(const std::vector<Gain>& gains) const; // unknown in the cells with open faces
-    void goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const; // to those still unknown
+    // To those still unknown. Without `gains`, by which heaters may end beside the last cells, as much is made up to these.
+    void goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const;
     std::vector<float> findUsual(const std::vector<float>& made) const;               // in each solid
     // How much what cells inside make differs from the usual in each domain, beside all that flows.
     std::vector<double> findDifference(const std::vector<Gain>& gains, const std::vector<float>& made,
