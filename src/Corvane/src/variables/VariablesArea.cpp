@@ -8,6 +8,7 @@
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "Corvane/src/variables/DomainCopies.h"
 #include "Corvane/src/variables/FourierVariableGenerator.h"
+#include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/GroupVariables.h"
@@ -26,6 +27,7 @@
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/FunctionTotals.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/TextRun.h"
 
@@ -63,6 +65,7 @@ static void registerServices() {
     static PostCalcDomainLimiter domains;
     FunctionCalculator::instance()->setCaseExpressionProvider(&names);
     FunctionCalculator::instance()->setDomainLimiter(&domains);
+    FunctionTotals::addLackFinder(findMissingFriction);
 
     // The store keeps its provider for good, so this happens once in a process.
     static const bool hasGenerators = [] {
