@@ -727,6 +727,34 @@ TEST_F(Quantities, ForcesTellWhereFrictionIsMissing) {
     EXPECT_TRUE(warnings.empty()) << warnings[0];
 }
 
+// Incompressible solvers divide stresses by the density, and normalised results have no units.
+TEST_F(Quantities, ForcesHaveTheFrictionInUnitsOfThePressure) {
+    using namespace cgnsNodes;
+    const Node plain{"DataClass", "DataClass_t", "NormalizedByUnknownDimensional"},
+        perDensity{"Exponents", "DimensionalExponents_t", Reals{0, 2, -2, 0, 0}};
+    const auto open = [&](const std::map<std::string, Node>& units, const Node& ofAll) {
+        Node all = base("Base", 3, {makeRubbedCube("Cube", withFriction(), units)});
+        all.children.push_back(ofAll);
+        writeFile(folder + "cube.cgns", {all});
+        run("> load filename=" + folder + "cube.cgns\n");
+        warnings.clear();
+    };
+    const Node usual{"DataClass", "DataClass_t", "Dimensional"};
+    open({}, plain);
+    check({{"force_x()@Cube Wall", 7, ""}, {"force_x()@Cube Inlet", 5 * -1 - 2 * 3 * 3, ""}});
+    open({{"Pressure", perDensity},
+          {"SkinFrictionX", perDensity},
+          {"SkinFrictionY", perDensity},
+          {"SkinFrictionZ", perDensity}},
+         usual);
+    check({{"force_x()@Cube Wall", 7, "m^4 s^-2"}});
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
+    EXPECT_THROW(evaluate("force_x()@Cube Inlet"), Error) << "N and m^4/s^2";
+    open({{"Pressure", perDensity}}, usual);
+    check({{"force_x()@Cube Wall", 0, "m^4 s^-2"}});
+    EXPECT_EQ(warnings.size(), 1u);
+}
+
 // Solvers have names of their own for it, and some tell how the wall rubs the flow, or nothing but how strong it is.
 TEST_F(Quantities, ForcesHaveTheFrictionByAnyOfItsNames) {
     using namespace cgnsNodes;
