@@ -2,11 +2,13 @@
 
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "Corvane/src/variables/DomainCopies.h"
+#include "Corvane/src/variables/FacesAlike.h"
 #include "Corvane/src/variables/FourierVariableGenerator.h"
 #include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/GeometryInfo.h"
@@ -65,6 +67,7 @@ static void registerServices() {
     static PostCalcDomainLimiter domains;
     FunctionCalculator::instance()->setCaseExpressionProvider(&names);
     FunctionCalculator::instance()->setDomainLimiter(&domains);
+    ResultsSurfaceGeometricZAQObject::setFaceTurner(turnFacesAlike);
     FunctionTotals::addLackFinder(findMissingFriction);
 
     // The store keeps its provider for good, so this happens once in a process.
