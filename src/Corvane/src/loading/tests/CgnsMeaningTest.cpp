@@ -1005,6 +1005,26 @@ TEST_F(CgnsWriters, TurnAsFastAsTheUnitsOfTheFileSayAndNotThoseOfTheMesh) {
     }
 }
 
+// One file needn't tell that its zone turns, and then "Velocity" means another there.
+TEST_F(CgnsWriters, WarnWhenVelocitiesOfTwoFramesAreCompared) {
+    const Node frame{"Frame", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{0, 0, 180})}};
+    const Node turning = base("Base", 3, {units(si), cube({hexahedron(), frame})}),
+               resting = base("Base", 3, {units(si), cube({hexahedron()})});
+    int number = 0;
+    for (const auto& [first, second, areAlike] :
+         {std::tuple(turning, turning, true), {resting, resting, true}, {turning, resting, false}}) {
+        const std::string one = "one" + std::to_string(++number), other = "other" + std::to_string(number);
+        writeFile(folder + one + ".cgns", {first});
+        writeFile(folder + other + ".cgns", {second});
+        run("> load filename=" + folder + one + ".cgns\n> load filename=" + folder + other +
+            ".cgns, multifile=append\n");
+        warnings.clear();
+        run("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case " + one + "\n    Case Name 2 = Case " + other +
+            "\n    Mode Is Active = On\n  END\nEND\n");
+        EXPECT_EQ(allWarnings().find("in Stn Frame") == std::string::npos, areAlike) << allWarnings();
+    }
+}
+
 // What turns with the rotor, or stands still in it, has no flow in that frame, not even what rounding leaves. A slow
 // flow stays.
 TEST_F(CgnsWriters, TellNoFlowWhereWallsTurnWithIt) {
