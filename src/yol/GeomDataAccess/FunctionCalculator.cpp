@@ -18,6 +18,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -218,8 +219,18 @@ Quantity FunctionCalculator::subtractCases(const LocatorCall& call) {
     LocatorCall first = call, second = call;
     std::tie(first.location, second.location) = domainLimiter_->getInComparedCases(call.location);
     const bool isInFirst = hasPlace(first), isInSecond = hasPlace(second);
-    if (isInFirst && isInSecond)
-        return subtract(evaluate(first), evaluate(second));
+    if (isInFirst && isInSecond) {
+        const Quantity one = evaluate(first), other = evaluate(second);
+        const auto getDimensionsOf = [](const Quantity& value) {
+            return UnitsConverter::instance().dimsFromUnits(value.getUnits());
+        };
+        if (!(getDimensionsOf(one) == getDimensionsOf(other)))
+            throw expressions::error(UserMsg("'%1' has other units in another case: [%2] and [%3].")
+                                         .arg(call.function)
+                                         .arg(one.getUnits())
+                                         .arg(other.getUnits()));
+        return subtract(one, other);
+    }
     if (!(isInFirst || isInSecond) || !isAmount(findResult(call.function)))
         throw expressions::error(describeUnknownLocation(call.location, getCaseAskedFor(call)));
     const LocatorCall& missing = isInFirst ? second : first;
