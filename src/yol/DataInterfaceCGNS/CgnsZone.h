@@ -138,6 +138,8 @@ struct CgnsZone {
     FieldValues readField(const CgnsFile&, const Solution&, const CgnsNode& field) const;
 
   private:
+    void correctRate(const CgnsFile&); // of the rotation
+    double findGreatestDifference(const CgnsFile&, const std::string& field, const std::string& other) const;
     void readSize(const CgnsFile&);
     void readSections(const CgnsFile&, CgnsOmissions&);
     void takeFacesAsEdges();

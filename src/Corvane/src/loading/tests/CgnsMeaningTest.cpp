@@ -1003,6 +1003,24 @@ TEST_F(CgnsWriters, TurnAsFastAsTheUnitsOfTheFileSayAndNotThoseOfTheMesh) {
         open({base("Base", 3, areOfMesh ? Nodes{rotor} : Nodes{degrees, rotor})});
         EXPECT_NEAR(evaluate("omega"), areOfMesh ? 180 : 3.14159, 1e-4);
     }
+    // The flow as seen from both frames tells the rate, too.
+    for (const double rate : {180., 3.14159}) {
+        const Nodes places = lattice(2, 2, 2);
+        const Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
+        Reals u, v;
+        for (size_t i = 0; i < x.size(); ++i) {
+            u.push_back(-rate * y[i]);
+            v.push_back(rate * x[i]);
+        }
+        const Reals none(x.size(), 0);
+        open({base(
+            "Base", 3,
+            {degrees, cube({hexahedron(), frame,
+                            solution("Flow", {array("VelocityX", u), array("VelocityY", v), array("VelocityZ", none),
+                                              array("RotatingVelocityX", none), array("RotatingVelocityY", none),
+                                              array("RotatingVelocityZ", none)})})})});
+        EXPECT_NEAR(evaluate("omega"), rate, 1e-4);
+    }
 }
 
 // One file needn't tell that its zone turns, and then "Velocity" means another there.
