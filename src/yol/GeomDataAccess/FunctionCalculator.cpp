@@ -229,6 +229,14 @@ Quantity FunctionCalculator::subtractCases(const LocatorCall& call) {
                                          .arg(call.function)
                                          .arg(one.getUnits())
                                          .arg(other.getUnits()));
+        const bool dependsOnNormals = !call.axis.empty() || call.function.starts_with("massFlow");
+        if (dependsOnNormals && isAmount(findResult(call.function)) &&
+            domainLimiter_->isTurned(findGeometries(first), findGeometries(second)))
+            warn(
+                UserMsg("The faces of '%1' look the other way in the second case, so '%2' has the opposite sign there. "
+                        "Add both instead of subtracting them.")
+                    .arg(splitCaseLocator(call.location).second)
+                    .arg(call.function));
         return subtract(one, other);
     }
     if (!(isInFirst || isInSecond) || !isAmount(findResult(call.function)))

@@ -405,6 +405,27 @@ std::vector<FlowSide> findSidesBesideVolume(const Geometry& surface, const std::
     return sides;
 }
 
+bool lookOppositeWays(Geometry& surface, Geometry& other) {
+    constexpr double alike = 0.9; // the cosine of an angle
+    if (!asResults(surface) || !asResults(other))
+        return false;
+    const auto findWay = [](const Geometry& part) { // none for what looks several ways
+        TripletD sum;
+        double whole = 0;
+        for (const Triplet& area : part.getFaceAreaVectors())
+            if (!area.isUndefined()) {
+                sum += TripletD(area);
+                whole += area.length();
+            }
+        return sum.length() > alike * whole ? sum / sum.length() : TripletD();
+    };
+    const double together = findWay(surface).dot(findWay(other));
+    if (together != 0)
+        return together < -alike;
+    const FlowSide side = findFlowSide(surface), sideThere = findFlowSide(other);
+    return side != FlowSide::unknown && sideThere != FlowSide::unknown && side != sideThere;
+}
+
 void warnOfUntoldFlowSide(Geometry& surface) {
     if (!asResults(surface))
         return;

@@ -1327,6 +1327,21 @@ TEST_F(CgnsWriters, TurnThePatchesOfABodyAlike) {
     // A floor in two patches, and a section that ends between them.
     EXPECT_NEAR(openWith({patch("Left", 4, false, 2), patch("Right", 4, false, 2, 1), patch("Section", 1, true, 7)}),
                 -4, 1e-5);
+    // Another solver may have all of them the other way round.
+    for (const bool isTurned : {false, true}) {
+        const std::string name = isTurned ? "turned" : "alike";
+        writeFile(folder + name + ".cgns",
+                  {with(base("Walls", 2, {units(si)}), box("Side", isTurned ? kinds[1].turned : std::set<size_t>()))});
+        openWith(box("Side", {}));
+        const std::string first = ObjectDB::instance()->getAllObjectsByType("CASE").at(0)->getName();
+        run("> load filename=" + folder + name +
+            ".cgns, multifile=append\nDATA READER:\n  CASE COMPARISON:\n"
+            "    Case Name 1 = " +
+            first + "\n    Case Name 2 = Case " + name + "\n    Mode Is Active = On\n  END\nEND\n");
+        warnings.clear();
+        EXPECT_NEAR(evaluate("areaInt_z(Pressure)@CASE:Difference.BODY"), isTurned ? 16 : 0, 1e-5);
+        EXPECT_EQ(warnings.empty(), !isTurned);
+    }
 }
 
 // A body in two surfaces, one of them flat, whose normals point into the flow around it.
