@@ -270,9 +270,13 @@ void CgnsZone::correctRate(const CgnsFile& file) {
     constexpr double perRadian = 180 / std::numbers::pi;
     auto& [place, centre, rate] = *rotation;
     const std::string degree = "degree";
-    if (!hasField("VelocityX") || !hasField("RotatingVelocityX") ||
-        readCgnsUnits(file, {place->named("RotationRateVector"), place, node, base})[UnitDimensions::ANGLE] != degree)
+    const CgnsNode* const array = place->named("RotationRateVector");
+    if (readCgnsUnits(file, {array, place, node, base})[UnitDimensions::ANGLE] != degree)
         return;
+    if (!hasField("VelocityX") || !hasField("RotatingVelocityX")) {
+        mayTurnInRadians = readCgnsUnits(file, {array, place})[UnitDimensions::ANGLE].empty();
+        return;
+    }
     const std::vector<float> xyz = readVertices<float>(file, 0);
     double greatest[3] = {}; // speeds, along each axis
     for (size_t v = 0; v + 2 < xyz.size(); v += 3)

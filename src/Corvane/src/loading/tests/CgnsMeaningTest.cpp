@@ -1002,6 +1002,7 @@ TEST_F(CgnsWriters, TurnAsFastAsTheUnitsOfTheFileSayAndNotThoseOfTheMesh) {
                 part.children.push_back(degrees);
         open({base("Base", 3, areOfMesh ? Nodes{rotor} : Nodes{degrees, rotor})});
         EXPECT_NEAR(evaluate("omega"), areOfMesh ? 180 : 3.14159, 1e-4);
+        EXPECT_EQ(allWarnings().find("may be in radians") == std::string::npos, areOfMesh) << allWarnings();
     }
     // The flow as seen from both frames tells the rate, too.
     for (const double rate : {180., 3.14159}) {
@@ -1020,6 +1021,7 @@ TEST_F(CgnsWriters, TurnAsFastAsTheUnitsOfTheFileSayAndNotThoseOfTheMesh) {
                                               array("RotatingVelocityX", none), array("RotatingVelocityY", none),
                                               array("RotatingVelocityZ", none)})})})});
         EXPECT_NEAR(evaluate("omega"), rate, 1e-4);
+        EXPECT_EQ(allWarnings().find("may be in radians"), std::string::npos) << "the flow tells it";
     }
 }
 
