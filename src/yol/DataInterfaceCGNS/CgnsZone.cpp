@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <numbers>
 
 namespace yol {
 
@@ -237,6 +238,59 @@ void CgnsZone::useUnitsOfCase(const CgnsFile& file, const CgnsUnits& all, const 
     speed.setValue(UnitDimensions::TIME, -1);
     convert(rotation->node, "RotationCenter", length, rotation->centre);
     convert(rotation->node, "RotationRateVector", speed, rotation->rate);
+    correctRate(file);
+}
+
+// Where one solution has both. In units of the case; 0 for none.
+double CgnsZone::findGreatestDifference(const CgnsFile& file, const std::string& field,
+                                        const std::string& other) const {
+    UnitDimensions speed = dimensionsOf(UnitDimensions::LENGTH);
+    speed.setValue(UnitDimensions::TIME, -1);
+    for (const Solution& solution : solutions) {
+        if (!solution.field(field) || !solution.field(other))
+            continue;
+        const auto read = [&](const std::string& name) {
+            FieldValues values = readField(file, solution, *solution.field(name));
+            toUnitsOfCase(file, solution, *solution.field(name), speed).apply(values);
+            return values;
+        };
+        const FieldValues values = read(field), others = read(other);
+        double greatest = 0;
+        for (size_t i = 0; i < std::min(values.size(), others.size()); ++i)
+            if (const double difference = std::abs(double(values[i]) - others[i]); difference > greatest)
+                greatest = difference;
+        return greatest;
+    }
+    return 0;
+}
+
+// Many writers put "Degree" into every file, but rates in radians. Where the file has the velocity as seen from both
+// frames, that tells how fast the zone turns.
+void CgnsZone::correctRate(const CgnsFile& file) {
+    constexpr double perRadian = 180 / std::numbers::pi;
+    auto& [place, centre, rate] = *rotation;
+    const std::string degree = "degree";
+    const CgnsNode* const array = place->named("RotationRateVector");
+    if (readCgnsUnits(file, {array, place, node, base})[UnitDimensions::ANGLE] != degree)
+        return;
+    if (!hasField("VelocityX") || !hasField("RotatingVelocityX")) {
+        mayTurnInRadians = readCgnsUnits(file, {array, place})[UnitDimensions::ANGLE].empty();
+        return;
+    }
+    const std::vector<float> xyz = readVertices<float>(file, 0);
+    double greatest[3] = {}; // speeds, along each axis
+    for (size_t v = 0; v + 2 < xyz.size(); v += 3)
+        for (size_t c = 0; c < 3; ++c) {
+            const size_t a = (c + 1) % 3, b = (c + 2) % 3;
+            greatest[c] = std::max(greatest[c], std::abs(double(rate[a]) * (xyz[v + b] - centre[b]) -
+                                                         double(rate[b]) * (xyz[v + a] - centre[a])));
+        }
+    const size_t axis = size_t(std::ranges::max_element(greatest) - greatest);
+    const std::string field = std::string("Velocity") + "XYZ"[axis];
+    const double asTold = greatest[axis] / (unitsOfCase_[UnitDimensions::ANGLE] == degree ? perRadian : 1);
+    if (findGreatestDifference(file, field, "Rotating" + field) > std::sqrt(perRadian) * asTold)
+        for (float& part : rate)
+            part = float(part * perRadian);
 }
 
 FileUnits::Conversion CgnsZone::toUnitsOfCase(const CgnsFile& file, const CgnsNode& parent, const CgnsNode& array,

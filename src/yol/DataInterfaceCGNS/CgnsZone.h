@@ -95,6 +95,7 @@ struct CgnsZone {
     std::set<size_t> steps;                  // at which the zone is there, from 0; empty: at all
     std::vector<const CgnsNode*> gridOfStep; // empty when the vertices stand still
     std::optional<Rotation> rotation;        // none for one that stands still
+    bool mayTurnInRadians = false;           // though the file has angles in degrees
     // A plane zone becomes one layer of cells: a second copy of its vertices follows the first, moved along this axis.
     int layerAxis = -1;
     double layerThickness = 0;
@@ -138,6 +139,8 @@ struct CgnsZone {
     FieldValues readField(const CgnsFile&, const Solution&, const CgnsNode& field) const;
 
   private:
+    void correctRate(const CgnsFile&); // of the rotation
+    double findGreatestDifference(const CgnsFile&, const std::string& field, const std::string& other) const;
     void readSize(const CgnsFile&);
     void readSections(const CgnsFile&, CgnsOmissions&);
     void takeFacesAsEdges();

@@ -161,6 +161,10 @@ std::string TROVDIImpCgns::getSetting(const std::string& name) const {
         const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
         return StringUtilities::toString(findLayerThickness()) + (contents_.hasLengthUnits ? " " + units : "");
     }
+    if (name == "Speeds in Doubt")
+        for (const CgnsZone& zone : contents_.zones)
+            if (zone.mayTurnInRadians)
+                lines += (lines.empty() ? "" : ", ") + zone.name;
     if (constexpr std::string_view start = "Temperature at "; name.starts_with(start))
         if (const std::optional<float> given = readGivenTemperature(name.substr(start.size())))
             return StringUtilities::toString(*given, "%.9g");

@@ -18,6 +18,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -224,8 +225,26 @@ Quantity FunctionCalculator::subtractCases(const LocatorCall& call) {
     LocatorCall first = call, second = call;
     std::tie(first.location, second.location) = domainLimiter_->getInComparedCases(call.location);
     const bool isInFirst = hasPlace(first), isInSecond = hasPlace(second);
-    if (isInFirst && isInSecond)
-        return subtract(evaluate(first), evaluate(second));
+    if (isInFirst && isInSecond) {
+        const Quantity one = evaluate(first), other = evaluate(second);
+        const auto getDimensionsOf = [](const Quantity& value) {
+            return UnitsConverter::instance().dimsFromUnits(value.getUnits());
+        };
+        if (!(getDimensionsOf(one) == getDimensionsOf(other)))
+            throw expressions::error(UserMsg("'%1' has other units in another case: [%2] and [%3].")
+                                         .arg(call.function)
+                                         .arg(one.getUnits())
+                                         .arg(other.getUnits()));
+        const bool dependsOnNormals = !call.axis.empty() || call.function.starts_with("massFlow");
+        if (dependsOnNormals && isAmount(findResult(call.function)) &&
+            domainLimiter_->isTurned(findGeometries(first), findGeometries(second)))
+            warn(
+                UserMsg("The faces of '%1' look the other way in the second case, so '%2' has the opposite sign there. "
+                        "Add both instead of subtracting them.")
+                    .arg(splitCaseLocator(call.location).second)
+                    .arg(call.function));
+        return subtract(one, other);
+    }
     if (!(isInFirst || isInSecond) || !isAmount(findResult(call.function)))
         throw expressions::error(describeUnknownLocation(call.location, getCaseAskedFor(call)));
     const LocatorCall& missing = isInFirst ? second : first;

@@ -32,6 +32,9 @@ struct CalcDomainLimiterIF {
     // The same location in each of the two.
     virtual std::pair<std::string, std::string> getInComparedCases(const std::string& locator) = 0;
     virtual bool areDifferencesAbsolute() = 0;
+    // Whether such a location looks one way in the first case and the other way in the second, so that what leads
+    // through it has opposite signs.
+    virtual bool isTurned(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) = 0;
 };
 
 // Computes quantitative functions: areas, flows, forces, averages, integrals and extremes over a location. The

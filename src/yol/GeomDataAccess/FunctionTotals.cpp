@@ -29,6 +29,7 @@ namespace yol {
 namespace {
 
 std::vector<FunctionTotals::PartFinder> partFinders;
+std::vector<FunctionTotals::LackFinder> lackFinders;
 
 bool takesAreas(const std::string& variable) {
     return isShareOfPlace(variable) || PointsOfGeometry::isMadeOf(variable, isShareOfPlace);
@@ -148,6 +149,10 @@ void FunctionTotals::addPartFinder(PartFinder finder) {
     partFinders.push_back(finder);
 }
 
+void FunctionTotals::addLackFinder(LackFinder finder) {
+    lackFinders.push_back(finder);
+}
+
 FunctionTotals::FunctionTotals(const LocatorCall& call, const std::string& differences)
     : call_(call), value_(!differences.empty() ? differences
                           : takesValue(call)   ? call.variable
@@ -179,6 +184,9 @@ void FunctionTotals::add(Geometry& whole) {
     const size_t known = addPoints(program, *points, *part);
     if (known == 0 && points->size() > 0 && call_.function != "probe") // who asks at a point sees that nothing is there
         noteAbsent(findUndefined(variables, *points, value_), *part);
+    for (const LackFinder find : lackFinders)
+        if (const std::string lacking = find(*part, variables); !lacking.empty())
+            noteLeftOut(lacking, *part);
     if (known < points->size())
         gaps_.lookAtDifferences(variables, *points, PointsOfGeometry::findHomeDomain(*part));
     if (location == VarLocation::Vertex)
@@ -190,7 +198,11 @@ void FunctionTotals::noteAbsent(const std::string& variable, const Geometry& par
     const std::string domain = PointsOfGeometry::findHomeDomain(part);
     const bool isOnlyTouched = part.getNumFaces() == 0 && part.getNumElements() == 0 && part.getLines().empty();
     if (!ofDifference_ && !isOnlyTouched && isLackedByResults(variable, domain))
-        leftOut_[variable].insert(ZAQPath(domain).getLastName());
+        noteLeftOut(variable, part);
+}
+
+void FunctionTotals::noteLeftOut(const std::string& variable, const Geometry& part) {
+    leftOut_[variable].insert(ZAQPath(PointsOfGeometry::findHomeDomain(part)).getLastName());
 }
 
 void FunctionTotals::tellWhatIsMissing(bool isNothing) const {

@@ -29,6 +29,10 @@ class FunctionTotals {
     // means over areas belong there. Null when that is the whole surface, or for other kinds of surfaces.
     using PartFinder = std::unique_ptr<Geometry> (*)(Geometry& surface, const std::vector<std::string>& variables);
     static void addPartFinder(PartFinder finder);
+    // What belongs to a variable may be missing in some of the results, as friction is in forces. Gives the name of
+    // that for a surface which it is left out of, though others have it; else "".
+    using LackFinder = std::string (*)(Geometry& surface, const std::vector<std::string>& variables);
+    static void addLackFinder(LackFinder finder);
 
   private:
     Quantity getResult(bool isNothing) const;
@@ -40,6 +44,7 @@ class FunctionTotals {
     size_t addPoints(const ExpressionProgram& program, WeightedPoints& points, const Geometry& part);
     // The place, or a part of it, has no value of this variable.
     void noteAbsent(const std::string& variable, const Geometry& part);
+    void noteLeftOut(const std::string& variable, const Geometry& part);
     void tellWhatIsMissing(bool isNothing) const;
     // As if all of the flow there went through the place. 0 where the results don't tell it.
     double measureFlowAlong(WeightedPoints& points);

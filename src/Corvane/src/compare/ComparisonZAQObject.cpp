@@ -15,6 +15,7 @@
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/SchedulerObject.h"
@@ -107,6 +108,31 @@ void warnOfOtherThickness(const std::string& firstCase, const std::string& secon
                  .arg(second));
 }
 
+// What a domain sees that turns differs from what is seen at rest. A file needn't tell that its domains turn.
+void warnOfOtherFrames(const std::string& firstCase, const std::string& secondCase) {
+    const auto findTurning = [](const std::string& caseName) {
+        const TROVDIImp& results = *OpenCases::getDI("", caseName);
+        std::map<std::string, bool> areTurning;
+        for (const auto& [path, info] : results.getDomainInfoMap())
+            areTurning[ZAQPath(path).getLastName()] = results.getFrameMotion(path).angularVelocity != 0;
+        return areTurning;
+    };
+    const auto isAny = [](const std::map<std::string, bool>& domains) {
+        return std::ranges::any_of(domains, [](const auto& domain) { return domain.second; });
+    };
+    const std::map<std::string, bool> first = findTurning(firstCase), second = findTurning(secondCase);
+    const auto hasOtherFrame = [&](const auto& domain) {
+        const auto twin = second.find(domain.first);
+        return twin != second.end() && twin->second != domain.second;
+    };
+    if (isAny(first) != isAny(second) || std::ranges::any_of(first, hasOtherFrame))
+        warn(UserMsg("Domains turn in one of '%1' and '%2' that stand still in the other. There 'Velocity', 'Total "
+                     "Pressure' and their like are seen from other frames: compare 'Velocity in Stn Frame', 'Total "
+                     "Pressure in Stn Frame' and so on.")
+                 .arg(firstCase)
+                 .arg(secondCase));
+}
+
 } // namespace
 
 ComparisonZAQObject::ComparisonZAQObject() = default;
@@ -152,6 +178,7 @@ void ComparisonZAQObject::calculate(const std::string& event) {
         variables_.forgetMeshes();
     if (wanted && (!before || wanted->firstCase != before->firstCase || wanted->secondCase != before->secondCase)) {
         warnOfOtherThickness(wanted->firstCase, wanted->secondCase);
+        warnOfOtherFrames(wanted->firstCase, wanted->secondCase);
         areTimesTold_ = false;
     }
     if (wanted) {

@@ -17,6 +17,7 @@
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
+#include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/ProgressTracker.h"
@@ -30,6 +31,7 @@
 #include "yol/Geometry/PlacesOnFaces.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/Variable.h"
+#include "yol/Units/UnitsConverter.h"
 
 #include <ranges>
 
@@ -158,6 +160,21 @@ void takeValuesInPlace(Geometry& twin, const Geometry& part, const Names& domain
         addValuesOfElements(twin);
 }
 
+// A result that its solver has normalised has plain numbers where the other has pascals.
+void requireSameUnits(const std::string& variable) {
+    const auto [first, second] = getComparedCaseNames();
+    const auto inFirst = findDimensionsInCase(first, variable), inSecond = findDimensionsInCase(second, variable);
+    if (!inFirst || !inSecond || *inFirst == *inSecond)
+        return;
+    const UnitsConverter& units = UnitsConverter::instance();
+    throw data::error(UserMsg("'%1' has no difference: its units are [%2] in '%3' and [%4] in '%5'.")
+                          .arg(variable)
+                          .arg(units.getResultUnits(*inFirst, false))
+                          .arg(first)
+                          .arg(units.getResultUnits(*inSecond, false))
+                          .arg(second));
+}
+
 // Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
 std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& nodes, size_t count) {
     IntYOLVector places(count);
@@ -204,6 +221,7 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
         nothing->makeUndef(VarType::Conservative, count);
         return VariableUtilities::storeGenerated(name, domain, std::move(nothing));
     }
+    requireSameUnits(variable);
 
     ProgressTracker progress(UserMsg("Computing %1").arg(name), false);
     progress.add("Meshes", 4, 1);
@@ -493,6 +511,7 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, Var
             component->setName(name);
         return part.addVariable(std::move(component), location);
     }
+    requireSameUnits(variable);
     const VariableZAQObject* const source = VariableUtilities::findVariableObject(variable);
     const bool isOfPlaces = isFormula(variable) || (source && source->getValue("Recipe") == "Frozen Copy");
     if (isOfPlaces || part.hasFaceData() || location == VarLocation::Vertex)

@@ -357,6 +357,13 @@ void DataReader::CaseLoad::tellOmissions(const TROVDIImp& results) const {
     if (const std::string omissions = results.getSetting("Omissions"); !omissions.empty())
         report(UserMsg("Some of what '%1' holds can't be shown:%2").arg(plan_.fileName).arg(omissions),
                errorType::warning);
+    if (const std::string turning = results.getSetting("Speeds in Doubt"); !turning.empty())
+        report(UserMsg("'%1' has angles in degrees, and so the speeds at which these turn count as degrees per second: "
+                       "%2. They may be in radians, as many solvers write them: the value of 'omega' tells. Then give "
+                       "'RotationRateVector' units of its own in the file.")
+                   .arg(plan_.fileName)
+                   .arg(turning),
+               errorType::warning);
     if (const std::string thickness = results.getSetting("Layer Thickness"); !thickness.empty())
         report(UserMsg("'%1' is two-dimensional. It is shown as a sheet with a thickness of %2, and areas, flows and "
                        "forces are those of that width.")

@@ -16,6 +16,8 @@ namespace yol {
 
 namespace {
 
+void (*turnFaces)(Geometry& surface) = nullptr;
+
 // Faces of less than the common number of nodes repeat their last one.
 std::span<const int> withoutRepeats(std::span<const int> nodes) {
     while (nodes.size() > 1 && nodes[nodes.size() - 2] == nodes.back())
@@ -50,6 +52,10 @@ void addFaces(const trovdi::DISurfaceGeometry& surface, ResultsSurfaceGeometry& 
 }
 
 } // namespace
+
+void ResultsSurfaceGeometricZAQObject::setFaceTurner(void (*turner)(Geometry& surface)) {
+    turnFaces = turner;
+}
 
 void ResultsSurfaceGeometricZAQObject::calculate(const std::string& event) {
     if (event == "geometry" && findScheduler(event)->takeOutdated())
@@ -86,6 +92,8 @@ GeometryAutoPtr ResultsSurfaceGeometricZAQObject::buildGeometry(const std::strin
     if (const trovdi::DITransformInfo placement = results.getSurfaceTransformation(getPath()); placement.flags != 0)
         surface->setUpGeometryTransformer(DomainTransformer::makeTransformer(placement), true);
     surface->clearCache();
+    if (turnFaces)
+        turnFaces(*surface);
     return surface;
 }
 

@@ -10,6 +10,8 @@ namespace yol {
 class ResultsSurfaceGeometricZAQObject
     : public ZAQObjectClass<ResultsSurfaceGeometricZAQObject, RegionGeometricZAQObject> {
   public:
+    // To be told of each new surface: its faces may look different ways in the file.
+    static void setFaceTurner(void (*turnFaces)(Geometry& surface));
     void calculate(const std::string& event) override;
 
   protected:

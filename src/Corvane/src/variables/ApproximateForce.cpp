@@ -19,6 +19,7 @@
 #include "yol/Geometry/SurfaceBends.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/DerivedDimensions.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 
 #include <functional>
@@ -185,14 +186,36 @@ class SurfaceForce {
         return {};
     }
 
-    // Without units, the scale of what other solvers write may differ from that of the pressure.
+    std::string getUnits(const UnitDimensions& dimensions) const {
+        return UnitsConverter::instance().getResultUnits(dimensions, false);
+    }
+
+    // Incompressible solvers divide both by the density, and normalised results have no units for either.
+    bool fitsPressure(const std::string& friction) const {
+        const auto dimensions = findDimensionsInFile(*results_, friction);
+        return !dimensions || dimensions == findDimensionsInFile(*results_, "Surface Stress");
+    }
+
+    // Some solvers tell the density beside a pressure that they have divided by it.
+    void requireOneUnit(const std::string& flow, const std::string& velocity) const {
+        const auto ofFlow = findDimensionsInFile(*results_, flow),
+                   ofVelocity = findDimensionsInFile(*results_, velocity),
+                   force = findDimensionsInFile(*results_, "Force");
+        if (ofFlow && ofVelocity && force && !(multiply(*ofFlow, *ofVelocity) == *force))
+            throw data::invalid(
+                UserMsg("The force of a flow through a surface is made of its pressure and its momentum. "
+                        "In '%1' these have different units: [%2] and [%3]. 'areaInt_x(Pressure)' and "
+                        "'massFlowInt(Velocity u)' give each of them.")
+                    .arg(results_->getCaseName())
+                    .arg(getUnits(*force))
+                    .arg(getUnits(multiply(*ofFlow, *ofVelocity))));
+    }
+
     PhaseVariable chooseShear(const std::string& prefix) const {
         for (const std::string& name : findFrictions(domain_)) {
             const PhaseVariable friction = choose(prefix, name);
-            const auto dimensions = findDimensionsInFile(*results_, friction.name);
-            const bool isStress = dimensions && *dimensions == UnitsConverter::instance().dimsFromUnits("Pa");
-            if (!friction.name.empty() &&
-                (name == "Wall Shear" || (isStress && dynamic_cast<const VectorVariable*>(find(friction.name)))))
+            if (!friction.name.empty() && fitsPressure(friction.name) &&
+                (name == "Wall Shear" || dynamic_cast<const VectorVariable*>(find(friction.name))))
                 return friction;
         }
         return {};
@@ -219,8 +242,10 @@ class SurfaceForce {
         const std::string fractionName = chooseVolumeFraction(prefix);
         const PhaseVariable shearName = chooseShear(prefix), velocityName = choose(prefix, "Velocity");
         const std::string carriedName = findAtRest(velocityName.name, domain_);
-        if (!isWall_)
+        if (!isWall_) {
+            requireOneUnit(flowName, velocityName.name);
             find(carriedName);
+        }
 
         Field flow = readField(find(flowName), location_);
         if (flow && !hasDefinedValue(flow)) {
@@ -233,7 +258,7 @@ class SurfaceForce {
         if (isWall_ && shear.vectors && !hasKnownDirection(shearName.name))
             compareWithFlow(shear, readField(find(velocityName.name), location_));
         if (isWall_ && !shear)
-            tellOfFrictionWithoutDirection(prefix);
+            tellOfFrictionLeftOut(prefix);
         const bool needsVelocity = !isWall_ || shear.scalars;
         const Field velocity =
             needsVelocity ? readField(find(isWall_ ? velocityName.name : carriedName), location_) : Field();
@@ -268,14 +293,22 @@ class SurfaceForce {
         return friction.ends_with("Wall Shear") || friction.find("SkinFriction") != std::string::npos;
     }
 
-    void tellOfFrictionWithoutDirection(const std::string& prefix) const {
-        for (const std::string& name : findFrictions(domain_))
-            if (const Variable* const amount = find(choose(prefix, name).name);
-                amount && !amount->isVector() && amount->getMax() > 0)
+    void tellOfFrictionLeftOut(const std::string& prefix) const {
+        for (const std::string& name : findFrictions(domain_)) {
+            const Variable* const friction = find(choose(prefix, name).name);
+            if (!friction || !(friction->getMax() > 0))
+                continue;
+            if (!fitsPressure(friction->getName()))
                 return warn(
-                    UserMsg("'%1' tells how strong the friction is, but not where it points. Forces and torques "
-                            "leave it out: they take its components along X, Y and Z.")
-                        .arg(name));
+                    UserMsg("'%1' has other units than the pressure, [%2] and [%3]: forces and torques leave it "
+                            "out.")
+                        .arg(name)
+                        .arg(getUnits(*findDimensionsInFile(*results_, friction->getName())))
+                        .arg(getUnits(*findDimensionsInFile(*results_, "Surface Stress"))));
+            return warn(UserMsg("'%1' tells how strong the friction is, but not where it points. Forces and torques "
+                                "leave it out: they take its components along X, Y and Z.")
+                            .arg(name));
+        }
     }
 
     // Some solvers write how the wall rubs the flow. A wall that moves looks the same.

@@ -7,6 +7,7 @@
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/CaseExpressions.h"
 #include "Corvane/src/variables/DifferencesOfValues.h"
+#include "Corvane/src/variables/SkinsOfResults.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
@@ -221,6 +222,10 @@ std::pair<std::string, std::string> PostCalcDomainLimiter::getInComparedCases(co
 
 bool PostCalcDomainLimiter::areDifferencesAbsolute() {
     return yol::areDifferencesAbsolute();
+}
+
+bool PostCalcDomainLimiter::isTurned(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) {
+    return inFirst.size() == 1 && inSecond.size() == 1 && lookOppositeWays(*inFirst[0], *inSecond[0]);
 }
 
 } // namespace yol

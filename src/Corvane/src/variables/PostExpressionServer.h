@@ -31,6 +31,7 @@ class PostCalcDomainLimiter : public CalcDomainLimiterIF {
     bool isMadeOfDifferences(const std::string& variable) override;
     std::pair<std::string, std::string> getInComparedCases(const std::string& locator) override;
     bool areDifferencesAbsolute() override;
+    bool isTurned(const std::vector<Geometry*>& inFirst, const std::vector<Geometry*>& inSecond) override;
 
   private:
     std::weak_ptr<DifferencesIF> differences_;

@@ -400,20 +400,6 @@ void warnAboutSurface(const UserMsg& message, const CodePlace& place = CodePlace
     ErrorReporter::instance().reportError({message, errorType::warning, place});
 }
 
-// The boundaries and other surfaces that one consists of, shows parts of or lies on; else itself. Also those of a line.
-std::vector<Geometry*> findSurfacesBelow(Geometry& geometry) {
-    const auto* object = GeometricZAQObject::find(geometry.getName());
-    const char* const parameter = object ? findSupportingSurfaces(*object) : nullptr;
-    if (!parameter)
-        return findBoundariesUnder(geometry);
-    std::vector<Geometry*> all;
-    Names missing; // isWallSurface() tells of them
-    for (GeometricZAQObject* surface : findLocations(*object, parameter, missing))
-        if (Geometry* part = findPartBeside(*surface, geometry); part && part->getNumFaces() > 0)
-            std::ranges::copy(findSurfacesBelow(*part), std::back_inserter(all));
-    return all;
-}
-
 // What these surfaces are worth at each point of a surface or line on them: edges lie on several, and get the mean.
 // Empty where all are worth `usual`.
 std::vector<float> spread(const std::vector<float>& values, float usual, const Geometry& geometry, VarLocation location,
@@ -463,6 +449,19 @@ bool PostGeometryVariableProvider::isSolid(const std::string& domain) {
 const Interpolant* PostGeometryVariableProvider::getFlowInterpolant(const Geometry& geometry) {
     const std::vector<Interpolant*> ways = geometry.getInterpolants();
     return ways.empty() ? nullptr : ways.back();
+}
+
+std::vector<Geometry*> PostGeometryVariableProvider::findSurfacesBelow(Geometry& geometry) {
+    const auto* object = GeometricZAQObject::find(geometry.getName());
+    const char* const parameter = object ? findSupportingSurfaces(*object) : nullptr;
+    if (!parameter)
+        return findBoundariesUnder(geometry);
+    std::vector<Geometry*> all;
+    Names missing; // isWallSurface() tells of them
+    for (GeometricZAQObject* surface : findLocations(*object, parameter, missing))
+        if (Geometry* part = findPartBeside(*surface, geometry); part && part->getNumFaces() > 0)
+            std::ranges::copy(findSurfacesBelow(*part), std::back_inserter(all));
+    return all;
 }
 
 bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {

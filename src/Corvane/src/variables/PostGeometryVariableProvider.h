@@ -18,6 +18,9 @@ class PostGeometryVariableProvider : public GeometryVariableProviderIF {
   public:
     Variable* getVariable(Geometry* geometry, const std::string& name, VarLocation location) override;
 
+    // The boundaries and other surfaces that one consists of, shows parts of or lies on; else itself. Also those of a
+    // line.
+    static std::vector<Geometry*> findSurfacesBelow(Geometry& geometry);
     // Nothing flows through it: a wall, a clip of walls, or a surface that lies on them.
     static bool isWallSurface(Geometry& geometry);
     // The same for each point of what lies on walls and on other surfaces. Empty where all is of one kind.

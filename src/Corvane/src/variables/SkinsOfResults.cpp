@@ -233,26 +233,39 @@ struct GroundBelow {
     }
 };
 
+// For each piece of the surface, by the one to which each face belongs.
+template <class Find>
+std::vector<GroundBelow> findGrounds(const Geometry& surface, const std::vector<size_t>& pieces, size_t count,
+                                     BoundariesAround& boundaries, Find find) {
+    constexpr size_t samples = 200;
+    std::vector<GroundBelow> grounds(count);
+    std::vector<size_t> sizes(count), seen(count);
+    for (const size_t piece : pieces)
+        ++sizes[piece];
+    auto piece = pieces.begin();
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size() && !boundaries.areNone(); ++i, ++piece)
+            if (seen[*piece]++ % (sizes[*piece] / samples + 1) == 0)
+                grounds[*piece].add(FacePolygon((*set)[i], surface.getVertices()), boundaries, find);
+    return grounds;
+}
+
 template <class Find>
 GroundBelow findGround(const Geometry& surface, BoundariesAround& boundaries, Find find) {
-    constexpr int samples = 200;
-    GroundBelow ground;
-    const int step = surface.getNumFaces() / samples + 1;
-    int number = 0;
-    for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t i = 0; i < set->size() && !boundaries.areNone(); ++i)
-            if (number++ % step == 0)
-                ground.add(FacePolygon((*set)[i], surface.getVertices()), boundaries, find);
-    return ground;
+    return findGrounds(surface, std::vector<size_t>(size_t(surface.getNumFaces())), 1, boundaries, find)[0];
 }
 
 // Their meshes may follow a curve in different steps.
-GroundBelow findGroundOfSkin(const Geometry& skin) {
+std::vector<GroundBelow> findGroundsOfSkin(const Geometry& skin, const std::vector<size_t>& pieces, size_t count) {
     constexpr double reach = 0.25; // by the size of a face
     BoundariesAround boundaries(skin);
-    return findGround(skin, boundaries, [&](const Triplet& place, const Triplet& direction, double size) {
-        return boundaries.find(place, direction, reach * size);
-    });
+    return findGrounds(skin, pieces, count, boundaries,
+                       [&](const Triplet& place, const Triplet& direction, double size) {
+                           return boundaries.find(place, direction, reach * size);
+                       });
+}
+GroundBelow findGroundOfSkin(const Geometry& skin) {
+    return findGroundsOfSkin(skin, std::vector<size_t>(size_t(skin.getNumFaces())), 1)[0];
 }
 
 // The triangles of a file as it has them, or else the surface itself.
@@ -382,6 +395,35 @@ FlowSide findFlowSide(Geometry& surface) {
             skin->setShareInBody(bodies.findShareBefore(*skin));
     }
     return toSide(*own->getShareInBody());
+}
+
+std::vector<FlowSide> findSidesBesideVolume(const Geometry& surface, const std::vector<size_t>& pieces, size_t count) {
+    std::vector<FlowSide> sides;
+    if (liesBesideVolume(surface))
+        for (const GroundBelow& ground : findGroundsOfSkin(surface, pieces, count))
+            sides.push_back(toSide(ground));
+    return sides;
+}
+
+bool lookOppositeWays(Geometry& surface, Geometry& other) {
+    constexpr double alike = 0.9; // the cosine of an angle
+    if (!asResults(surface) || !asResults(other))
+        return false;
+    const auto findWay = [](const Geometry& part) { // none for what looks several ways
+        TripletD sum;
+        double whole = 0;
+        for (const Triplet& area : part.getFaceAreaVectors())
+            if (!area.isUndefined()) {
+                sum += TripletD(area);
+                whole += area.length();
+            }
+        return sum.length() > alike * whole ? sum / sum.length() : TripletD();
+    };
+    const double together = findWay(surface).dot(findWay(other));
+    if (together != 0)
+        return together < -alike;
+    const FlowSide side = findFlowSide(surface), sideThere = findFlowSide(other);
+    return side != FlowSide::unknown && sideThere != FlowSide::unknown && side != sideThere;
 }
 
 void warnOfUntoldFlowSide(Geometry& surface) {

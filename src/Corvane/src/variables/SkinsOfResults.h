@@ -3,6 +3,7 @@
 #include "yol/Geometry/GeometryTypes.h"
 
 #include <string>
+#include <vector>
 
 namespace yol {
 
@@ -24,6 +25,12 @@ enum class FlowSide { unknown, back, front };
 // By the walls of the volume on which it lies. In a file of surfaces alone, by the body that they enclose: a flow
 // through them would have two openings.
 FlowSide findFlowSide(Geometry& surface);
+// The same for pieces of a surface that is being made, by the piece to which each face belongs. Empty for one of a file
+// of surfaces alone.
+std::vector<FlowSide> findSidesBesideVolume(const Geometry& surface, const std::vector<size_t>& pieces, size_t count);
+// Whether the normals of such a surface point the other way than those of the same one in another case, by the body
+// that it encloses or the plane in which it lies.
+bool lookOppositeWays(Geometry& surface, Geometry& other);
 // To be called before forces go to where nobody can turn them: says what they take for granted.
 void warnOfUntoldFlowSide(Geometry& surface);
 

@@ -2,12 +2,15 @@
 
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "Corvane/src/variables/DomainCopies.h"
+#include "Corvane/src/variables/FacesAlike.h"
 #include "Corvane/src/variables/FourierVariableGenerator.h"
+#include "Corvane/src/variables/Friction.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/GroupVariables.h"
@@ -27,6 +30,7 @@
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/FunctionTotals.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/TextRun.h"
 
@@ -64,6 +68,8 @@ static void registerServices() {
     static PostCalcDomainLimiter domains;
     FunctionCalculator::instance()->setCaseExpressionProvider(&names);
     FunctionCalculator::instance()->setDomainLimiter(&domains);
+    ResultsSurfaceGeometricZAQObject::setFaceTurner(turnFacesAlike);
+    FunctionTotals::addLackFinder(findMissingFriction);
 
     // The store keeps its provider for good, so this happens once in a process.
     static const bool hasGenerators = [] {

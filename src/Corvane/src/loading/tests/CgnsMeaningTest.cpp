@@ -1007,6 +1007,46 @@ TEST_F(CgnsWriters, TurnAsFastAsTheUnitsOfTheFileSayAndNotThoseOfTheMesh) {
                 part.children.push_back(degrees);
         open({base("Base", 3, areOfMesh ? Nodes{rotor} : Nodes{degrees, rotor})});
         EXPECT_NEAR(evaluate("omega"), areOfMesh ? 180 : 3.14159, 1e-4);
+        EXPECT_EQ(allWarnings().find("may be in radians") == std::string::npos, areOfMesh) << allWarnings();
+    }
+    // The flow as seen from both frames tells the rate, too.
+    for (const double rate : {180., 3.14159}) {
+        const Nodes places = lattice(2, 2, 2);
+        const Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
+        Reals u, v;
+        for (size_t i = 0; i < x.size(); ++i) {
+            u.push_back(-rate * y[i]);
+            v.push_back(rate * x[i]);
+        }
+        const Reals none(x.size(), 0);
+        open({base(
+            "Base", 3,
+            {degrees, cube({hexahedron(), frame,
+                            solution("Flow", {array("VelocityX", u), array("VelocityY", v), array("VelocityZ", none),
+                                              array("RotatingVelocityX", none), array("RotatingVelocityY", none),
+                                              array("RotatingVelocityZ", none)})})})});
+        EXPECT_NEAR(evaluate("omega"), rate, 1e-4);
+        EXPECT_EQ(allWarnings().find("may be in radians"), std::string::npos) << "the flow tells it";
+    }
+}
+
+// One file needn't tell that its zone turns, and then "Velocity" means another there.
+TEST_F(CgnsWriters, WarnWhenVelocitiesOfTwoFramesAreCompared) {
+    const Node frame{"Frame", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{0, 0, 180})}};
+    const Node turning = base("Base", 3, {units(si), cube({hexahedron(), frame})}),
+               resting = base("Base", 3, {units(si), cube({hexahedron()})});
+    int number = 0;
+    for (const auto& [first, second, areAlike] :
+         {std::tuple(turning, turning, true), {resting, resting, true}, {turning, resting, false}}) {
+        const std::string one = "one" + std::to_string(++number), other = "other" + std::to_string(number);
+        writeFile(folder + one + ".cgns", {first});
+        writeFile(folder + other + ".cgns", {second});
+        run("> load filename=" + folder + one + ".cgns\n> load filename=" + folder + other +
+            ".cgns, multifile=append\n");
+        warnings.clear();
+        run("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case " + one + "\n    Case Name 2 = Case " + other +
+            "\n    Mode Is Active = On\n  END\nEND\n");
+        EXPECT_EQ(allWarnings().find("in Stn Frame") == std::string::npos, areAlike) << allWarnings();
     }
 }
 
@@ -1164,7 +1204,7 @@ TEST_F(CgnsWriters, GiveEachSideOfADiscAllCellsAroundItsAxis) {
 // Two sides of a tower with an edge in common, in a file of surfaces alone.
 TEST_F(CgnsWriters, GiveForcesOnSurfacesAndTheirParts) {
     const Node tower = with(zone("Tower", {8, 2, 0}, lattice(2, 2, 2)),
-                            {section("Faces", quad4, {1, 2}, {connectivity({1, 2, 4, 3, 2, 4, 8, 6})}),
+                            {section("Faces", quad4, {1, 2}, {connectivity({5, 6, 8, 7, 2, 4, 8, 6})}),
                              solution("Values", {location("CellCenter"), array("Pressure", Reals{2, 8})})});
     open({base("Walls", 2, {units(si), tower})});
     EXPECT_NEAR(calculate("force_x", "Tower"), 8, 1e-5);
@@ -1241,6 +1281,74 @@ TEST_F(CgnsWriters, TellATowerFromADuct) {
     tower.insert(tower.end(), roof.begin(), roof.end());
     openWith(tower);
     EXPECT_NEAR(calculate("force_x", "Skin"), -5, 1e-5);
+}
+
+// Solvers write surfaces in patches that look as their blocks did. The pressure is 10 on the roof of a box, 2 on its
+// floor and 0 elsewhere.
+TEST_F(CgnsWriters, TurnThePatchesOfABodyAlike) {
+    const Longs sides[] = {{1, 2, 6, 5}, {2, 4, 8, 6}, {4, 3, 7, 8}, {3, 1, 5, 7}, {1, 3, 4, 2}, {5, 6, 8, 7}};
+    const auto patch = [&](const std::string& name, size_t side, bool isTurned, double pressure, int firstX = 0) {
+        Longs corners = sides[side];
+        if (isTurned)
+            std::ranges::reverse(corners);
+        return with(zone(name, {8, 1, 0}, lattice(2, 2, 2, firstX)),
+                    {section("Faces", quad4, {1, 1}, {connectivity(corners)}),
+                     {"FamilyName", "FamilyName_t", "BODY"},
+                     solution("Values", {location("CellCenter"), array("Pressure", Reals{pressure})})});
+    };
+    const auto box = [&](const std::string& name, const std::set<size_t>& turned, int firstX = 0) {
+        Nodes patches;
+        for (size_t side = 0; side < 6; ++side)
+            patches.push_back(patch(name + std::to_string(side), side, turned.contains(side),
+                                    side == 5   ? 10
+                                    : side == 4 ? 2
+                                                : 0,
+                                    firstX));
+        return patches;
+    };
+    const auto openWith = [&](const Nodes& patches, bool isBesideVolume = false) {
+        Nodes bases = {with(base("Walls", 2, {units(si)}), patches)};
+        if (isBesideVolume)
+            bases.insert(bases.begin(), base("Base", 3, {units(si), cube({hexahedron()})}));
+        open(bases);
+        return evaluate("areaInt_z(Pressure)@BODY");
+    };
+    const struct {
+        std::set<size_t> turned;
+        double around, within; // where the flow is
+    } kinds[] = {{{}, 8, 8}, {{0, 1, 2, 3, 4, 5}, -8, -8}, {{0, 2, 5}, -8, 8}, {{4}, -8, 8}, {{1, 3, 4}, -8, 8}};
+    for (const auto& [turned, around, within] : kinds) {
+        SCOPED_TRACE(testing::PrintToString(turned));
+        EXPECT_NEAR(openWith(box("Side", turned)), around, 1e-5);
+        EXPECT_NEAR(openWith(box("Side", turned), true), within, 1e-5);
+    }
+    // Walls without an edge in common.
+    EXPECT_NEAR(openWith({patch("Floor", 4, false, 2), patch("Roof", 5, true, 10)}, true), 8, 1e-5);
+    // Both sides of a sail.
+    for (const bool isTurned : {false, true})
+        EXPECT_NEAR(std::abs(openWith({patch("Front", 5, isTurned, 10), patch("Back", 5, true, 2)})), 8, 1e-5);
+    // Two boxes that touch.
+    Nodes boxes = box("First", {});
+    std::ranges::copy(box("Second", {}, 1), std::back_inserter(boxes));
+    EXPECT_NEAR(openWith(boxes), 16, 1e-5);
+    // A floor in two patches, and a section that ends between them.
+    EXPECT_NEAR(openWith({patch("Left", 4, false, 2), patch("Right", 4, false, 2, 1), patch("Section", 1, true, 7)}),
+                -4, 1e-5);
+    // Another solver may have all of them the other way round.
+    for (const bool isTurned : {false, true}) {
+        const std::string name = isTurned ? "turned" : "alike";
+        writeFile(folder + name + ".cgns",
+                  {with(base("Walls", 2, {units(si)}), box("Side", isTurned ? kinds[1].turned : std::set<size_t>()))});
+        openWith(box("Side", {}));
+        const std::string first = ObjectDB::instance()->getAllObjectsByType("CASE").at(0)->getName();
+        run("> load filename=" + folder + name +
+            ".cgns, multifile=append\nDATA READER:\n  CASE COMPARISON:\n"
+            "    Case Name 1 = " +
+            first + "\n    Case Name 2 = Case " + name + "\n    Mode Is Active = On\n  END\nEND\n");
+        warnings.clear();
+        EXPECT_NEAR(evaluate("areaInt_z(Pressure)@CASE:Difference.BODY"), isTurned ? 16 : 0, 1e-5);
+        EXPECT_EQ(warnings.empty(), !isTurned);
+    }
 }
 
 // A body in two surfaces, one of them flat, whose normals point into the flow around it.

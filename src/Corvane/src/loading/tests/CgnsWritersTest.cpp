@@ -528,6 +528,12 @@ TEST_F(CgnsWriters, GiveUnitsOnlyToWhatFollowsFromUnits) {
         EXPECT_EQ(unitsOf(call.substr(0, at) + "CASE:pipe." + call.substr(at)), c.units[0]) << call;
         EXPECT_EQ(unitsOf(call.substr(0, at) + "CASE:file3." + call.substr(at)), c.units[2]) << call;
     }
+    // Newtons less plain numbers are nothing.
+    run("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case pipe\n    Case Name 2 = Case file3\n"
+        "    Mode Is Active = On\n  END\nEND\n");
+    for (const char* difference : {"force_z()@CASE:Difference.Lid", "areaAve(Pressure.Difference)@CASE:pipe.Lid"})
+        EXPECT_THROW(unitsOf(difference), Error) << difference;
+    EXPECT_NEAR(evaluate("maxVal(Pressure / minVal(Pressure)@Cube)@CASE:Difference.Lid"), 0, 1e-5);
 }
 
 // Whatever the program makes itself: a field of that name can be used, if need be under another that the user is told.

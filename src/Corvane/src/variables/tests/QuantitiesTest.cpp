@@ -673,6 +673,88 @@ TEST_F(Quantities, OfATubeFromAFileHoldTheFrictionOfTheWallInWhichItLies) {
     }
 }
 
+namespace {
+
+// A cell of 1 m with a wall and an inlet, in which each field has one number, and perhaps units of its own.
+cgnsNodes::Node makeRubbedCube(const std::string& name, const std::map<std::string, double>& fields,
+                               const std::map<std::string, cgnsNodes::Node>& units = {}) {
+    using namespace cgnsNodes;
+    Nodes values = {location("CellCenter")};
+    for (const auto& [field, value] : fields) {
+        values.push_back(array(field, Reals{value}));
+        if (const auto own = units.find(field); own != units.end())
+            values.back().children.push_back(own->second);
+    }
+    const auto side = [](const std::string& patch, const char* type, int face) {
+        return Node{patch, "BC_t", type, {location("FaceCenter"), {"PointRange", "IndexRange_t", Ints{face, face}}}};
+    };
+    return with(
+        zone(name, {8, 1, 0}, lattice(2, 2, 2)),
+        {section("Cells", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+         section("Faces", 7, {2, 3}, {array("ElementConnectivity", Longs{1, 3, 4, 2, 1, 5, 7, 3})}),
+         Node{"ZoneBC", "ZoneBC_t", {}, {side(name + " Wall", "BCWall", 2), side(name + " Inlet", "BCInflow", 3)}},
+         solution("Values", values)});
+}
+
+const std::map<std::string, double> flowOfCube = {
+    {"Pressure", 5}, {"Density", 2}, {"VelocityX", 3}, {"VelocityY", 0}, {"VelocityZ", 0}};
+std::map<std::string, double> withFriction() {
+    std::map<std::string, double> fields = flowOfCube;
+    fields.insert({{"SkinFrictionX", 7}, {"SkinFrictionY", 0}, {"SkinFrictionZ", 0}});
+    return fields;
+}
+
+} // namespace
+
+TEST_F(Quantities, ForcesTellWhereFrictionIsMissing) {
+    using namespace cgnsNodes;
+    const auto tells = [&](const std::string& place) {
+        warnings.clear();
+        EXPECT_NEAR(evaluate("force_x()@" + place), place.ends_with("Rough Wall") ? 7 : 0, 1e-4) << place;
+        return !warnings.empty();
+    };
+    writeFile(folder + "smooth.cgns", {base("Base", 3, {makeRubbedCube("Smooth", flowOfCube)})});
+    run("> load filename=" + folder + "smooth.cgns\n");
+    EXPECT_FALSE(tells("Smooth Wall")) << "no results have friction";
+    writeFile(folder + "both.cgns",
+              {base("Base", 3, {makeRubbedCube("Rough", withFriction()), makeRubbedCube("Plain", flowOfCube)})});
+    run("> load filename=" + folder + "both.cgns, multifile=append\n");
+    EXPECT_TRUE(tells("CASE:smooth.Smooth Wall"));
+    EXPECT_TRUE(tells("CASE:both.Plain Wall"));
+    EXPECT_FALSE(tells("CASE:both.Rough Wall"));
+    warnings.clear();
+    evaluate("force_x()@CASE:both.Plain Inlet");
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
+}
+
+// Incompressible solvers divide stresses by the density, and normalised results have no units.
+TEST_F(Quantities, ForcesHaveTheFrictionInUnitsOfThePressure) {
+    using namespace cgnsNodes;
+    const Node plain{"DataClass", "DataClass_t", "NormalizedByUnknownDimensional"},
+        perDensity{"Exponents", "DimensionalExponents_t", Reals{0, 2, -2, 0, 0}};
+    const auto open = [&](const std::map<std::string, Node>& units, const Node& ofAll) {
+        Node all = base("Base", 3, {makeRubbedCube("Cube", withFriction(), units)});
+        all.children.push_back(ofAll);
+        writeFile(folder + "cube.cgns", {all});
+        run("> load filename=" + folder + "cube.cgns\n");
+        warnings.clear();
+    };
+    const Node usual{"DataClass", "DataClass_t", "Dimensional"};
+    open({}, plain);
+    check({{"force_x()@Cube Wall", 7, ""}, {"force_x()@Cube Inlet", 5 * -1 - 2 * 3 * 3, ""}});
+    open({{"Pressure", perDensity},
+          {"SkinFrictionX", perDensity},
+          {"SkinFrictionY", perDensity},
+          {"SkinFrictionZ", perDensity}},
+         usual);
+    check({{"force_x()@Cube Wall", 7, "m^4 s^-2"}});
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
+    EXPECT_THROW(evaluate("force_x()@Cube Inlet"), Error) << "N and m^4/s^2";
+    open({{"Pressure", perDensity}}, usual);
+    check({{"force_x()@Cube Wall", 0, "m^4 s^-2"}});
+    EXPECT_EQ(warnings.size(), 1u);
+}
+
 // Solvers have names of their own for it, and some tell how the wall rubs the flow, or nothing but how strong it is.
 TEST_F(Quantities, ForcesHaveTheFrictionByAnyOfItsNames) {
     using namespace cgnsNodes;

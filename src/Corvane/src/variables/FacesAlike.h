@@ -1,0 +1,12 @@
+#pragma once
+
+namespace yol {
+
+class Geometry;
+
+// Solvers write a surface of the results in patches, whose faces look as those of their blocks did: some out of a body
+// and some into it. Turns those that disagree, so that all look out of the flow as far as anything tells where that is.
+// Where they agree they stay as the file has them.
+void turnFacesAlike(Geometry& surface);
+
+} // namespace yol
