@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsZone.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/takeFacesBetween.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -412,16 +413,15 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
         return true;
     if (std::ranges::max(patch.points) > vertices())
         patch.location = patch.donorLocation = "FaceCenter";
-    // Writers forget to say that they mean elements; and where a section has the faces, these are more exact.
-    for (const CgnsSection& section : sections) {
+    // Writers forget to say that they mean elements; and where sections have the faces, these are more exact.
+    const auto meant = std::ranges::find_if(sections, [&](const CgnsSection& section) {
         const std::pair<int, int> range = {section.first, section.last};
-        if (section.hasDimension(dimension - 1) && !section.hasDimension(dimension) &&
-            (section.name == patch.name || (patch.isRange && patch.range() == range))) {
-            patch.points = {section.first, section.last};
-            patch.isRange = true;
-            patch.location = "FaceCenter";
-        }
-    }
+        return section.hasDimension(dimension - 1) && !section.hasDimension(dimension) &&
+               (section.name == patch.name || (patch.isRange && patch.range() == range));
+    });
+    if (meant == sections.end())
+        return true;
+    takeFacesBetween(file, *this, *meant, patch);
     return true;
 }
 

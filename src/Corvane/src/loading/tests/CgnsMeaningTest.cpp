@@ -23,20 +23,6 @@ Nodes scaled(Nodes arrays, double factor, const Nodes& more = {}) {
     return arrays;
 }
 
-// Those between the vertices of a lattice.
-Node hexahedra(int ni, int nj, int nk) {
-    Longs corners;
-    for (int v = 1; v < ni * nj * (nk - 1); ++v)
-        if (v % ni > 0 && (v - 1) / ni % nj < nj - 1)
-            for (const int from : {v, v + ni * nj})
-                corners.insert(corners.end(), {from, from + 1, from + 1 + ni, from + ni});
-    return section("Cells", hexa8, {1, (ni - 1) * (nj - 1) * (nk - 1)}, {connectivity(corners)});
-}
-
-Node verticesOf(const std::string& name, Ints vertices) {
-    return {name, "BC_t", "BCWall", {{"PointList", "IndexArray_t", std::move(vertices)}}};
-}
-
 } // namespace
 
 // A fence between two cells, which share its nodes. Its two faces differ only in the way round.

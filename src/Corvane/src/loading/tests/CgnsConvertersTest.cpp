@@ -1,0 +1,53 @@
+// Converters and mesh tools write the parts of a CGNS file otherwise than solvers do.
+
+#include "Corvane/src/loading/tests/CgnsWriters.h"
+
+#include <numeric>
+
+using namespace yol;
+
+namespace {
+
+Ints count(int first, int last) {
+    Ints all(size_t(last - first + 1));
+    std::iota(all.begin(), all.end(), first);
+    return all;
+}
+
+Node faces(const std::string& name, int first, const Longs& corners) {
+    return section(name, quad4, {first, first - 1 + int64_t(corners.size() / 4)}, {connectivity(corners)});
+}
+
+Node timesAt(const Reals& times) {
+    return {"Times", "BaseIterativeData_t", Ints{int(times.size())}, {array("TimeValues", times)}};
+}
+
+} // namespace
+
+// Four cubes in a row. The faces of the floor lie in two sections, whose second has a name of its own.
+TEST_F(CgnsWriters, PutTheFacesOfABoundaryIntoTwoSections) {
+    const Node row = with(zone("Row", {20, 4, 0}, lattice(5, 2, 2)),
+                          {hexahedra(5, 2, 2), faces("Floor", 5, {1, 6, 7, 2}),
+                           faces("Floor_2", 6, {2, 7, 8, 3, 3, 8, 9, 4, 4, 9, 10, 5}),
+                           faces("Front", 9, {1, 2, 12, 11}), faces("End", 10, {5, 10, 20, 15})});
+    struct Case {
+        const char* way;
+        Nodes conditions;
+        double floor, front, end;
+    };
+    const Case cases[] = {
+        {"by vertices", {verticesOf("Floor", count(1, 10))}, 4, 1, 1},
+        {"by elements, of which it doesn't tell", {verticesOf("Floor", count(5, 8))}, 4, 1, 1},
+        {"with a row of vertices of the next one",
+         {verticesOf("Floor", count(1, 20)), verticesOf("Front", {1, 2, 11, 12}), verticesOf("End", {5, 10, 15, 20})},
+         4,
+         1,
+         1},
+        {"the first section alone", {verticesOf("Floor", {1, 2, 6, 7})}, 1, 1, 1}};
+    for (const auto& [way, list, floor, front, end] : cases) {
+        open({base("Base", 3, {with(row, {conditions(list)})})});
+        EXPECT_NEAR(calculate("area", "Floor"), floor, 1e-5) << way;
+        EXPECT_NEAR(calculate("area", "Front"), front, 1e-5) << way;
+        EXPECT_NEAR(calculate("area", "End"), end, 1e-5) << way;
+    }
+}
