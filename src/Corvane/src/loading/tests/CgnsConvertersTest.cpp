@@ -51,3 +51,35 @@ TEST_F(CgnsWriters, PutTheFacesOfABoundaryIntoTwoSections) {
         EXPECT_NEAR(calculate("area", "End"), end, 1e-5) << way;
     }
 }
+
+// A mesh of 1, 2 and 3 m at its three times. The one with the name of the standard may be what the run began from.
+TEST_F(CgnsWriters, MoveTheMeshWithoutPointers) {
+    const auto grid = [](const std::string& name, double length) {
+        Nodes axes = lattice(2, 2, 2);
+        for (double& x : std::get<Reals>(axes[0].data))
+            x *= length;
+        return Node{name, "GridCoordinates_t", {}, std::move(axes)};
+    };
+    Nodes values;
+    for (const char* name : {"Flow1", "Flow2", "Flow3"})
+        values.push_back(solution(name, {array("Pressure", Reals(8, 1))}));
+    struct Case {
+        const char* way;
+        Nodes grids;
+        double volumes[3];
+        const char* warning;
+    };
+    const Case cases[] = {
+        {"in a row", {grid("GridCoordinates#3", 3), grid("GridCoordinates#2", 2)}, {1, 2, 3}, ""},
+        {"beside the original", {grid("At 1", 4), grid("At 2", 5), grid("At 3", 6)}, {4, 5, 6}, ""},
+        {"one without a time", {grid("Undeformed", 7)}, {1, 1, 1}, "no known timestep: Cube Undeformed"}};
+    for (const auto& [way, grids, volumes, warning] : cases) {
+        open({base("Base", 3, {timesAt({0, 1, 2}), with(with(cube({hexahedron()}), grids), values)})});
+        EXPECT_NE(allWarnings().find(warning), std::string::npos) << way << allWarnings();
+        EXPECT_EQ(allWarnings().empty(), std::string_view(warning).empty()) << way << allWarnings();
+        for (const int step : {2, 3, 1}) {
+            run("> load timestep=" + std::to_string(step) + "\n");
+            EXPECT_NEAR(calculate("volume", "Cube"), volumes[step - 1], 1e-5) << way << step;
+        }
+    }
+}
