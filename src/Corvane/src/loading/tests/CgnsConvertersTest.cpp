@@ -83,3 +83,14 @@ TEST_F(CgnsWriters, MoveTheMeshWithoutPointers) {
         }
     }
 }
+
+TEST_F(CgnsWriters, LeaveNodesThatNoElementUses) {
+    Nodes places = lattice(2, 2, 2);
+    for (Node& axis : places)
+        std::get<Reals>(axis.data).push_back(-5);
+    open({base("Base", 3, {with(zone("Cube", {9, 1, 0}, places), {hexahedron()})})});
+    EXPECT_EQ(calculate("minVal", "Cube"), 0);
+    EXPECT_EQ(calculate("ave", "Cube"), 0.5);
+    run("PLANE: Cut\n  Option = YZ Plane\n  X = 0.5 * (minVal(X)@Cube + maxVal(X)@Cube)\nEND\n");
+    EXPECT_NEAR(calculate("area", "Cut"), 1, 1e-6);
+}
