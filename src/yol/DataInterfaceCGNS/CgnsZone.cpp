@@ -469,9 +469,11 @@ void CgnsZone::readJoints(const CgnsFile& file, CgnsOmissions& omissions) {
     if (const CgnsNode* steps = node->labelled("ZoneIterativeData_t");
         steps && steps->named("ZoneGridConnectivityPointers") && !lists.empty())
         lists.resize(1); // the others belong to further steps
-    for (const CgnsNode* list : lists)
+    for (const CgnsNode* list : lists) {
+        isOverset |= list->labelled("OversetHoles_t") != nullptr;
         for (const char* label : {"GridConnectivity_t", "GridConnectivity1to1_t"})
             std::ranges::copy(list->all(label), std::back_inserter(joints));
+    }
     for (const CgnsNode* joint : joints) {
         Patch patch{joint->name, "INTERFACE"};
         patch.node = joint;
@@ -482,6 +484,7 @@ void CgnsZone::readJoints(const CgnsFile& file, CgnsOmissions& omissions) {
         const std::string type = file.text(joint->labelled("GridConnectivityType_t"));
         patch.isOneToOne = joint->label == "GridConnectivity1to1_t" || type == "Abutting1to1";
         if (type == "Overset") { // without faces in common
+            isOverset = true;
             omissions["which of two zones counts where they overlap (areas, volumes and flows there are those of both)"]
                 .insert(name);
             continue;
@@ -564,6 +567,9 @@ void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
             solutions.push_back(std::move(solution));
     }
     std::ranges::stable_partition(solutions, std::not_fn(isInitialState)); // of equal ones the first is shown
+    for (const Solution& solution : solutions)
+        for (const CgnsNode* field : solution.fields)
+            isOverset |= StringUtilities::toLowerCase(field->name).find("blank") != std::string::npos;
 }
 
 bool CgnsZone::hasOpening() const {

@@ -95,6 +95,7 @@ struct CgnsZone {
     std::set<size_t> steps;                  // at which the zone is there, from 0; empty: at all
     std::vector<const CgnsNode*> gridOfStep; // empty when the vertices stand still
     std::optional<Rotation> rotation;        // none for one that stands still
+    bool isOverset = false;                  // it is meant to overlap others, as the file says or blanks out
     // A plane zone becomes one layer of cells: a second copy of its vertices follows the first, moved along this axis.
     int layerAxis = -1;
     double layerThickness = 0;

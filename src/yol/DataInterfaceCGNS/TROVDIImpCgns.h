@@ -36,7 +36,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trov
     bool hasMultiConfigurations() const override { return contents_.cases.size() > 1; }
     std::vector<std::string> getConfigurationNames() const override;
     // "Omissions": lines that name what the file holds and the case can't show. "Layer Thickness": of a two-dimensional
-    // case, with units.
+    // case, with units. "May Overlap " and a domain: "true" if it is meant to, as overset grids are.
     std::string getSetting(const std::string& name) const override;
 
     const std::map<std::string, trovdi::DIDomainInfo>& getDomainInfoMap() const override { return domains_; }

@@ -94,3 +94,57 @@ TEST_F(CgnsWriters, LeaveNodesThatNoElementUses) {
     run("PLANE: Cut\n  Option = YZ Plane\n  X = 0.5 * (minVal(X)@Cube + maxVal(X)@Cube)\nEND\n");
     EXPECT_NEAR(calculate("area", "Cut"), 1, 1e-6);
 }
+
+TEST_F(CgnsWriters, WriteAZoneForEachTimestep) {
+    const auto at = [](const std::string& name, double pressure) {
+        return with(zone(name, {8, 1, 0}, lattice(2, 2, 2)),
+                    {hexahedron(), solution("Flow", {array("Pressure", Reals(8, pressure))})});
+    };
+    open({base("Base", 3, {timesAt({0.9, 1, 1.1}), at("At 1.10", 3), at("At 0.90", 1), at("At 1.00", 2)})});
+    EXPECT_EQ(allWarnings(), "");
+    for (const int step : {2, 3, 1}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_NEAR(calculate("volume", "At 0.90"), 1, 1e-6);
+        EXPECT_NEAR(calculate("volumeAve", "At 0.90", "Pressure"), step, 1e-6);
+    }
+    open({base("Base", 3, {timesAt({1, 2}), at("Water", 1), at("Oil", 2)})});
+    EXPECT_NE(allWarnings().find("'Oil', 'Water' have cells in the same place"), std::string::npos) << allWarnings();
+}
+
+// Each of these zones is one that a user might have beside another.
+TEST_F(CgnsWriters, PutZonesIntoOnePlace) {
+    const auto box = [](const std::string& name, Ints cells, double from, double size, const Nodes& more = {}) {
+        const int ni = cells[0] + 1, nj = cells[1] + 1, nk = cells[2] + 1;
+        Nodes places = lattice(ni, nj, nk);
+        for (Node& axis : places)
+            for (double& place : std::get<Reals>(axis.data))
+                place = place * size + (&axis == places.data() ? from : 0);
+        return with(
+            with(zone(name, {ni * nj * nk, cells[0] * cells[1] * cells[2], 0}, places), {hexahedra(ni, nj, nk)}), more);
+    };
+    // Half a ring of so many flat faces.
+    const auto ring = [](const std::string& name, double inner, double outer, int faces) {
+        Nodes places = lattice(4, faces + 1, 3);
+        auto &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data);
+        for (size_t i = 0; i < x.size(); ++i) {
+            const double radius = inner + (outer - inner) * x[i] / 3, angle = M_PI * y[i] / faces;
+            x[i] = radius * std::cos(angle);
+            y[i] = radius * std::sin(angle);
+        }
+        return with(zone(name, {12 * (faces + 1), 6 * faces, 0}, places), {hexahedra(4, faces + 1, 3)});
+    };
+    const Node blanks = solution("Holes", {array("Iblank", Reals(5 * 5 * 5, 1))});
+    const std::map<std::string, std::pair<Nodes, bool>> ways = {
+        {"cells of the neighbour", {{box("A", {10, 8, 8}, 0, 1), box("B", {10, 8, 8}, 9, 1)}, true}},
+        {"a fine block in a coarse one", {{box("A", {10, 8, 8}, 0, 1), box("B", {8, 8, 8}, 2, 0.5)}, true}},
+        {"a sheet in one cell", {{box("A", {10, 8, 1}, 0, 1), box("B", {8, 8, 1}, 2.25, 1)}, true}},
+        {"beside each other", {{box("A", {10, 8, 8}, 0, 1), box("B", {10, 16, 16}, 10, 0.5)}, false}},
+        {"grids with holes", {{box("A", {4, 4, 4}, 0, 1, {blanks}), box("B", {4, 4, 4}, 1.5, 1)}, false}},
+        {"a round joint", {{ring("A", 0.5, 1, 7), ring("B", 1, 1.1, 40)}, false}},
+        {"a round joint from outside", {{ring("A", 0.5, 1, 40), ring("B", 1, 1.1, 7)}, false}}};
+    for (const auto& [way, zones] : ways) {
+        open({base("Base", 3, zones.first)});
+        EXPECT_EQ(allWarnings().find("'A', 'B' have cells in the same place") != std::string::npos, zones.second)
+            << way << allWarnings();
+    }
+}

@@ -95,19 +95,19 @@ TEST_F(CgnsWriters, GiveZonesAndSingleArraysUnitsOfTheirOwn) {
 // A vertex that no cell has may hold anything.
 TEST_F(CgnsWriters, LeaveWhatIsNoNumberAfterARunThatBlewUp) {
     const auto write = [this](size_t place, size_t value) {
-        Nodes places = lattice(3, 2, 2);
-        for (Node& axis : places)
-            std::get<Reals>(axis.data).push_back(0);
-        std::get<Reals>(places[1].data)[place] = NAN;
         Reals pressure(13, 7);
         pressure[value] = INFINITY;
-        const auto part = [&](const char* name) {
+        const auto part = [&](const char* name, int firstX) {
+            Nodes places = lattice(3, 2, 2, firstX);
+            for (Node& axis : places)
+                std::get<Reals>(axis.data).push_back(0);
+            std::get<Reals>(places[1].data)[place] = NAN;
             return with(zone(name, {13, 2, 0}, places),
                         {hexahedra(3, 2, 2), solution("Values", {array("Pressure", pressure)})});
         };
         {
             const NoNumbers::Sums ofCommand;
-            open({base("Base", 3, {part("Duct"), part("Tank")})});
+            open({base("Base", 3, {part("Duct", 0), part("Tank", 9)})});
             for (const char* place : {"Duct", "Tank", "Duct"})
                 evaluate(std::string("ave(Pressure)@") + place);
         }
