@@ -547,22 +547,39 @@ void CgnsZone::addSectionPatches(const CgnsFile& file) {
     std::ranges::move(found, std::back_inserter(patches));
 }
 
+// Writers forget to say where values lie, or say it wrongly. Their number tells it, if it fits the other place alone.
+// Cells may have values with all other elements, and either place with a rind.
+bool CgnsZone::isAtOtherPlace(const CgnsFile& file, const Solution& solution, const CgnsNode& field) const {
+    const std::vector<int> rind = readRind(file, *solution.node);
+    const int64_t own = solution.isAtCells ? cells() : vertices(), other = solution.isAtCells ? vertices() : cells();
+    const bool mayBeOfAllElements = solution.isAtCells && isForAllElements(field);
+    return field.count() == other && other != own && !mayBeOfAllElements && !solution.node->named("PointList") &&
+           std::ranges::all_of(rind, [](int planes) { return planes == 0; });
+}
+
 void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
     for (const CgnsNode* values : node->all("FlowSolution_t")) {
         const std::string location = readLocation(file, *values);
         Solution solution{values, location == "CellCenter" || (dimension == 2 && location == "FaceCenter"), {}};
-        if (const CgnsNode* first = values->labelled("DataArray_t"); first && !values->labelled("GridLocation_t"))
-            solution.isAtCells = first->count() == cells() && cells() != vertices(); // writers forget to say it
+        const bool isOnSides = !solution.isAtCells && location != "Vertex";
+        if (const CgnsNode* first = values->labelled("DataArray_t");
+            first && !isOnSides && isAtOtherPlace(file, solution, *first))
+            solution.isAtCells = !solution.isAtCells;
         const int64_t needed = solution.isAtCells ? cells() : vertices();
         if (const CgnsNode* radial = values->named("VelocityR"); radial && values->named("VelocityTheta"))
             omissions["velocities by radius and angle (each component is a variable of its own)"].insert(name);
-        for (const CgnsNode* field : values->all("DataArray_t"))
-            if (!solution.isAtCells && location != "Vertex")
+        for (const CgnsNode* field : values->all("DataArray_t")) {
+            if (isOnSides)
                 omissions["values on faces or edges"].insert(field->name);
             else if (field->count() < needed || field->type == "C1" || values->named("PointList"))
                 omissions["values for only a part of a zone"].insert(field->name);
             else
                 solution.fields.push_back(field);
+            if (!isStructured && !isOnSides && field->count() > needed && !values->labelled("Rind_t") &&
+                !(solution.isAtCells && isForAllElements(*field)))
+                omissions["values beyond those of all vertices or cells (the first of them are taken for these)"]
+                    .insert(field->name);
+        }
         if (!solution.fields.empty())
             solutions.push_back(std::move(solution));
     }
@@ -633,7 +650,7 @@ FieldValues CgnsZone::pickCells(const FieldValues& ofAllElements) const {
 
 FieldValues CgnsZone::readField(const CgnsFile& file, const Solution& solution, const CgnsNode& field) const {
     if (solution.isAtCells && !isStructured && field.count() > cells() && !solution.node->labelled("Rind_t") &&
-        field.count() == std::ranges::max(sections, {}, &CgnsSection::last).last)
+        isForAllElements(field))
         return pickCells(file.read<float, FieldValues>(&field));
     return readCore<FieldValues>(file, *solution.node, field, solution.isAtCells);
 }

@@ -149,6 +149,10 @@ struct CgnsZone {
     bool reachesBeyond(const CgnsFile&, const Patch&) const;
     void addSectionPatches(const CgnsFile&);
     bool isCoveredByVertices(const CgnsFile&, const CgnsSection&) const;
+    bool isForAllElements(const CgnsNode& field) const { // those of faces, too
+        return !sections.empty() && field.count() == sections.back().last;
+    }
+    bool isAtOtherPlace(const CgnsFile&, const Solution&, const CgnsNode& field) const;
     void readSolutions(const CgnsFile&, CgnsOmissions&);
     void readRotation(const CgnsFile&, CgnsOmissions&);
     void noteOmissions(CgnsOmissions&) const;

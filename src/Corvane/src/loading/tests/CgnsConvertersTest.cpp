@@ -148,3 +148,31 @@ TEST_F(CgnsWriters, PutZonesIntoOnePlace) {
             << way << allWarnings();
     }
 }
+
+TEST_F(CgnsWriters, CallValuesAtVerticesThoseOfCells) {
+    Reals atVertices, inCells;
+    for (int vertex = 0; vertex < 20; ++vertex)
+        atVertices.push_back(vertex % 5);
+    for (int cell = 0; cell < 4; ++cell)
+        inCells.push_back(cell + 0.5);
+    const auto values = [](const char* where, const Reals& pressure, const Nodes& more = {}) {
+        return with(solution("Flow", {location(where), array("Pressure", pressure)}), more);
+    };
+    const Node block = zone("Row", {5, 2, 2, 4, 1, 1, 0, 0, 0}, lattice(5, 2, 2));
+    const Node row = with(zone("Row", {20, 4, 0}, lattice(5, 2, 2)), {hexahedra(5, 2, 2)});
+    const std::map<std::string, Node> ways = {{"vertices", with(row, {values("CellCenter", atVertices)})},
+                                              {"vertices of a block", with(block, {values("CellCenter", atVertices)})},
+                                              {"cells", with(row, {values("Vertex", inCells)})}};
+    for (const auto& [way, node] : ways) {
+        open({base("Base", 3, {node})});
+        EXPECT_NEAR(calculate("volumeAve", "Row", "Pressure"), 2, 1e-5) << way;
+        EXPECT_NEAR(calculate("maxVal", "Row", "Pressure"), way == "cells" ? 3.5 : 4, 1e-5) << way;
+    }
+    // One more plane of cells at the far end of each axis makes them as many as the vertices.
+    Reals withRind(20, 100);
+    for (size_t cell = 0; cell < 4; ++cell)
+        withRind[cell] = 7;
+    open({base("Base", 3,
+               {with(block, {values("CellCenter", withRind, {{"Rind", "Rind_t", Ints{0, 1, 0, 1, 0, 1}}})})})});
+    EXPECT_NEAR(calculate("volumeAve", "Row", "Pressure"), 7, 1e-5);
+}
