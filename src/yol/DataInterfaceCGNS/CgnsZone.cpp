@@ -336,7 +336,7 @@ void CgnsZone::readSections(const CgnsFile& file, CgnsOmissions& omissions) {
     for (const CgnsNode* elements : node->all("Elements_t"))
         if (CgnsSection section(file, *elements); section.count() > 0)
             sections.push_back(std::move(section));
-    std::ranges::sort(sections, {}, &CgnsSection::first);
+    separateNumbers();
     if (const std::vector<int> dimensions = file.read<int>(base); !dimensions.empty() && dimensions[0] == 2)
         takeFacesAsEdges();
     const auto has = [&](int wanted) {
@@ -368,6 +368,56 @@ void CgnsZone::readSections(const CgnsFile& file, CgnsOmissions& omissions) {
         if (section.hasDimension(0) || (dimension != 2 && section.hasDimension(1)))
             omissions["line and point elements"].insert(section.name);
     }
+}
+
+// Some writers count the elements of each section from 1. Here no two have one number. Faces keep theirs before others:
+// polyhedra name them so.
+void CgnsZone::separateNumbers() {
+    std::ranges::stable_sort(sections, {}, [](const CgnsSection& section) {
+        return std::pair(section.shape != cgnsShape::polygon, section.first);
+    });
+    int64_t last = 0;
+    const auto isFree = [&](const CgnsSection& section) {
+        return std::ranges::none_of(sections, [&](const CgnsSection& other) {
+            return &other < &section && other.first <= section.last && other.last >= section.first;
+        });
+    };
+    for (CgnsSection& section : sections) {
+        if (!isFree(section)) {
+            if (last + int64_t(section.count()) >= INT_MAX)
+                trovdi::failInconsistentMesh("sections", "zone " + name);
+            section.shift = int(last + 1 - section.first);
+            section.first += section.shift;
+            section.last += section.shift;
+        }
+        last = std::max<int64_t>(last, section.last);
+    }
+    std::ranges::sort(sections, {}, &CgnsSection::first);
+}
+
+// Finds the elements that a patch names by the numbers of the file. False where several sections may be meant: none has
+// its name, and more than one has all these numbers.
+bool CgnsZone::separateNumbers(Patch& patch) const {
+    const auto [least, most] = std::ranges::minmax(patch.points);
+    std::vector<const CgnsSection*> meant;
+    bool areUnique = true;
+    for (const CgnsSection& section : sections) {
+        const int low = least + section.shift, high = most + section.shift;
+        if (!section.hasDimension(patch.location == "CellCenter" ? dimension : dimension - 1))
+            continue;
+        areUnique &= section.shift == 0 || section.first > high || section.last < low;
+        if (section.holds(low) && section.holds(high))
+            meant.push_back(&section);
+    }
+    if (areUnique)
+        return true;
+    if (const auto named = std::ranges::find(meant, patch.name, &CgnsSection::name); named != meant.end())
+        meant = {*named};
+    if (meant.size() != 1)
+        return false;
+    for (int& number : patch.points)
+        number += meant[0]->shift;
+    return true;
 }
 
 // Some programs describe polygons as they do polyhedra, a dimension lower.
@@ -409,8 +459,10 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
     if (patch.points.empty() || (patch.isRange && patch.points.size() != size_t(isStructured ? 2 * dimension : 2)))
         return false;
     patch.donorLocation = patch.location;
-    if (isStructured || !patch.isAtVertices())
+    if (isStructured)
         return true;
+    if (!patch.isAtVertices())
+        return separateNumbers(patch);
     if (std::ranges::max(patch.points) > vertices())
         patch.location = patch.donorLocation = "FaceCenter";
     // Writers forget to say that they mean elements; and where sections have the faces, these are more exact.
@@ -420,7 +472,7 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
                (section.name == patch.name || (patch.isRange && patch.range() == range));
     });
     if (meant == sections.end())
-        return true;
+        return patch.isAtVertices() || separateNumbers(patch);
     takeFacesBetween(file, *this, *meant, patch);
     return true;
 }
@@ -428,7 +480,7 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
 // Of a patch that reads as a place elsewhere no face is the one that was meant. The rind has places beside the zone's.
 bool CgnsZone::reachesBeyond(const CgnsFile& file, const Patch& patch) const {
     if (!isStructured) {
-        int last = int(vertices());
+        int last = std::max(int(vertices()), sections.empty() ? 0 : sections.back().last);
         for (const CgnsNode* elements : node->all("Elements_t"))
             for (const int end : file.read<int>(elements->named("ElementRange")))
                 last = std::max(last, end);
@@ -456,7 +508,10 @@ void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
                 if (const CgnsNode* family = findFamily(*base, familyName); family && patch.type.empty())
                     patch.type = boundaryType(file.text(family->labelled("FamilyBC_t")));
             if (!readPoints(file, *condition, patch) || (dimension == 3 && patch.location == "EdgeCenter"))
-                omissions["boundary conditions without faces"].insert(patch.name);
+                omissions[hasSharedNumbers() && !patch.points.empty()
+                              ? "boundary conditions by numbers that elements of several sections have"
+                              : "boundary conditions without faces"]
+                    .insert(patch.name);
             else if (reachesBeyond(file, patch))
                 omissions["boundary conditions that reach beyond their zone"].insert(patch.name);
             else

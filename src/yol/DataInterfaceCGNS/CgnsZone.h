@@ -141,11 +141,16 @@ struct CgnsZone {
   private:
     void readSize(const CgnsFile&);
     void readSections(const CgnsFile&, CgnsOmissions&);
+    void separateNumbers();
     void takeFacesAsEdges();
     void countCells();
     void readConditions(const CgnsFile&, CgnsOmissions&);
     void readJoints(const CgnsFile&, CgnsOmissions&);
     bool readPoints(const CgnsFile&, const CgnsNode&, Patch&) const;
+    bool hasSharedNumbers() const { // in the file: several sections count their elements alike
+        return std::ranges::any_of(sections, [](const CgnsSection& section) { return section.shift != 0; });
+    }
+    bool separateNumbers(Patch&) const;
     bool reachesBeyond(const CgnsFile&, const Patch&) const;
     void addSectionPatches(const CgnsFile&);
     bool isCoveredByVertices(const CgnsFile&, const CgnsSection&) const;

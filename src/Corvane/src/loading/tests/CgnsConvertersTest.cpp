@@ -176,3 +176,37 @@ TEST_F(CgnsWriters, CallValuesAtVerticesThoseOfCells) {
                {with(block, {values("CellCenter", withRind, {{"Rind", "Rind_t", Ints{0, 1, 0, 1, 0, 1}}})})})});
     EXPECT_NEAR(calculate("volumeAve", "Row", "Pressure"), 7, 1e-5);
 }
+
+TEST_F(CgnsWriters, CountTheElementsOfEachSectionFromOne) {
+    const Nodes sections = {hexahedra(5, 2, 2), faces("Floor", 1, {1, 6, 7, 2, 2, 7, 8, 3}),
+                            faces("End", 1, {5, 10, 20, 15})};
+    const Node row = with(zone("Row", {20, 4, 0}, lattice(5, 2, 2)), sections);
+    open({base("Base", 3, {row})});
+    EXPECT_EQ(allWarnings(), "");
+    EXPECT_NEAR(calculate("area", "Floor"), 2, 1e-5);
+    EXPECT_NEAR(calculate("areaAve", "End"), 4, 1e-5);
+    EXPECT_NEAR(calculate("volume", "Row"), 4, 1e-5);
+    open({base("Base", 3,
+               {with(row, {conditions({condition("End", "FaceCenter", {1, 1}), condition("Below", "FaceCenter", {2, 2}),
+                                       condition("Either", "FaceCenter", {1, 1})})})})});
+    EXPECT_NEAR(calculate("areaAve", "End"), 4, 1e-5);
+    EXPECT_NEAR(calculate("areaAve", "Below"), 1.5, 1e-5) << "only one section has so many";
+    EXPECT_NE(allWarnings().find("numbers that elements of several sections have: Either"), std::string::npos)
+        << allWarnings();
+}
+
+TEST_F(CgnsWriters, ListTheCornersOfHexahedraLineByLine) {
+    Node cells = hexahedra(4, 3, 3);
+    for (Node& part : cells.children)
+        if (part.name == "ElementConnectivity") {
+            auto& corners = std::get<Longs>(part.data);
+            for (size_t i = 0; i < corners.size(); i += 4)
+                std::swap(corners[i + 2], corners[i + 3]);
+        }
+    open({base(
+        "Base", 3,
+        {with(zone("Box", {36, 12, 0}, lattice(4, 3, 3)), {cells, conditions({verticesOf("Floor", count(1, 12))})})})});
+    EXPECT_EQ(allWarnings(), "");
+    EXPECT_NEAR(calculate("volume", "Box"), 12, 1e-5);
+    EXPECT_NEAR(calculate("area", "Floor"), 6, 1e-5);
+}
