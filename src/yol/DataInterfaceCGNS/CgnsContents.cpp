@@ -46,6 +46,7 @@ CgnsContents::CgnsContents(const CgnsFile& file, const CgnsChoice& choice) {
     shortenFamilies();
     readUnits(file);
     joinRepeatedBases(file);
+    joinZonesOfSteps(file);
     if (zones.empty())
         makeLayers(file);
     joints = completeJoints(zones);
@@ -155,9 +156,17 @@ static bool isSameMesh(const CgnsFile& file, const CgnsZone& a, const CgnsZone& 
             elements.push_back(file.read<int>(section->named("ElementConnectivity")));
         return elements;
     };
-    return a.node->name == b.node->name && a.vertexSize == b.vertexSize && a.cellSize == b.cellSize &&
+    return a.vertexSize == b.vertexSize && a.cellSize == b.cellSize &&
            areSamePlaces(a.readVertices<float>(file, 0), b.readVertices<float>(file, 0)) &&
            readElements(a) == readElements(b);
+}
+
+static void giveSolutions(CgnsZone& from, size_t step, CgnsZone& to) {
+    for (CgnsZone::Solution solution : std::exchange(from.solutions, {})) {
+        solution.isConstant = false;
+        solution.steps = {step};
+        to.solutions.push_back(std::move(solution));
+    }
 }
 
 // Bases that repeat the mesh of the first one hold other states of its flow, as at the angles of a polar. They are the
@@ -172,7 +181,9 @@ void CgnsContents::joinRepeatedBases(const CgnsFile& file) {
                 ofCases[size_t(found - cases.begin())].push_back(&zone);
     std::vector<CgnsStep> states;
     for (const std::vector<CgnsZone*>& each : ofCases) {
-        const auto isRepeated = [&](const CgnsZone* a, const CgnsZone* b) { return isSameMesh(file, *a, *b); };
+        const auto isRepeated = [&](const CgnsZone* a, const CgnsZone* b) {
+            return a->node->name == b->node->name && isSameMesh(file, *a, *b);
+        };
         if (each.empty() || !std::ranges::equal(ofCases[0], each, isRepeated))
             return;
         const std::vector<CgnsStep> own = readCgnsSteps(file, *each[0]);
@@ -182,16 +193,34 @@ void CgnsContents::joinRepeatedBases(const CgnsFile& file) {
     }
     for (size_t step = 0; step < ofCases.size(); ++step)
         for (size_t z = 0; z < ofCases[step].size(); ++z)
-            for (CgnsZone::Solution solution : std::exchange(ofCases[step][z]->solutions, {})) {
-                solution.isConstant = false;
-                solution.steps = {step};
-                ofCases[0][z]->solutions.push_back(std::move(solution));
-            }
+            giveSolutions(*ofCases[step][z], step, *ofCases[0][z]);
     for (std::vector<CgnsZone>* list : {&zones, &surfaces})
         std::erase_if(*list, [&](const CgnsZone& zone) {
             return zone.base->name != cases[0] && std::ranges::count(cases, zone.base->name) > 0;
         });
     steps = std::move(states);
+}
+
+// Some converters write a zone for each timestep: "At 0.1", "At 0.2" … As many times as zones, which repeat one mesh
+// and differ in a number of their names, say so. They become one zone.
+void CgnsContents::joinZonesOfSteps(const CgnsFile& file) {
+    std::vector<CgnsZone>& all = zones.empty() ? surfaces : zones;
+    if (all.size() < 2 || all.size() < zones.size() + surfaces.size() || !steps.empty())
+        return;
+    const CgnsZone& first = all[0];
+    std::vector<CgnsStep> ofBase = readCgnsSteps(file, first);
+    const auto isOfStep = [&](const CgnsZone& zone) {
+        return zone.base == first.base && zone.solutions.size() == 1 && !zone.node->labelled("ZoneIterativeData_t") &&
+               splitNumber(zone.name).first == splitNumber(first.name).first;
+    };
+    if (ofBase.size() != all.size() || !ofBase[0].zones.empty() || !std::ranges::all_of(all, isOfStep) ||
+        !std::all_of(all.begin() + 1, all.end(), [&](auto& zone) { return isSameMesh(file, first, zone); }))
+        return;
+    std::ranges::stable_sort(all, {}, [](const CgnsZone& zone) { return splitNumber(zone.name).second; });
+    for (size_t step = 0; step < all.size(); ++step)
+        giveSolutions(all[step], step, all[0]);
+    all.resize(1);
+    steps = std::move(ofBase);
 }
 
 // Faces that all lie in one plane across an axis are a two-dimensional case.

@@ -39,6 +39,7 @@ struct CgnsContents {
     void readZones(const CgnsFile&, const CgnsChoice&);
     void shortenFamilies();
     void joinRepeatedBases(const CgnsFile&);
+    void joinZonesOfSteps(const CgnsFile&);
     void makeLayers(const CgnsFile&);
     void readSteps(const CgnsFile&);
     void readUnits(const CgnsFile&);

@@ -257,8 +257,15 @@ std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile& file, const C
         }
         if (set.shape != polyhedron)
             checkAndReorder(zone, section, elements);
+        if (set.shape == hexahedron && !zone.isLayer())
+            untwist(elements, coordinates);
     }
     return elementSets;
+}
+
+std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile& file, const CgnsZone& zone) {
+    return readCgnsElements(file, zone, findElementSets(zone),
+                            zone.isStructured ? std::vector<float>() : zone.readVertices<float>(file, 0));
 }
 
 // By the pyramids from the mean of its corners to its faces.

@@ -21,9 +21,10 @@ struct CgnsElementSet {
 
 std::vector<CgnsElementSet> findElementSets(const CgnsZone&);
 
-// In the solver's node and face order. Layers need their vertices for it.
+// In the solver's node and face order.
 std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile&, const CgnsZone&, const std::vector<CgnsElementSet>&,
                                                    const std::vector<float>& coordinates);
+std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile&, const CgnsZone&);
 
 // The middles of all cells, in the order of values at cells. Most solvers see them in the centre of the volume, others
 // in the mean of the corners.

@@ -5,6 +5,9 @@
 #include "yol/DataInterfaceCGNS/CgnsSection.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <cmath>
+#include <utility>
+
 namespace yol {
 
 namespace {
@@ -118,15 +121,27 @@ class Solids {
     const Mirror& mirror_;
 };
 
-// By most of some samples: single cells that are inside out are faults of the mesh, which users want to find.
-bool isInsideOut(const Solids& solids, size_t count, const std::vector<float>& xyz) {
+// Some cells decide for all: single ones that are wrong are faults of the mesh, which users want to find. `vote` gives
+// 1, 0 or -1 for a cell.
+template <class F>
+bool isSoForMost(size_t count, F vote) {
     constexpr size_t samples = 32;
     int votes = 0;
-    for (size_t cell = 0; cell < count; cell += count / samples + 1) {
-        const double volume = solids.measure(cell, xyz.data());
-        votes += (volume < 0) - (volume > 0);
-    }
+    for (size_t cell = 0; cell < count; cell += count / samples + 1)
+        votes += vote(cell);
     return votes > 0;
+}
+
+bool isInsideOut(const Solids& solids, size_t count, const std::vector<float>& xyz) {
+    return isSoForMost(count, [&](size_t cell) {
+        const double volume = solids.measure(cell, xyz.data());
+        return (volume < 0) - (volume > 0);
+    });
+}
+
+void swapLastOfSquares(int* nodes) {
+    std::swap(nodes[2], nodes[3]);
+    std::swap(nodes[6], nodes[7]);
 }
 
 } // namespace
@@ -142,6 +157,25 @@ void turnOutwards(trovdi::DIElementSet& set, const std::vector<float>& xyz) {
         parallelFor(count, 1 << 14, [&](size_t begin, size_t end) {
             for (size_t cell = begin; cell < end; ++cell)
                 solids.turn(cell);
+        });
+}
+
+void untwist(trovdi::DIElementSet& hexahedra, const std::vector<float>& xyz) {
+    const auto count = size_t(hexahedra.count);
+    const Solids solids(hexahedra);
+    const auto nodesOf = [&](size_t cell) { return hexahedra.connectivity.data() + 8 * cell; };
+    const bool areTwisted = isSoForMost(count, [&](size_t cell) {
+        constexpr double clearly = 4;
+        const double own = std::abs(solids.measure(cell, xyz.data()));
+        swapLastOfSquares(nodesOf(cell));
+        const double other = std::abs(solids.measure(cell, xyz.data()));
+        swapLastOfSquares(nodesOf(cell));
+        return other > clearly * own ? 1 : -1;
+    });
+    if (areTwisted)
+        parallelFor(count, 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t cell = begin; cell < end; ++cell)
+                swapLastOfSquares(nodesOf(cell));
         });
 }
 

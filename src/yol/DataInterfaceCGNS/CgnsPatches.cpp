@@ -196,18 +196,13 @@ std::vector<trovdi::DIFaceSet> findAllFaces(const CgnsFile& file, const CgnsZone
     return finder.find(sets);
 }
 
-std::vector<trovdi::DIElementSet> readElements(const CgnsFile& file, const CgnsZone& zone) {
-    return readCgnsElements(file, zone, findElementSets(zone),
-                            zone.isLayer() ? zone.readVertices<float>(file, 0) : std::vector<float>());
-}
-
 // Thousands of holes may lead to one large zone, so it is read once for all of them.
 const std::vector<std::vector<int>>& findOuterFaces(const CgnsFile& file, const CgnsZone& zone) {
     auto& [areKnown, faces] = *zone.outerFaces;
     const auto find = [&] {
         FaceFinder finder(1, size_t(zone.meshVertices()));
         finder.addRemainingFaces(0);
-        const std::vector<trovdi::DIElementSet> sets = readElements(file, zone);
+        const std::vector<trovdi::DIElementSet> sets = readCgnsElements(file, zone);
         faces = listVertices(sets, finder.find(sets)[0]);
         for (std::vector<int>& face : faces)
             std::ranges::rotate(face, std::ranges::min_element(face));
@@ -271,7 +266,7 @@ std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZo
 }
 
 bool hasRemainingFaces(const CgnsFile& file, const CgnsZone& zone, std::span<const CgnsZone> all) {
-    const std::vector<trovdi::DIElementSet> sets = readElements(file, zone);
+    const std::vector<trovdi::DIElementSet> sets = readCgnsElements(file, zone);
     std::vector<trovdi::DIFaceSet> faceSets = findAllFaces(file, zone, sets);
     if (faceSets.back().count == 0) // what is left out elsewhere remains
         leaveOutWrongFaces(file, zone, all, sets, faceSets);

@@ -34,6 +34,7 @@ struct CgnsSection {
     const CgnsNode* node = nullptr; // null for polyhedra that the file gives as the parents of faces
     int type = 0;                   // the file's number
     int first = 1, last = 0;        // element numbers, without the rind
+    int shift = 0;                  // from the file's numbers to these
     int rind[2] = {};               // how many elements before and after these belong to neighbours
     int shape = cgnsShape::unknown;
     bool hasMoreThanCorners = false;          // as quadratic elements do

@@ -18,16 +18,12 @@ using Steps = std::vector<CgnsStep>;
 using Row = std::vector<std::pair<double, size_t>>;
 
 std::vector<Row> findRows(const CgnsZone& zone) {
-    constexpr const char* digits = "0123456789";
     std::map<std::string, Row> byKind;
     for (size_t s = 0; s < zone.solutions.size(); ++s) {
         const Solution& solution = zone.solutions[s];
         if (!solution.isConstant)
             continue;
-        std::string name = solution.node->name;
-        const size_t at = name.find_first_of(digits);
-        const double number = at == std::string::npos ? -1 : std::atof(name.c_str() + at);
-        std::erase_if(name, [](unsigned char c) { return std::isdigit(c) || c == '.'; });
+        const auto [name, number] = splitNumber(solution.node->name);
         byKind[name + (solution.isAtCells ? "/cells/" : "/vertices/") + solution.fields[0]->name].emplace_back(number,
                                                                                                                s);
     }
@@ -77,7 +73,36 @@ bool followPointers(const CgnsFile& file, size_t steps, CgnsZone& zone) {
     const std::vector<std::string> grids = file.names(iterative->named("GridCoordinatesPointers"));
     for (size_t step = 0; step < std::min(grids.size(), steps); ++step)
         zone.gridOfStep.push_back(zone.node->named(grids[step]));
+    if (std::ranges::none_of(zone.gridOfStep, [](const CgnsNode* grid) { return grid; }))
+        zone.gridOfStep.clear();
     return hasPointers;
+}
+
+// Where no pointers lead to the grids of a mesh that moves, these follow each other like solutions. The first may be
+// the one with the standard's name, which others have besides, for the mesh as it was before the run.
+void followGridNames(const Steps& steps, CgnsZone& zone, CgnsOmissions& omissions) {
+    const std::vector<const CgnsNode*> grids = zone.node->all("GridCoordinates_t");
+    if (grids.size() < 2)
+        return;
+    std::vector<std::pair<double, const CgnsNode*>> row;
+    std::set<std::string> kinds;
+    for (const CgnsNode* grid : grids)
+        if (auto [kind, number] = splitNumber(grid->name); number >= 0) {
+            row.emplace_back(number, grid);
+            kinds.insert(std::move(kind));
+        }
+    const CgnsNode* const first = zone.node->named("GridCoordinates");
+    if (row.size() + 1 == steps.size() && first)
+        row.emplace_back(-1, first);
+    std::ranges::sort(row);
+    if (kinds.size() == 1 && row.size() == steps.size() && row.size() > 1) {
+        for (const auto& [number, grid] : row)
+            zone.gridOfStep.push_back(grid);
+        return;
+    }
+    for (const CgnsNode* grid : grids)
+        if (grid != (first ? first : grids[0])) // that is shown
+            omissions["meshes of no known timestep"].insert(zone.name + " " + grid->name);
 }
 
 void followNames(const Steps& steps, bool hasPointers, CgnsZone& zone, CgnsOmissions& omissions) {
@@ -194,6 +219,13 @@ std::vector<double> readTimes(const CgnsFile& file, const CgnsNode* node) {
 
 } // namespace
 
+std::pair<std::string, double> splitNumber(std::string name) {
+    const size_t at = name.find_first_of("0123456789");
+    const double number = at == std::string::npos ? -1 : std::atof(name.c_str() + at);
+    std::erase_if(name, [](unsigned char c) { return std::isdigit(c) || c == '.'; });
+    return {std::move(name), number};
+}
+
 Steps readCgnsSteps(const CgnsFile& file, const CgnsZone& zone) {
     Steps steps;
     if (const CgnsNode* iterative = zone.base->labelled("BaseIterativeData_t")) {
@@ -218,8 +250,11 @@ Steps readCgnsSteps(const CgnsFile& file, const CgnsZone& zone) {
 
 void assignToSteps(const CgnsFile& file, const Steps& ofBase, const Steps& ofCase, CgnsZone& zone,
                    CgnsOmissions& omissions) {
+    const bool hasPointers = !ofBase.empty() && followPointers(file, ofBase.size(), zone);
+    if (zone.gridOfStep.empty())
+        followGridNames(ofBase, zone, omissions);
     if (!ofBase.empty()) {
-        followNames(ofBase, followPointers(file, ofBase.size(), zone), zone, omissions);
+        followNames(ofBase, hasPointers, zone, omissions);
         translate(ofBase, ofCase, zone, omissions);
         findStepsOfZone(ofBase, ofCase, zone);
     }

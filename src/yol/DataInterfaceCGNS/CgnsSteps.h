@@ -14,6 +14,9 @@ struct CgnsStep {
     bool isFull = true;            // false: the zones lack some of the variables that they have at others
 };
 
+// A name without its number, and that; -1 when it has none.
+std::pair<std::string, double> splitNumber(std::string name);
+
 // The steps of a zone's base. Where that has none, a row of numbered solutions in the zone makes them.
 std::vector<CgnsStep> readCgnsSteps(const CgnsFile&, const CgnsZone&);
 

@@ -58,7 +58,7 @@ constexpr Dimensions otherDimensions[] = {
     {"EnergyStagnationDensity", {1, -1, -2, 0}},
     {"HeatFlux", {1, 0, -3, 0}}, // not in the standard, but with this meaning everywhere
     {"IdealGasConstant", {0, 2, -2, -1}},
-    {"MassFlow", {1, 0, -1, 0}},
+    {"MassFlow", {1, -2, -1, 0}}, // through an area
     {"Potential", {0, 2, -1, 0}},
     {"PressureDynamic", {1, -1, -2, 0}},
     {"ReynoldsStress", {1, -1, -2, 0}},

@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsZone.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/takeFacesBetween.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -389,7 +390,7 @@ void CgnsZone::readSections(const CgnsFile& file, CgnsOmissions& omissions) {
     for (const CgnsNode* elements : node->all("Elements_t"))
         if (CgnsSection section(file, *elements); section.count() > 0)
             sections.push_back(std::move(section));
-    std::ranges::sort(sections, {}, &CgnsSection::first);
+    separateNumbers();
     if (const std::vector<int> dimensions = file.read<int>(base); !dimensions.empty() && dimensions[0] == 2)
         takeFacesAsEdges();
     const auto has = [&](int wanted) {
@@ -421,6 +422,56 @@ void CgnsZone::readSections(const CgnsFile& file, CgnsOmissions& omissions) {
         if (section.hasDimension(0) || (dimension != 2 && section.hasDimension(1)))
             omissions["line and point elements"].insert(section.name);
     }
+}
+
+// Some writers count the elements of each section from 1. Here no two have one number. Faces keep theirs before others:
+// polyhedra name them so.
+void CgnsZone::separateNumbers() {
+    std::ranges::stable_sort(sections, {}, [](const CgnsSection& section) {
+        return std::pair(section.shape != cgnsShape::polygon, section.first);
+    });
+    int64_t last = 0;
+    const auto isFree = [&](const CgnsSection& section) {
+        return std::ranges::none_of(sections, [&](const CgnsSection& other) {
+            return &other < &section && other.first <= section.last && other.last >= section.first;
+        });
+    };
+    for (CgnsSection& section : sections) {
+        if (!isFree(section)) {
+            if (last + int64_t(section.count()) >= INT_MAX)
+                trovdi::failInconsistentMesh("sections", "zone " + name);
+            section.shift = int(last + 1 - section.first);
+            section.first += section.shift;
+            section.last += section.shift;
+        }
+        last = std::max<int64_t>(last, section.last);
+    }
+    std::ranges::sort(sections, {}, &CgnsSection::first);
+}
+
+// Finds the elements that a patch names by the numbers of the file. False where several sections may be meant: none has
+// its name, and more than one has all these numbers.
+bool CgnsZone::separateNumbers(Patch& patch) const {
+    const auto [least, most] = std::ranges::minmax(patch.points);
+    std::vector<const CgnsSection*> meant;
+    bool areUnique = true;
+    for (const CgnsSection& section : sections) {
+        const int low = least + section.shift, high = most + section.shift;
+        if (!section.hasDimension(patch.location == "CellCenter" ? dimension : dimension - 1))
+            continue;
+        areUnique &= section.shift == 0 || section.first > high || section.last < low;
+        if (section.holds(low) && section.holds(high))
+            meant.push_back(&section);
+    }
+    if (areUnique)
+        return true;
+    if (const auto named = std::ranges::find(meant, patch.name, &CgnsSection::name); named != meant.end())
+        meant = {*named};
+    if (meant.size() != 1)
+        return false;
+    for (int& number : patch.points)
+        number += meant[0]->shift;
+    return true;
 }
 
 // Some programs describe polygons as they do polyhedra, a dimension lower.
@@ -462,27 +513,28 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
     if (patch.points.empty() || (patch.isRange && patch.points.size() != size_t(isStructured ? 2 * dimension : 2)))
         return false;
     patch.donorLocation = patch.location;
-    if (isStructured || !patch.isAtVertices())
+    if (isStructured)
         return true;
+    if (!patch.isAtVertices())
+        return separateNumbers(patch);
     if (std::ranges::max(patch.points) > vertices())
         patch.location = patch.donorLocation = "FaceCenter";
-    // Writers forget to say that they mean elements; and where a section has the faces, these are more exact.
-    for (const CgnsSection& section : sections) {
+    // Writers forget to say that they mean elements; and where sections have the faces, these are more exact.
+    const auto meant = std::ranges::find_if(sections, [&](const CgnsSection& section) {
         const std::pair<int, int> range = {section.first, section.last};
-        if (section.hasDimension(dimension - 1) && !section.hasDimension(dimension) &&
-            (section.name == patch.name || (patch.isRange && patch.range() == range))) {
-            patch.points = {section.first, section.last};
-            patch.isRange = true;
-            patch.location = "FaceCenter";
-        }
-    }
+        return section.hasDimension(dimension - 1) && !section.hasDimension(dimension) &&
+               (section.name == patch.name || (patch.isRange && patch.range() == range));
+    });
+    if (meant == sections.end())
+        return patch.isAtVertices() || separateNumbers(patch);
+    takeFacesBetween(file, *this, *meant, patch);
     return true;
 }
 
 // Of a patch that reads as a place elsewhere no face is the one that was meant. The rind has places beside the zone's.
 bool CgnsZone::reachesBeyond(const CgnsFile& file, const Patch& patch) const {
     if (!isStructured) {
-        int last = int(vertices());
+        int last = std::max(int(vertices()), sections.empty() ? 0 : sections.back().last);
         for (const CgnsNode* elements : node->all("Elements_t"))
             for (const int end : file.read<int>(elements->named("ElementRange")))
                 last = std::max(last, end);
@@ -510,7 +562,10 @@ void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
                 if (const CgnsNode* family = findFamily(*base, familyName); family && patch.type.empty())
                     patch.type = boundaryType(file.text(family->labelled("FamilyBC_t")));
             if (!readPoints(file, *condition, patch) || (dimension == 3 && patch.location == "EdgeCenter"))
-                omissions["boundary conditions without faces"].insert(patch.name);
+                omissions[hasSharedNumbers() && !patch.points.empty()
+                              ? "boundary conditions by numbers that elements of several sections have"
+                              : "boundary conditions without faces"]
+                    .insert(patch.name);
             else if (reachesBeyond(file, patch))
                 omissions["boundary conditions that reach beyond their zone"].insert(patch.name);
             else
@@ -523,9 +578,11 @@ void CgnsZone::readJoints(const CgnsFile& file, CgnsOmissions& omissions) {
     if (const CgnsNode* steps = node->labelled("ZoneIterativeData_t");
         steps && steps->named("ZoneGridConnectivityPointers") && !lists.empty())
         lists.resize(1); // the others belong to further steps
-    for (const CgnsNode* list : lists)
+    for (const CgnsNode* list : lists) {
+        isOverset |= list->labelled("OversetHoles_t") != nullptr;
         for (const char* label : {"GridConnectivity_t", "GridConnectivity1to1_t"})
             std::ranges::copy(list->all(label), std::back_inserter(joints));
+    }
     for (const CgnsNode* joint : joints) {
         Patch patch{joint->name, "INTERFACE"};
         patch.node = joint;
@@ -536,6 +593,7 @@ void CgnsZone::readJoints(const CgnsFile& file, CgnsOmissions& omissions) {
         const std::string type = file.text(joint->labelled("GridConnectivityType_t"));
         patch.isOneToOne = joint->label == "GridConnectivity1to1_t" || type == "Abutting1to1";
         if (type == "Overset") { // without faces in common
+            isOverset = true;
             omissions["which of two zones counts where they overlap (areas, volumes and flows there are those of both)"]
                 .insert(name);
             continue;
@@ -598,26 +656,46 @@ void CgnsZone::addSectionPatches(const CgnsFile& file) {
     std::ranges::move(found, std::back_inserter(patches));
 }
 
+// Writers forget to say where values lie, or say it wrongly. Their number tells it, if it fits the other place alone.
+// Cells may have values with all other elements, and either place with a rind.
+bool CgnsZone::isAtOtherPlace(const CgnsFile& file, const Solution& solution, const CgnsNode& field) const {
+    const std::vector<int> rind = readRind(file, *solution.node);
+    const int64_t own = solution.isAtCells ? cells() : vertices(), other = solution.isAtCells ? vertices() : cells();
+    const bool mayBeOfAllElements = solution.isAtCells && isForAllElements(field);
+    return field.count() == other && other != own && !mayBeOfAllElements && !solution.node->named("PointList") &&
+           std::ranges::all_of(rind, [](int planes) { return planes == 0; });
+}
+
 void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
     for (const CgnsNode* values : node->all("FlowSolution_t")) {
         const std::string location = readLocation(file, *values);
         Solution solution{values, location == "CellCenter" || (dimension == 2 && location == "FaceCenter"), {}};
-        if (const CgnsNode* first = values->labelled("DataArray_t"); first && !values->labelled("GridLocation_t"))
-            solution.isAtCells = first->count() == cells() && cells() != vertices(); // writers forget to say it
+        const bool isOnSides = !solution.isAtCells && location != "Vertex";
+        if (const CgnsNode* first = values->labelled("DataArray_t");
+            first && !isOnSides && isAtOtherPlace(file, solution, *first))
+            solution.isAtCells = !solution.isAtCells;
         const int64_t needed = solution.isAtCells ? cells() : vertices();
         if (const CgnsNode* radial = values->named("VelocityR"); radial && values->named("VelocityTheta"))
             omissions["velocities by radius and angle (each component is a variable of its own)"].insert(name);
-        for (const CgnsNode* field : values->all("DataArray_t"))
-            if (!solution.isAtCells && location != "Vertex")
+        for (const CgnsNode* field : values->all("DataArray_t")) {
+            if (isOnSides)
                 omissions["values on faces or edges"].insert(field->name);
             else if (field->count() < needed || field->type == "C1" || values->named("PointList"))
                 omissions["values for only a part of a zone"].insert(field->name);
             else
                 solution.fields.push_back(field);
+            if (!isStructured && !isOnSides && field->count() > needed && !values->labelled("Rind_t") &&
+                !(solution.isAtCells && isForAllElements(*field)))
+                omissions["values beyond those of all vertices or cells (the first of them are taken for these)"]
+                    .insert(field->name);
+        }
         if (!solution.fields.empty())
             solutions.push_back(std::move(solution));
     }
     std::ranges::stable_partition(solutions, std::not_fn(isInitialState)); // of equal ones the first is shown
+    for (const Solution& solution : solutions)
+        for (const CgnsNode* field : solution.fields)
+            isOverset |= StringUtilities::toLowerCase(field->name).find("blank") != std::string::npos;
 }
 
 bool CgnsZone::hasOpening() const {
@@ -681,7 +759,7 @@ FieldValues CgnsZone::pickCells(const FieldValues& ofAllElements) const {
 
 FieldValues CgnsZone::readField(const CgnsFile& file, const Solution& solution, const CgnsNode& field) const {
     if (solution.isAtCells && !isStructured && field.count() > cells() && !solution.node->labelled("Rind_t") &&
-        field.count() == std::ranges::max(sections, {}, &CgnsSection::last).last)
+        isForAllElements(field))
         return pickCells(file.read<float, FieldValues>(&field));
     return readCore<FieldValues>(file, *solution.node, field, solution.isAtCells);
 }

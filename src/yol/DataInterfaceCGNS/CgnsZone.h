@@ -96,6 +96,7 @@ struct CgnsZone {
     std::vector<const CgnsNode*> gridOfStep; // empty when the vertices stand still
     std::optional<Rotation> rotation;        // none for one that stands still
     bool mayTurnInRadians = false;           // though the file has angles in degrees
+    bool isOverset = false;                  // it is meant to overlap others, as the file says or blanks out
     // A plane zone becomes one layer of cells: a second copy of its vertices follows the first, moved along this axis.
     int layerAxis = -1;
     double layerThickness = 0;
@@ -143,14 +144,23 @@ struct CgnsZone {
     double findGreatestDifference(const CgnsFile&, const std::string& field, const std::string& other) const;
     void readSize(const CgnsFile&);
     void readSections(const CgnsFile&, CgnsOmissions&);
+    void separateNumbers();
     void takeFacesAsEdges();
     void countCells();
     void readConditions(const CgnsFile&, CgnsOmissions&);
     void readJoints(const CgnsFile&, CgnsOmissions&);
     bool readPoints(const CgnsFile&, const CgnsNode&, Patch&) const;
+    bool hasSharedNumbers() const { // in the file: several sections count their elements alike
+        return std::ranges::any_of(sections, [](const CgnsSection& section) { return section.shift != 0; });
+    }
+    bool separateNumbers(Patch&) const;
     bool reachesBeyond(const CgnsFile&, const Patch&) const;
     void addSectionPatches(const CgnsFile&);
     bool isCoveredByVertices(const CgnsFile&, const CgnsSection&) const;
+    bool isForAllElements(const CgnsNode& field) const { // those of faces, too
+        return !sections.empty() && field.count() == sections.back().last;
+    }
+    bool isAtOtherPlace(const CgnsFile&, const Solution&, const CgnsNode& field) const;
     void readSolutions(const CgnsFile&, CgnsOmissions&);
     void readRotation(const CgnsFile&, CgnsOmissions&);
     void noteOmissions(CgnsOmissions&) const;

@@ -81,8 +81,7 @@ class JointsOfZone {
         if (!elements_.empty())
             return;
         sets_ = findElementSets(own_);
-        elements_ = readCgnsElements(file_, own_, sets_,
-                                     own_.isLayer() ? own_.readVertices<float>(file_, 0) : std::vector<float>());
+        elements_ = readCgnsElements(file_, own_);
     }
 
     const CgnsFile& file_;

@@ -168,6 +168,9 @@ std::string TROVDIImpCgns::getSetting(const std::string& name) const {
     if (constexpr std::string_view start = "Temperature at "; name.starts_with(start))
         if (const std::optional<float> given = readGivenTemperature(name.substr(start.size())))
             return StringUtilities::toString(*given, "%.9g");
+    if (constexpr std::string_view start = "May Overlap "; name.starts_with(start))
+        if (const CgnsZone* zone = zoneOf(name.substr(start.size())); zone && zone->isOverset)
+            return "true";
     if (name != "Omissions")
         return lines;
     for (const auto& [what, names] : contents_.omissions) {

@@ -41,6 +41,7 @@ class TROVDIImpCgns : public TROVDIImp,
     std::vector<std::string> getConfigurationNames() const override;
     // "Omissions": lines that name what the file holds and the case can't show. "Layer Thickness": of a two-dimensional
     // case, with units. "Speeds in Doubt": zones that turn by degrees or radians, for all that the file tells.
+    // "May Overlap " and a domain: "true" if it is meant to, as overset grids are.
     std::string getSetting(const std::string& name) const override;
 
     const std::map<std::string, trovdi::DIDomainInfo>& getDomainInfoMap() const override { return domains_; }

@@ -14,6 +14,9 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/DomainsInOnePlace.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/store/RunRanges.h"
@@ -110,6 +113,7 @@ class DataReader::CaseLoad {
     void takeOverSettings(const TROVDIImp&) const; // that the user has made before
     void readSurfaceGroups(TROVDIImp& results) const;
     void tellOmissions(const TROVDIImp& results) const;
+    void warnOfDomainsInOnePlace(const TROVDIImp& results) const;
     void addUserTimesteps(TROVDIImp& results);
     void chooseTimestep(TROVDIImp& results);
     void takeKeptTimestep();
@@ -303,6 +307,7 @@ void DataReader::CaseLoad::loadEverything() {
     CaseUpdates::moveBesideOthers(plan_.caseName, domains);
     readSurfaceGroups(results);
     tellOmissions(results);
+    warnOfDomainsInOnePlace(results);
     before_.renameReferences(getReplaced(), plan_.caseName);
 }
 
@@ -375,6 +380,30 @@ void DataReader::CaseLoad::tellOmissions(const TROVDIImp& results) const {
                    .arg(plan_.fileName)
                    .arg(renamed),
                errorType::warning);
+}
+
+void DataReader::CaseLoad::warnOfDomainsInOnePlace(const TROVDIImp& results) const {
+    constexpr size_t most = 8;
+    if (!isCgns(results)) // others have domains that are meant to lie within a flow
+        return;
+    std::vector<const DomainGeometry*> meshes;
+    for (const auto& [path, info] : results.getDomainInfoMap())
+        if (const auto* mesh = dynamic_cast<const DomainGeometry*>(DataStorage::instance()->getGeometryInStorage(path));
+            mesh && mesh->getNumElements() > 0 && results.getSetting("May Overlap " + path).empty())
+            meshes.push_back(mesh);
+    Names names;
+    for (const std::string& path : findDomainsInOnePlace(meshes))
+        names.push_back(StringUtilities::pathBaseName(path));
+    if (names.empty())
+        return;
+    const size_t more = names.size() - std::min(names.size(), most);
+    names.resize(names.size() - more);
+    const std::string list = "'" + StringUtilities::vectorToString(names, "', '") + "'";
+    report(
+        UserMsg("%1 have cells in the same place. Areas, volumes, forces and flows there are the sums of all. Choose "
+                "one of them as Domains, or have each cell written once, and timesteps as timesteps of one zone.")
+            .arg(more == 0 ? list : UserMsg("%1 and %2 more").arg(list).arg(more).str()),
+        errorType::warning);
 }
 
 void DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/FourierSeries.h"
+#include "Corvane/src/store/LooseValues.h"
 #include "Corvane/src/store/NoNumbers.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
@@ -24,7 +25,9 @@ constexpr const char* displacementName = "Total Mesh Displacement";
 const Variable::Description atVertices{VarType::Conservative, VarLocation::Vertex};
 
 // The vertices that a file gives for the present timestep, in its own frame. False: they don't move.
-bool readVertices(TROVDIImp& results, const std::string& domain, size_t count, TripletYOLVector& vertices) {
+bool readVertices(TROVDIImp& results, const std::string& domain, const DomainGeometry& mesh,
+                  TripletYOLVector& vertices) {
+    const size_t count = mesh.getVertices().size();
     std::optional<std::vector<float>> coordinates = results.readVertexCoordinates(domain);
     if (!coordinates)
         return false;
@@ -33,6 +36,7 @@ bool readVertices(TROVDIImp& results, const std::string& domain, size_t count, T
                                 .arg(coordinates->size())
                                 .arg(3 * count));
     vertices.redefine(std::move(*coordinates));
+    drawInLooseVertices(vertices, mesh);
     return true;
 }
 
@@ -112,7 +116,7 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
         const DomainTransformData before = transformer.getTransform(domain);
         const bool isPlacedAnew = !(before.transformer == transformer.getCurrentTransformer(domain).transformer);
         TripletYOLVector vertices, &ofFile = mesh->getVerticesOfFile();
-        const bool isRead = readVertices(*results, domain, shown.size(), vertices);
+        const bool isRead = readVertices(*results, domain, *mesh, vertices);
         if (isRead)
             NoNumbers::warnOfPlaces(domain, NoNumbers::countPlaces(*mesh, vertices), vertices.size());
         if (!isRead && !isPlacedAnew)

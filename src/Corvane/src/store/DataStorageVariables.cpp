@@ -201,7 +201,15 @@ std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const s
     const auto axis = std::find(system.begin(), system.begin() + 3, name) - system.begin();
     if (axis < 3) {
         const Geometry* mesh = getGeometry(domain);
-        return mesh ? std::make_unique<ScalarVariable>(mesh->getVertices(), static_cast<int>(axis)) : nullptr;
+        if (!mesh)
+            return nullptr;
+        const auto* whole = dynamic_cast<const DomainGeometry*>(mesh->getMasterGeom() ? mesh->getMasterGeom() : mesh);
+        if (!whole || whole->getLooseVertices().empty())
+            return std::make_unique<ScalarVariable>(mesh->getVertices(), static_cast<int>(axis));
+        TripletYOLVector places = mesh->getVertices();
+        for (const size_t vertex : whole->getLooseVertices())
+            places[vertex] = Triplet::undefined();
+        return std::make_unique<ScalarVariable>(places, static_cast<int>(axis));
     }
     const GenericZAQObject* object = getVariableObject(name);
     if (!object || object->getValue("Recipe") != "Vector Component")

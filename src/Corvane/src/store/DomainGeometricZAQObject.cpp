@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/LooseValues.h"
 #include "Corvane/src/store/NoNumbers.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
@@ -229,7 +230,8 @@ std::unique_ptr<DomainGeometry> DomainGeometricZAQObject::readMesh(TROVDIImp& re
                                              [&] { return results.getDomainGeometry(path); }));
     if (results.variableScatteringNeeded(path) && !usesNodesOnly)
         mesh->setVariableSearchLocation(VarLocation::Element);
-    mesh->getLooseVertices(); // the first variable needs them, and variables are read one by one
+    drawInLooseVertices(mesh->getVertices(), *mesh);
+    mesh->clearCache();
     return mesh;
 }
 

@@ -23,20 +23,6 @@ Nodes scaled(Nodes arrays, double factor, const Nodes& more = {}) {
     return arrays;
 }
 
-// Those between the vertices of a lattice.
-Node hexahedra(int ni, int nj, int nk) {
-    Longs corners;
-    for (int v = 1; v < ni * nj * (nk - 1); ++v)
-        if (v % ni > 0 && (v - 1) / ni % nj < nj - 1)
-            for (const int from : {v, v + ni * nj})
-                corners.insert(corners.end(), {from, from + 1, from + 1 + ni, from + ni});
-    return section("Cells", hexa8, {1, (ni - 1) * (nj - 1) * (nk - 1)}, {connectivity(corners)});
-}
-
-Node verticesOf(const std::string& name, Ints vertices) {
-    return {name, "BC_t", "BCWall", {{"PointList", "IndexArray_t", std::move(vertices)}}};
-}
-
 } // namespace
 
 // A fence between two cells, which share its nodes. Its two faces differ only in the way round.
@@ -109,19 +95,19 @@ TEST_F(CgnsWriters, GiveZonesAndSingleArraysUnitsOfTheirOwn) {
 // A vertex that no cell has may hold anything.
 TEST_F(CgnsWriters, LeaveWhatIsNoNumberAfterARunThatBlewUp) {
     const auto write = [this](size_t place, size_t value) {
-        Nodes places = lattice(3, 2, 2);
-        for (Node& axis : places)
-            std::get<Reals>(axis.data).push_back(0);
-        std::get<Reals>(places[1].data)[place] = NAN;
         Reals pressure(13, 7);
         pressure[value] = INFINITY;
-        const auto part = [&](const char* name) {
+        const auto part = [&](const char* name, int firstX) {
+            Nodes places = lattice(3, 2, 2, firstX);
+            for (Node& axis : places)
+                std::get<Reals>(axis.data).push_back(0);
+            std::get<Reals>(places[1].data)[place] = NAN;
             return with(zone(name, {13, 2, 0}, places),
                         {hexahedra(3, 2, 2), solution("Values", {array("Pressure", pressure)})});
         };
         {
             const NoNumbers::Sums ofCommand;
-            open({base("Base", 3, {part("Duct"), part("Tank")})});
+            open({base("Base", 3, {part("Duct", 0), part("Tank", 9)})});
             for (const char* place : {"Duct", "Tank", "Duct"})
                 evaluate(std::string("ave(Pressure)@") + place);
         }

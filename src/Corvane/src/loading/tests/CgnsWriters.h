@@ -69,6 +69,19 @@ inline Node cube(const Nodes& parts) {
 inline Node hexahedron() {
     return section("Cells", hexa8, {1, 1}, {connectivity({1, 2, 4, 3, 5, 6, 8, 7})});
 }
+// Those between the vertices of a lattice.
+inline Node hexahedra(int ni, int nj, int nk) {
+    Longs corners;
+    for (int v = 1; v < ni * nj * (nk - 1); ++v)
+        if (v % ni > 0 && (v - 1) / ni % nj < nj - 1)
+            for (const int from : {v, v + ni * nj})
+                corners.insert(corners.end(), {from, from + 1, from + 1 + ni, from + ni});
+    return section("Cells", hexa8, {1, (ni - 1) * (nj - 1) * (nk - 1)}, {connectivity(corners)});
+}
+
+inline Node verticesOf(const std::string& name, Ints vertices) {
+    return {name, "BC_t", "BCWall", {{"PointList", "IndexArray_t", std::move(vertices)}}};
+}
 inline Node block(const std::string& name, int firstX = 0) {
     return zone(name, {4, 3, 3, 3, 2, 2, 0, 0, 0}, lattice(4, 3, 3, firstX));
 }

@@ -475,9 +475,10 @@ TEST_F(CgnsWriters, GiveSurfacesWithOrWithoutVolumes) {
 TEST_F(CgnsWriters, GiveUnitsOnlyToWhatFollowsFromUnits) {
     const auto dataClass = [](const char* kind) { return Node{"DataClass", "DataClass_t", kind}; };
     const auto write = [&](const char* ofAll, const char* ofValues) {
-        const Node values = solution("Values", {dataClass(ofValues), array("Pressure", Reals(8, 2)),
-                                                array("Density", Reals(8, 1)), array("VelocityX", Reals(8, 1)),
-                                                array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 3))});
+        const Node values =
+            solution("Values", {dataClass(ofValues), array("Pressure", Reals(8, 2)), array("MassFlow", Reals(8, 3)),
+                                array("Density", Reals(8, 1)), array("VelocityX", Reals(8, 1)),
+                                array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 3))});
         const Node lid = conditions({condition("Lid", "FaceCenter", {2, 2})});
         const Node face = section("Faces", quad4, {2, 2}, {connectivity({5, 6, 8, 7})});
         return base("Base", 3, {dataClass(ofAll), cube({hexahedron(), face, lid, values})});
@@ -496,6 +497,7 @@ TEST_F(CgnsWriters, GiveUnitsOnlyToWhatFollowsFromUnits) {
         {"volumeInt(Pressure)@Cube", {"J", "m^3", ""}},
         {"massFlow()@Lid", {"kg s^-1", "m^2", ""}},
         {"areaAve(Mass Flow)@Lid", {"kg s^-1", "m^2", ""}},
+        {"areaInt(MassFlow)@Lid", {"kg s^-1", "m^2", ""}},
         {"maxVal(Force Z)@Lid", {"N", "m^2", ""}},
         {"maxVal(X)@Cube", {"m", "m", ""}},
         {"maxVal(Slope X)@Cube", {"Pa m^-1", "m^-1", ""}},

@@ -797,9 +797,9 @@ TEST_F(CgnsMachines, TellTheirRelativeTotals) {
 }
 
 // It turns so slowly that both frames see the same.
-static cgnsNodes::Node makeRotorOfOneCell(const cgnsNodes::Nodes& fields) {
+static cgnsNodes::Node makeRotorOfOneCell(const cgnsNodes::Nodes& fields, int firstX = 0) {
     using namespace cgnsNodes;
-    return with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)),
+    return with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2, firstX)),
                 {section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
                  {"RotatingCoordinates",
                   "RotatingCoordinates_t",
@@ -935,7 +935,7 @@ class RelativePressures : public CgnsMachines {
   protected:
     static constexpr double standard = 101325, even = 151325;
     // Air of 300 K at 250 m/s. `step`: how much its pressure rises from one vertex to the next.
-    static cgnsNodes::Node makeAir(const std::string& name, double reference, double step) {
+    static cgnsNodes::Node makeAir(const std::string& name, double reference, double step, int firstX = 0) {
         using namespace cgnsNodes;
         Reals pressure, density;
         for (int i = 0; i < 8; ++i) {
@@ -944,7 +944,8 @@ class RelativePressures : public CgnsMachines {
         }
         Node rotor = makeRotorOfOneCell({location("Vertex"), array("Pressure", pressure), array("Density", density),
                                          array("Temperature", Reals(8, 300)), array("VelocityX", Reals(8, 250)),
-                                         array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 0))});
+                                         array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 0))},
+                                        firstX);
         rotor.name = name;
         return rotor;
     }
@@ -957,7 +958,7 @@ class RelativePressures : public CgnsMachines {
 TEST_F(RelativePressures, AreSoInAllDomainsAlike) {
     using namespace cgnsNodes;
     writeFile(folder + "gas.cgns",
-              {base("Base", 3, {makeAir("Inlet", standard, 0), makeAir("Rotor", standard, 5000)})});
+              {base("Base", 3, {makeAir("Inlet", standard, 0), makeAir("Rotor", standard, 5000, 1)})});
     run("> load filename=" + folder + "gas.cgns, lengthunit=m\n");
     EXPECT_NEAR(evaluate("ave(Total Pressure)@Inlet / 1 [Pa]"), getTotal(even) - standard, 50);
     evaluate("ave(Total Pressure)@Rotor");
