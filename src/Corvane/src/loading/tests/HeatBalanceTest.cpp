@@ -434,7 +434,9 @@ struct SolidsAtNodes {
         if (hasConductivity)
             values.push_back(array("ThermalConductivity", Reals(atNodes.size(), conductivities[solid])));
         return with(zone(names[solid], {int64_t(atNodes.size()), count, 0}, lattice(row, deep + 1, high + 1)),
-                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints, solution("Values", values),
+                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
+                     joints,
+                     solution("Values", values),
                      {"FamilyName", "FamilyName_t", family}});
     }
 };
