@@ -175,19 +175,24 @@ void SidesAtNodes::markSingleLayers(std::span<const Face> ofSolid, std::span<con
     for (const Face& face : ofSolid) {
         const std::span<const Corner> around = cornersOf(face);
         const bool goesOn = goesOnBeyond(around[0].side, *onSides[around[0].node]);
-        bool isThin = false, isCoat = false, isWithin = false;
+        bool isThin = false, isWithin = false, isAnyJoint = false, isAnyFree = false;
         for (const int vertex : nodesOf(elements[outer[face.number].element])) {
             isThin |=
                 !areas.empty() && !goesOn && SideCells::cosine(areas[size_t(vertex)], face.area) < -SideCells::sameSide;
+            bool endsThere = false, touches = false;
             if (const Node* const node = onSides[size_t(vertex)])
                 for (uint32_t side = node->firstSide; side < node->lastSide; ++side)
                     if (SideCells::cosine(sides[side].outwards, face.area) < -SideCells::sameSide) {
                         isWithin |= goesOn;
-                        const bool endsThere = !goesOn && !goesOnBeyond(side, *node);
-                        isThin |= endsThere;
-                        isCoat |= endsThere && isJoint(side);
+                        const bool ends = !goesOn && !goesOnBeyond(side, *node);
+                        endsThere |= ends;
+                        touches |= ends && isJoint(side);
                     }
+            isThin |= endsThere;
+            isAnyJoint |= touches;
+            isAnyFree |= endsThere && !touches;
         }
+        const bool isCoat = isAnyJoint && !isAnyFree;
         for (const Corner& corner : around) {
             sides[corner.side].isThin |= isThin;
             sides[corner.side].isCoat |= isCoat;

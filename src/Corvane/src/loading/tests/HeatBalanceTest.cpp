@@ -345,18 +345,28 @@ TEST_F(HeatBalances, TellTheHeatOfASheetThatIsOneElementThickFromTheTemperatures
     }
 }
 
-// A chip on a board, moulded in: squares of 1 m^2 in x and z, 2 m deep. Finite elements have balanced the temperatures
-// at their corners: the chip makes 1 W/m^3, and the board's lower side has 300 K.
-struct ChipAtNodes {
+// Squares of 1 m^2 in x and z, 2 m deep. Finite elements have balanced the temperatures at their corners: one solid
+// makes 1 W/m^3, and the lower side has 300 K.
+struct SolidsAtNodes {
     static constexpr int wide = 9, deep = 2, high = 6, row = wide + 1;
-    static constexpr std::array names = {"Board", "Chip", "Mould"};
-    static constexpr std::array conductivities = {0.1, 10., 0.3};
-    size_t solidAt(int x, int z) const { return z < 2 ? 0 : z < 2 + thickness && x / 3 == 1 ? 1 : 2; }
+    static constexpr std::array names = {"Lowest", "Middle", "Highest"};
+    using Picture = std::array<std::string_view, high>;
 
-    int thickness; // of the chip
+    Picture picture; // from below, with the number of the solid in each square, or a dot
+    std::array<double, 3> conductivities;
+    size_t heated;
     std::vector<double> temperatures = std::vector<double>(size_t(row * (high + 1)), 300);
 
-    explicit ChipAtNodes(int itsThickness) : thickness(itsThickness) {
+    size_t solidAt(int x, int z) const { return size_t(picture[size_t(z)][size_t(x)] - '0'); }
+    double findMade() const {
+        double made = 0;
+        for (const std::string_view squares : picture)
+            made += double(std::ranges::count(squares, char('0' + heated))) * deep;
+        return made;
+    }
+
+    SolidsAtNodes(const Picture& picture, const std::array<double, 3>& conductivities, size_t heated)
+        : picture(picture), conductivities(conductivities), heated(heated) {
         std::vector<std::map<int, double>> conductances(temperatures.size());
         std::vector<double> made(temperatures.size());
         for (int z = 0; z < high; ++z)
@@ -364,8 +374,8 @@ struct ChipAtNodes {
                 const int first = x + row * z;
                 const std::array corners = {first, first + 1, first + row + 1, first + row};
                 const size_t solid = solidAt(x, z);
-                for (size_t i = 0; i < 4; ++i) {
-                    made[size_t(corners[i])] += solid == 1 ? 0.25 : 0;
+                for (size_t i = 0; i < 4 && solid < names.size(); ++i) {
+                    made[size_t(corners[i])] += solid == heated ? 0.25 : 0;
                     for (const size_t way : {1, 2, 3})
                         conductances[size_t(corners[i])][corners[(i + way) % 4]] +=
                             conductivities[solid] / (way == 2 ? 3 : 6);
@@ -379,7 +389,7 @@ struct ChipAtNodes {
                     heat += one * (temperatures[size_t(other)] - temperatures[i]);
                     conductance += one;
                 }
-                temperatures[i] += 1.6 * heat / conductance;
+                temperatures[i] += conductance > 0 ? 1.6 * heat / conductance : 0;
                 change = std::max(change, std::abs(heat));
             }
         }
@@ -397,7 +407,7 @@ struct ChipAtNodes {
         return cells;
     }
 
-    Node makeZone(size_t solid, bool hasConductivity) const {
+    Node makeZone(size_t solid, bool hasConductivity, const char* family) const {
         const Longs cells = listCells(solid);
         const std::set<int64_t> own(cells.begin(), cells.end());
         Node joints = {"Joints", "ZoneGridConnectivity_t"};
@@ -424,27 +434,67 @@ struct ChipAtNodes {
         if (hasConductivity)
             values.push_back(array("ThermalConductivity", Reals(atNodes.size(), conductivities[solid])));
         return with(zone(names[solid], {int64_t(atNodes.size()), count, 0}, lattice(row, deep + 1, high + 1)),
-                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}), joints, solution("Values", values)});
+                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
+                     joints,
+                     solution("Values", values),
+                     {"FamilyName", "FamilyName_t", family}});
     }
 };
 
 TEST_F(HeatBalances, TellTheHeatBetweenThreeSolidsFromTheTemperaturesAtTheirNodes) {
-    const auto findHeatFrom = [](size_t one, size_t other) {
-        const std::string joint = std::string(ChipAtNodes::names[one]) + " to " + ChipAtNodes::names[other];
-        return -findHeatInto(joint.c_str()) * ChipAtNodes::conductivities[one];
-    };
-    for (const auto& [thickness, isKnown] : {std::pair(2, true), {2, false}, {1, true}}) {
-        const ChipAtNodes solids(thickness);
-        const double made = 3 * thickness * ChipAtNodes::deep;
-        open({base("Base", 3,
-                   {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}), solids.makeZone(0, isKnown),
-                    solids.makeZone(1, isKnown), solids.makeZone(2, isKnown)})});
-        EXPECT_NEAR((findHeatFrom(1, 0) + findHeatFrom(1, 2)) / made, 1, thickness > 1 ? 0.005 : 0.02)
-            << thickness << isKnown;
+    constexpr SolidsAtNodes::Picture thickChip = {"000000000", "000000000", "222111222",
+                                                  "222111222", "222222222", "222222222"},
+                                     chip = {"000000000", "000000000", "222111222",
+                                             "222222222", "222222222", "222222222"},
+                                     steps = {"000000000", "000000000", ".1111111.",
+                                              "..22222..", "..22222..", "........."},
+                                     onFoil = {"000000000", "...111...", "...111...",
+                                               "...222...", "...222...", "........."};
+    constexpr std::array moulded = {0.1, 10., 0.3}, layers = {0.5, 1., 0.3}, alike = {1., 1., 1.};
+    const struct {
+        const char* name;
+        SolidsAtNodes::Picture picture;
+        std::array<double, 3> conductivities;
+        size_t heated;
+        bool isKnown = true, isOneMetal = false;
+        double accuracy = 0.005;
+    } cases[] = {{"a chip on a board, moulded in", thickChip, moulded, 1},
+                 {"the same without conductivities", thickChip, moulded, 1, false},
+                 {"a chip one element thick", chip, moulded, 1, true, false, 0.02},
+                 {"a layer that ends an element before the edge of the plate", steps, layers, 2},
+                 {"one metal whose thin block makes heat", steps, alike, 1, true, true},
+                 {"one metal through whose thin block heat passes", steps, alike, 2, true, true},
+                 {"a wide plate one element thick, without a name for its sides", onFoil, layers, 2}};
+    for (const auto& [name, picture, conductivities, heated, isKnown, isOneMetal, accuracy] : cases) {
+        SCOPED_TRACE(name);
+        const SolidsAtNodes solids(picture, conductivities, heated);
+        const double made = solids.findMade();
+        Nodes parts = {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"})};
+        for (size_t i = 0; i < 3; ++i)
+            parts.push_back(solids.makeZone(i, isKnown, isOneMetal ? "Metal" : SolidsAtNodes::names[i]));
+        open({base("Base", 3, parts)});
+        const auto findHeatFrom = [&](size_t one, size_t other) {
+            const std::string joint = std::string(SolidsAtNodes::names[one]) + " to " + SolidsAtNodes::names[other];
+            return -findHeatInto(joint.c_str()) * solids.conductivities[one] / made;
+        };
+        const bool isMoulded = picture[2][0] == '2';
+        EXPECT_NEAR(findHeatFrom(1, 0) + findHeatFrom(isMoulded ? 1 : 2, isMoulded ? 2 : 1),
+                    isMoulded || heated == 1 ? 1 : 2, accuracy);
         for (const auto& [one, other] : {std::pair<size_t, size_t>(0, 1), {0, 2}, {1, 2}})
-            EXPECT_NEAR((findHeatFrom(one, other) + findHeatFrom(other, one)) / made, 0, 0.005)
-                << thickness << isKnown << one << other;
+            if (isMoulded || other == one + 1) {
+                EXPECT_NEAR(findHeatFrom(one, other) + findHeatFrom(other, one), 0, 0.005) << one << other;
+            }
     }
+}
+
+// Heat is made at its tip, and leaves through the plate.
+TEST_F(HeatBalances, TellTheHeatInASectionThroughAFinAboveItsRoot) {
+    const SolidsAtNodes fin({"000000000", "000000000", "....0....", "....0....", "....0....", "....1...."}, {1, 1, 1},
+                            1);
+    open({base("Base", 3, {fin.makeZone(0, true, "Fin"), fin.makeZone(1, true, "Tip")})});
+    findHeatInto("Lowest to Middle");
+    run("PLANE:Section\n  Option = XY Plane\n  Z = 2.2 [m]\nEND\n");
+    EXPECT_GT(calculate("areaInt_z", "Section", "Slope Z"), 0.6 * fin.findMade());
 }
 
 // A fin on a plate, heated from below: rectangles in x and z, 1 m wide and split into triangles, are prisms along y.
