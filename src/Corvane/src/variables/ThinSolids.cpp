@@ -11,7 +11,7 @@ namespace yol {
 // What the faces on the side of a joint tell together.
 class ThinSolids::Evidence {
   public:
-    struct Flow { // by area, if the thin solid makes no heat
+    struct Flow {                   // by area, if the thin solid makes no heat
         double direct, own, beyond; // the latter outwards on the other side
         double resistance, resistanceBeyond;
         double perHeat, perHeatBeyond; // flow by the heat that a volume makes
@@ -19,9 +19,9 @@ class ThinSolids::Evidence {
         double ofLayers; // what the solid beyond contradicts the next layer of a single cell by, if there are any
     };
     void add(const Flow& flow) {
-        const double own = flow.direct - flow.own, beyond = -flow.direct - flow.beyond,
-                     off = own * flow.resistance, offBeyond = beyond * flow.resistanceBeyond,
-                     made = own / flow.perHeat, madeBeyond = beyond / flow.perHeatBeyond;
+        const double own = flow.direct - flow.own, beyond = -flow.direct - flow.beyond, off = own * flow.resistance,
+                     offBeyond = beyond * flow.resistanceBeyond, made = own / flow.perHeat,
+                     madeBeyond = beyond / flow.perHeatBeyond;
         ++count_;
         isBeyondKnown_ = isBeyondKnown_ && flow.isBeyondKnown;
         direct_ += flow.direct * flow.direct;
@@ -47,7 +47,9 @@ class ThinSolids::Evidence {
                 return {1, 0};
             if (isRight || isRightBeyond || isTight())
                 return {1, 1};
-            return {2, layers_.isLittle() || both_ >= direct_ ? 1 : JointCoats::passedOn};
+            // A layer of a single cell between may make heat, or lose some at its rim, but hardly most of it.
+            const bool isByLayer = layers_.isLittle() && !beyond_.isTaken(0.5);
+            return {2, isByLayer || both_ >= direct_ ? 1 : JointCoats::passedOn};
         }
         if (isRight)
             return {3, 1};
@@ -68,7 +70,7 @@ class ThinSolids::Evidence {
             all += std::max(std::abs(one), std::abs(other));
         }
         bool isLittle() const { return size <= little * all; }
-        bool isTaken() const { return sum < -little * all; }
+        bool isTaken(double part = little) const { return sum < -part * all; }
     };
 
     // Then a balance is off by as much in one place as in the others.
@@ -83,8 +85,8 @@ class ThinSolids::Evidence {
     bool isBeyondKnown_ = true;
     Difference own_, beyond_, gain_, layers_;
     double direct_ = 0, both_ = 0, balanced_ = 0; // squares and products
-    double apart_ = 0, off_ = 0;   // squares of temperatures
-    double unlike_ = 0, made_ = 0; // by volume
+    double apart_ = 0, off_ = 0;                  // squares of temperatures
+    double unlike_ = 0, made_ = 0;                // by volume
 };
 
 ThinSolids::ThinSolids(const CellFlows& inside, const std::vector<float>& direct, const JointCoats::Balances& balances)

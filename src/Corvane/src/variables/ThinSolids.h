@@ -8,8 +8,8 @@ namespace yol {
 
 // Solids of one or two cells between their sides. These don't tell what heat they make, but what passes their joints
 // does. Each joint is judged by what explains the temperatures with the least: that nothing lies in it and the solids
-// make heat, that it holds heat up, or that it makes heat itself. What a solid makes then follows, and tells of the next
-// ones.
+// make heat, that it holds heat up, or that it makes heat itself. What a solid makes then follows, and tells of the
+// next ones.
 class ThinSolids {
   public:
     ThinSolids(const CellFlows& inside, const std::vector<float>& direct, const JointCoats::Balances& balances);
