@@ -29,6 +29,10 @@ class ThinSolids {
 
     Side sideOf(const SideCells::Open& open) const { return {open.joint, sides_.cells[open.cell].mesh}; }
     bool isUnknown(size_t open) const;
+    // Where nothing lies beyond that tells what flows, the temperatures do.
+    static float findPart(const SideCells::Open& open, float ofSide) {
+        return ofSide == JointCoats::passedOn && open.beyond == SideCells::none ? 1 : ofSide;
+    }
     std::map<Side, Evidence> findEvidence() const;
     void learn(const std::map<Side, Judgement>& judgements, int doubt);
 
