@@ -110,7 +110,7 @@ void CellBalances::share(double out, std::span<const Open> opens, std::span<floa
 std::vector<float> CellBalances::divide(const std::vector<float>& out, const std::vector<float>& intoSolids,
                                         const std::vector<float>& expected, const std::vector<Field>& fields,
                                         std::vector<float> made, const Sharing* held) const {
-    constexpr int steps = 4;
+    constexpr int steps = 5;
     std::vector<float> flows = intoSolids;
     struct Beside { // a cell, and the area of the open face as it would be there
         uint32_t cell;
@@ -163,6 +163,13 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
         }
         return count > 0 ? sum / count : unknown;
     };
+    const auto isExpected = [&](size_t cell) { // as it isn't in the corner of a heater that is as hot everywhere
+        constexpr float least = 0.01f;
+        return std::ranges::any_of(sides_.opensOf(cell), [&](const Open& open) {
+            const float flow = expected[size_t(&open - sides_.opens.data())] * open.area.length();
+            return std::abs(flow) > least * std::abs(out[cell]);
+        });
+    };
     for (int step = 1; step <= steps; ++step) {
         std::vector<float> found = flows;
         parallelFor(sides_.atSides, 1 << 10, [&](size_t begin, size_t end) {
@@ -178,13 +185,15 @@ std::vector<float> CellBalances::divide(const std::vector<float>& out, const std
                     continue;
                 }
                 std::ranges::transform(opens, own.begin(), findBeside);
-                if (step < steps &&
-                    std::ranges::any_of(own, isMissing)) { // the cells beside it may know more next time
+                const auto missing = std::ranges::count_if(own, isMissing);
+                const bool isLast =
+                    step == steps || (step == steps - 1 && (missing < std::ssize(own) || isExpected(i)));
+                if (!isLast && missing > 0) { // the cells beside it may know more next time
                     std::copy_n(intoSolids.begin() + long(first), own.size(), own.begin());
                     continue;
                 }
                 std::vector<char> isLeft(own.size(), 1); // for the rest: all of them, unless nothing tells some
-                if (std::ranges::any_of(own, isMissing))
+                if (missing > 0)
                     std::ranges::transform(own, isLeft.begin(), isMissing);
                 for (size_t k = 0; k < own.size(); ++k)
                     own[k] = isMissing(own[k]) ? expected[first + k] : own[k];

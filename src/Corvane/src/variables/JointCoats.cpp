@@ -18,16 +18,6 @@ std::vector<float> JointCoats::assumeNone() const {
 }
 
 // Where something lies in a joint, such as a coat, less flows than the temperatures tell.
-float JointCoats::findPart(const Squares& flows, bool isMatched) {
-    if (flows.direct == 0)
-        return 0;
-    constexpr double large = 0.15; // as where friction makes heat in the joint
-    const double part = flows.both / flows.direct,
-                 scatter = std::sqrt(std::max(flows.balanced / flows.direct - part * part, 0.));
-    constexpr double oneSided = 1.05; // a balance that is wrong on one side alone scatters as much as it is off
-    return isMatched && 1 - part <= oneSided * scatter ? 1 : scatter < large * part ? float(part) : 0;
-}
-
 std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& direct,
                                                       const std::vector<float>& balanced) const {
     std::vector<Joint> joints(sides_.areMatched.size());
@@ -37,7 +27,7 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
         Joint& joint = joints[sides_.opens[i].joint];
         const size_t count = sides_.opensOf(sides_.opens[i].cell).size();
         if (count < joint.fewest)
-            joint = {{}, count};
+            joint = {count};
         if (count == joint.fewest) {
             joint.direct += double(direct[i]) * double(direct[i]);
             joint.both += double(direct[i]) * double(balanced[i]);
@@ -46,8 +36,16 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
     }
     for (size_t i = 0; i < joints.size(); ++i) {
         Joint& joint = joints[i];
-        const bool isTight = sides_.areMatched[i] && (joint.direct == 0 || joint.fewest > 2);
-        joint.part = isTight ? 1 : findPart(joint, sides_.areMatched[i]);
+        if (joint.direct == 0) {
+            joint.part = sides_.areMatched[i] ? 1 : 0;
+            continue;
+        }
+        constexpr double large = 0.15; // as where friction makes heat in the joint
+        const double part = joint.both / joint.direct,
+                     scatter = std::sqrt(std::max(joint.balanced / joint.direct - part * part, 0.));
+        constexpr double oneSided = 1.05; // a balance that is wrong on one side alone scatters as much as it is off
+        const bool isTight = sides_.areMatched[i] && (1 - part <= oneSided * scatter || joint.fewest > 2);
+        joint.part = isTight ? 1 : scatter < large * part ? float(part) : 0;
     }
     return joints;
 }

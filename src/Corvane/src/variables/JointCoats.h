@@ -23,16 +23,11 @@ class JointCoats {
     // `direct`: the flows outwards as the temperatures tell them.
     std::vector<float> judge(const std::vector<float>& direct, const Balances& balances) const;
 
-    struct Squares { // and products of flows through the faces of a joint
-        double direct = 0, both = 0, balanced = 0;
-    };
-    // Of the direct flow, that passes; 0 when nothing tells it.
-    static float findPart(const Squares& flows, bool isMatched);
-
   private:
-    struct Joint : Squares {
-        size_t fewest = SIZE_MAX; // open faces of a cell: the balances of such cells tell most
-        float part = 0;
+    struct Joint {                                 // what its faces tell together
+        size_t fewest = SIZE_MAX;                  // open ones of a cell: the balances of such cells tell most
+        double direct = 0, both = 0, balanced = 0; // squares and products of their flows
+        float part = 0;                            // of the direct flow, that passes; 0 when nothing tells it
     };
     std::vector<Joint> findJoints(const std::vector<float>& direct, const std::vector<float>& balanced) const;
     // By joint, whether not as much heat leaves one solid as enters the other.

@@ -215,6 +215,23 @@ std::vector<float> MadeHeat::findEven(const std::vector<Gain>& gains) const {
     return usual;
 }
 
+std::vector<char> MadeHeat::findHeatedApart(const std::vector<float>& made) const {
+    constexpr float little = 0.02f;
+    std::vector<char> areApart(sides_.domains.size());
+    if (sides_.bodies.empty())
+        return areApart;
+    const std::vector<float> usual = findUsual(made);
+    std::vector<float> least(usual.size(), unknown), most = least; // by body
+    for (size_t m = 0; m < usual.size(); ++m) {
+        const uint32_t body = sides_.bodies[m];
+        least[body] = std::fmin(least[body], std::abs(usual[m]));
+        most[body] = std::fmax(most[body], std::abs(usual[m]));
+    }
+    for (size_t m = 0; m < usual.size(); ++m)
+        areApart[m] = least[sides_.bodies[m]] < little * most[sides_.bodies[m]];
+    return areApart;
+}
+
 // What is made goes on from cells that stand alike. A heater may also end beside the last cell: where its inner faces
 // tell that it makes nothing, or as much as one of the next cells, its outer face is insulated, if the side is around
 // it, too. Else that face would have to pass just the difference.
@@ -224,6 +241,9 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
     const auto insulated = [&](size_t cell) {
         return gains.empty() ? unknown : -gains[cell].net / sides_.cells[cell].volume;
     };
+    if (std::none_of(made.begin(), made.begin() + long(sides_.atSides), [](float one) { return std::isnan(one); }))
+        return;
+    const std::vector<char> areHeatedApart = findHeatedApart(made);
     std::vector<float> found(sides_.atSides);
     std::vector<char> areAlike(sides_.atSides);
     for (int step = 0; step < steps; ++step) {
@@ -238,8 +258,10 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
                 for (const auto& [cell, before, ratio] : sides_.tellersOf(i)) {
                     if (std::isnan(made[cell]))
                         continue;
-                    sum += std::isnan(made[before]) ? made[cell] : goOn(made[before], made[cell], ratio);
                     ++count;
+                    if (const uint32_t m = sides_.cells[i].mesh; areHeatedApart[m] && sides_.cells[cell].mesh != m)
+                        continue;
+                    sum += std::isnan(made[before]) ? made[cell] : goOn(made[before], made[cell], ratio);
                     alike.compare(made[cell]);
                 }
                 const SideCells::Cell& own = sides_.cells[i];

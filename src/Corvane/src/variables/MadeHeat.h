@@ -13,9 +13,10 @@ class MadeHeat {
     explicit MadeHeat(const SideCells& sides) : sides_(sides) {}
 
     std::vector<float> findInside(const std::vector<Gain>& gains) const; // unknown in the cells with open faces
-    // To those still unknown. Without `gains`, by which heaters may end beside the last cells, as much is made up to these.
+    // To those still unknown. Without `gains`, by which heaters may end beside the last cells, as much is made up to
+    // these.
     void goOnToSides(const std::vector<Gain>& gains, std::vector<float>& made) const;
-    std::vector<float> findUsual(const std::vector<float>& made) const;               // in each solid
+    std::vector<float> findUsual(const std::vector<float>& made) const; // in each solid
     // How much what cells inside make differs from the usual in each domain, beside all that flows.
     std::vector<double> findDifference(const std::vector<Gain>& gains, const std::vector<float>& made,
                                        const std::vector<float>& usual) const;
@@ -30,6 +31,8 @@ class MadeHeat {
   private:
     std::vector<char> findHeated(const std::vector<float>& made) const; // by domain
     std::vector<char> findMixed() const;
+    // By domain, whether some blocks of its body make heat, and others none: then blocks tell nothing of each other.
+    std::vector<char> findHeatedApart(const std::vector<float>& made) const;
     // What a scheme gets wrong in each domain, beside all that flows.
     std::vector<double> findErrors(const std::vector<Gain>& gains, const std::vector<float>& made) const;
     // Unknown where nothing tells heaters from errors.

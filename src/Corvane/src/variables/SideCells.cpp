@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
+#include <set>
 
 namespace yol {
 
@@ -682,6 +684,20 @@ void SideCells::findTellers() {
         tellers.insert(tellers.end(), ofCell.begin(), ofCell.end());
     }
     firstTellers.push_back(tellers.size());
+    if (std::ranges::count(areThin, 1) > 0)
+        findBodies();
+}
+
+void SideCells::findBodies() {
+    std::set<std::pair<uint32_t, uint32_t>> touching;
+    for (size_t i = 0; i < balanced; ++i)
+        for (const Link& link : linksOf(i))
+            if (cells[link.cell].mesh != cells[i].mesh)
+                touching.emplace(cells[i].mesh, cells[link.cell].mesh);
+    bodies.resize(domains.size());
+    std::iota(bodies.begin(), bodies.end(), 0);
+    for (const auto& [one, other] : touching)
+        std::ranges::replace(bodies, uint32_t(bodies[one]), uint32_t(bodies[other]));
 }
 
 } // namespace yol

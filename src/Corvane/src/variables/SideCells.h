@@ -109,11 +109,13 @@ class SideCells {
     std::vector<Domain> domains;
     std::vector<Cell> cells; // those with open faces come first, one more ends them
     std::vector<Link> links;
-    std::vector<Open> opens;          // by cell
-    std::vector<Link> intoSolids;     // by open face
-    std::vector<char> areMatched;     // by the number of a joint: whether its faces meet one to one
-    std::vector<Triplet> closed;      // the areas of the faces through which nothing flows
-    std::vector<Corner> corners;      // by node
+    std::vector<Open> opens;      // by cell
+    std::vector<Link> intoSolids; // by open face
+    std::vector<char> areMatched; // by the number of a joint: whether its faces meet one to one
+    std::vector<Triplet> closed;  // the areas of the faces through which nothing flows
+    std::vector<Corner> corners;  // by node
+    // By domain, the same number for all blocks of a body; none where each of them has cells inside.
+    std::vector<uint32_t> bodies;
     size_t atSides = 0, balanced = 0; // cells with open faces, and with links
     bool isAslant = false;            // whether some cells don't face each other squarely
 
@@ -124,6 +126,7 @@ class SideCells {
     bool standsAlike(size_t cell, const std::vector<Triplet>& normals) const;
     std::vector<Teller> findTellersOf(size_t cell, bool isThin) const;
     void findTellers();
+    void findBodies();
     void findBesides();
     void findBent();
 

@@ -11,23 +11,24 @@ namespace yol {
 // What the faces on the side of a joint tell together.
 class ThinSolids::Evidence {
   public:
-    struct Flow { // by area, if the thin solid makes no heat
+    struct Flow {                   // by area, if the thin solid makes no heat
         double direct, own, beyond; // the latter outwards on the other side
         double resistance, resistanceBeyond;
         double perHeat, perHeatBeyond; // flow by the heat that a volume makes
         bool isBeyondKnown;
         double ofLayers; // what the solid beyond contradicts the next layer of a single cell by, if there are any
     };
+    void add(double direct, double own) { own_.add(direct - own, own, direct); }
     void add(const Flow& flow) {
-        const double own = flow.direct - flow.own, beyond = -flow.direct - flow.beyond,
-                     off = own * flow.resistance, offBeyond = beyond * flow.resistanceBeyond,
-                     made = own / flow.perHeat, madeBeyond = beyond / flow.perHeatBeyond;
+        const double own = flow.direct - flow.own, beyond = -flow.direct - flow.beyond, off = own * flow.resistance,
+                     offBeyond = beyond * flow.resistanceBeyond, made = own / flow.perHeat,
+                     madeBeyond = beyond / flow.perHeatBeyond;
         ++count_;
         isBeyondKnown_ = isBeyondKnown_ && flow.isBeyondKnown;
         direct_ += flow.direct * flow.direct;
         both_ -= flow.direct * flow.beyond;
         balanced_ += flow.beyond * flow.beyond;
-        own_.add(own, flow.own, flow.direct);
+        add(flow.direct, flow.own);
         beyond_.add(beyond, flow.beyond, flow.direct);
         gain_.add(own + beyond, flow.own, flow.beyond);
         layers_.add(flow.ofLayers, flow.beyond, flow.beyond);
@@ -38,8 +39,10 @@ class ThinSolids::Evidence {
     }
     Judgement judge() const {
         const bool isRight = own_.isLittle(), isRightBeyond = beyond_.isLittle();
+        if (count_ == 0) // solids don't take heat
+            return own_.isTaken() ? Judgement{4, 0} : Judgement{3, 1};
         if (isRight && isRightBeyond)
-            return {count_ > 0 ? 0 : 3, 1};
+            return {0, 1};
         if (gain_.isLittle()) // a coat, and none of them makes heat
             return {0, 0};
         if (isBeyondKnown_) {
@@ -47,11 +50,13 @@ class ThinSolids::Evidence {
                 return {1, 0};
             if (isRight || isRightBeyond || isTight())
                 return {1, 1};
-            return {2, layers_.isLittle() || both_ >= direct_ ? 1 : JointCoats::passedOn};
+            // A layer of a single cell between may make heat, or lose some at its rim, but hardly most of it.
+            const bool isByLayer = layers_.isLittle() && !beyond_.isTaken(0.5);
+            return {2, isByLayer || both_ >= direct_ ? 1 : JointCoats::passedOn};
         }
         if (isRight)
             return {3, 1};
-        if (own_.isTaken()) // solids don't take heat
+        if (own_.isTaken())
             return {4, 0};
         if (beyond_.isTaken())
             return {6, 1};
@@ -68,7 +73,7 @@ class ThinSolids::Evidence {
             all += std::max(std::abs(one), std::abs(other));
         }
         bool isLittle() const { return size <= little * all; }
-        bool isTaken() const { return sum < -little * all; }
+        bool isTaken(double part = little) const { return sum < -part * all; }
     };
 
     // Then a balance is off by as much in one place as in the others.
@@ -83,8 +88,8 @@ class ThinSolids::Evidence {
     bool isBeyondKnown_ = true;
     Difference own_, beyond_, gain_, layers_;
     double direct_ = 0, both_ = 0, balanced_ = 0; // squares and products
-    double apart_ = 0, off_ = 0;   // squares of temperatures
-    double unlike_ = 0, made_ = 0; // by volume
+    double apart_ = 0, off_ = 0;                  // squares of temperatures
+    double unlike_ = 0, made_ = 0;                // by volume
 };
 
 ThinSolids::ThinSolids(const CellFlows& inside, const std::vector<float>& direct, const JointCoats::Balances& balances)
@@ -114,10 +119,14 @@ std::map<ThinSolids::Side, ThinSolids::Evidence> ThinSolids::findEvidence() cons
             continue;
         const SideCells::Open& open = sides_.opens[i];
         Evidence& evidence = found[sideOf(open)];
-        if (open.beyond == SideCells::none || sides_.opensOf(open.cell).size() > 1)
+        if (sides_.opensOf(open.cell).size() > 1 || std::isnan(flows_[i]))
             continue;
+        if (open.beyond == SideCells::none) {
+            evidence.add(double(direct_[i]), double(flows_[i]));
+            continue;
+        }
         const SideCells::Open& beyond = sides_.opens[open.beyond];
-        if (sides_.opensOf(beyond.cell).size() > 1 || std::isnan(flows_[i] + flows_[open.beyond]))
+        if (sides_.opensOf(beyond.cell).size() > 1 || std::isnan(flows_[open.beyond]))
             continue;
         const SideCells::Link& link = sides_.linksIntoSolids(i)[0];
         const TripletD normal = TripletD(open.area) / double(open.area.length());
@@ -139,9 +148,10 @@ void ThinSolids::learn(const std::map<Side, Judgement>& judgements, int doubt) {
         if (!isUnknown(i))
             continue;
         const SideCells::Open& open = sides_.opens[i];
-        const auto& [own, part] = judgements.at(sideOf(open));
-        if (own != doubt || sides_.opensOf(open.cell).size() > 1)
+        const Judgement& judgement = judgements.at(sideOf(open));
+        if (judgement.doubt != doubt || sides_.opensOf(open.cell).size() > 1)
             continue;
+        const float part = findPart(open, judgement.part);
         const float flow = part == JointCoats::passedOn ? -flows_[open.beyond] : part > 0 ? direct_[i] : flows_[i];
         made[open.cell] = (flow - flows_[i]) * open.area.length() / sides_.cells[open.cell].volume;
     }
@@ -160,7 +170,7 @@ void ThinSolids::writeTo(std::vector<float>& parts) const {
     for (size_t i = 0; i < parts.size(); ++i)
         if (!std::isnan(direct_[i]))
             if (const auto part = parts_.find(sideOf(sides_.opens[i])); part != parts_.end())
-                parts[i] = part->second;
+                parts[i] = findPart(sides_.opens[i], part->second);
 }
 
 } // namespace yol

@@ -8,8 +8,8 @@ namespace yol {
 
 // Solids of one or two cells between their sides. These don't tell what heat they make, but what passes their joints
 // does. Each joint is judged by what explains the temperatures with the least: that nothing lies in it and the solids
-// make heat, that it holds heat up, or that it makes heat itself. What a solid makes then follows, and tells of the next
-// ones.
+// make heat, that it holds heat up, or that it makes heat itself. What a solid makes then follows, and tells of the
+// next ones.
 class ThinSolids {
   public:
     ThinSolids(const CellFlows& inside, const std::vector<float>& direct, const JointCoats::Balances& balances);
@@ -29,6 +29,10 @@ class ThinSolids {
 
     Side sideOf(const SideCells::Open& open) const { return {open.joint, sides_.cells[open.cell].mesh}; }
     bool isUnknown(size_t open) const;
+    // Where nothing lies beyond that tells what flows, the temperatures do.
+    static float findPart(const SideCells::Open& open, float ofSide) {
+        return ofSide == JointCoats::passedOn && open.beyond == SideCells::none ? 1 : ofSide;
+    }
     std::map<Side, Evidence> findEvidence() const;
     void learn(const std::map<Side, Judgement>& judgements, int doubt);
 

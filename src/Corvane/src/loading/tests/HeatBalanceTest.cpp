@@ -1255,30 +1255,36 @@ TEST_F(HeatBalances, TellWhatPassesThinLayers) {
         }
 }
 
-// Solids above each other, each some cells of 1 m^3 high. Heat that they make leaves through the lowest side alone.
+// Solids above each other, each some cells of 1 m^3 high. Heat that they make leaves through the lowest side, but for
+// what is told.
 struct Pile {
     struct Solid {
         int cells;
         double conductivity;
         double made = 0; // W/m^3
+        double coat = 0; // below it, in m^2 K/W
     };
     static constexpr int wide = 3;
     std::vector<Solid> solids;
     bool areSplit = false;
+    double above = 0; // W/m^2, that leave through the highest side
+    bool isOneBody = false;
 
     // Of a row of cells, from below.
     Reals findTemperatures() const {
-        double passing = 0; // W/m^2
+        double passing = -above; // W/m^2
         for (const Solid& solid : solids)
             passing += solid.made * solid.cells;
         Reals temperatures;
         double temperature = 300; // at the lower side of the next cell, as that below it tells it
-        for (const auto& [cells, conductivity, made] : solids)
+        for (const auto& [cells, conductivity, made, coat] : solids) {
+            temperature += passing * coat;
             for (int i = 0; i < cells; ++i) {
                 temperatures.push_back(temperature + passing * 0.5 / conductivity);
                 passing -= made;
                 temperature = temperatures.back() + passing * 0.5 / conductivity;
             }
+        }
         return temperatures;
     }
     Nodes makeZones() const {
@@ -1324,6 +1330,8 @@ struct Pile {
                                                             Reals(size_t(count), solids[size_t(i)].conductivity))})}));
             if (areSplit)
                 cutIntoPrisms(zones.back(), prismsAlongZ);
+            if (isOneBody)
+                zones.back().children.push_back({"FamilyName", "FamilyName_t", "Metal"});
         }
         return zones;
     }
@@ -1341,7 +1349,14 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
                  {"a power module", {{{2, 4}, {1, 0.5}, {1, 4}, {2, 0.25}, {1, 4}, {1, 0.5}, {2, 1.2, 1}}}},
                  {"all of them make heat", {{{2, 4, 0.2}, {1, 0.5, 0.2}, {2, 1.2, 0.5}}}},
                  {"a heater of one cell", {{{6, 4}, {1, 0.02, 1}, {2, 1.2}}}},
-                 {"little heat beside what passes", {{{6, 4}, {2, 0.25, 0.05}, {2, 4}, {3, 1.2, 1}}}}};
+                 {"little heat beside what passes", {{{6, 4}, {2, 0.25, 0.05}, {2, 4}, {3, 1.2, 1}}}},
+                 {"a chip on grease", {{{6, 4}, {2, 1.2, 1, 3}}}},
+                 {"a chip on a heated bar on grease", {{{6, 4}, {2, 4, 0.5, 3}, {2, 1.2, 1}}}},
+                 {"a coat between thin solids that make no heat", {{{2, 4}, {2, 1.2, 0, 3}}, false, -1}},
+                 {"two like heaters", {{{2, 1, 1}, {2, 1, 1}}}},
+                 {"a heater cooled alike on both sides", {{{6, 4}, {2, 1.2, 1}}, false, 1}},
+                 {"one heated block of a body", {{{1, 4}, {4, 4, 1}, {3, 4}}, false, 0, true}},
+                 {"a body heated all over", {{{1, 4, 1}, {4, 4, 1}, {3, 4, 1}}, false, 0, true}}};
     for (const auto& [name, pile] : cases) {
         SCOPED_TRACE(name);
         open({base("Base", 3, pile.makeZones())});
@@ -1350,7 +1365,7 @@ TEST_F(HeatBalances, TellWhatPassesAPileOfThinSolids) {
             for (const char* extreme : {"minVal", "maxVal"})
                 EXPECT_NEAR(calculate(extreme, place.c_str(), "Slope Z") * solid.conductivity, flow, 0.01) << place;
         };
-        double passing = 0;
+        double passing = -pile.above;
         for (size_t i = pile.solids.size(); i-- > 0;) {
             const Pile::Solid& solid = pile.solids[i];
             const std::string own = "Solid " + std::to_string(i);
