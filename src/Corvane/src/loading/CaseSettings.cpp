@@ -300,6 +300,8 @@ void CaseSettings::shareMachine(const std::string& loadedCase, const std::string
         ParamMap shared = findFitting(hasTwin ? twin : first, *domain, rename);
         // Else flows and forces of two runs of one machine couldn't be compared.
         const bool repeats = hasTwin && shared.contains(instances);
+        if (hasTwin && !repeats)
+            warnOfOtherCount(twin, *domain);
         domain->visitParameters([&](const ParameterFacets& facets, const std::string&) {
             const bool isShared = isOfAllDomains(facets.name) ? hasTwin || common.contains(facets.name)
                                                               : (hasTwin && facets.event == "turbo") ||
@@ -309,6 +311,32 @@ void CaseSettings::shareMachine(const std::string& loadedCase, const std::string
         });
         setValues(*domain, shared);
     }
+}
+
+bool CaseSettings::shareUnloadedMachine(const std::string& newCase) const {
+    const std::string before = partOfCase(unloaded_), after = partOfCase(newCase);
+    const auto isTold = [&](const ZAQObject* domain) {
+        const auto twin = domains_.find(before + domain->getPath().substr(after.size()));
+        return twin != domains_.end() && !twin->second.told.empty();
+    };
+    if (std::ranges::none_of(CaseObjects::findCase(newCase)->getChildObjectsByType("DOMAIN"), isTold))
+        return false;
+    shareMachine(unloaded_, newCase);
+    return true;
+}
+
+// Sums of two designs with other numbers of blades would be compared: one of a whole wheel, one of a passage.
+void CaseSettings::warnOfOtherCount(const std::string& twin, const ZAQObject& domain) const {
+    const auto choices = objects_.find(twin);
+    const std::string count = choices == objects_.end() ? "" : findIn(choices->second, instances, "");
+    if (!count.empty() && count != domain.getValue(instances))
+        warn(UserMsg("Domain '%1' of '%2' has another pitch or axis than that of '%3', and doesn't take over its '%4 = "
+                     "%5'. Set its own to compare the flows and forces of whole machines.")
+                 .arg(domain.getName())
+                 .arg(ZAQPath(domain.getParentPath()).getLastName())
+                 .arg(ZAQPath(ZAQPath(twin).getParentPath()).getLastName())
+                 .arg(instances)
+                 .arg(count));
 }
 
 bool CaseSettings::liesAlike(const std::string& oldPath, const ZAQObject& object) const {

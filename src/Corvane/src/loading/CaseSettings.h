@@ -42,6 +42,8 @@ class CaseSettings {
     // A case has come beside a loaded one. What the user has asked of that one's machine he wants of both: coordinates
     // round an axis, which is his where the new results tell no other, turbo components and velocities along them.
     void shareMachine(const std::string& loadedCase, const std::string& newCase) const;
+    // The same of the one that was unloaded, when the new one has domains of it. Else false.
+    bool shareUnloadedMachine(const std::string& newCase) const;
 
     // The case is loaded again. Its options come first: the results are read by them. One that was there all the time
     // has its own.
@@ -71,6 +73,7 @@ class CaseSettings {
     };
     using Rename = std::function<std::string(const std::string&)>; // from the old case to the new one
     bool liesAlike(const std::string& oldPath, const ZAQObject& object) const;
+    void warnOfOtherCount(const std::string& twin, const ZAQObject& domain) const;
     ParamMap findFitting(const std::string& oldPath, const ZAQObject& object, const Rename& rename) const;
 
     ObjectMap objects_;                     // by path: the parameters that differ from their defaults

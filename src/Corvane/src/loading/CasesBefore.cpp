@@ -58,8 +58,8 @@ void DataReader::CasesBefore::giveBackSettings(const std::string& oldCase, const
 }
 
 // The loaded case that a new one is another design of: it has the most parts of the same names. Of several the active
-// one, and that, too, where none has any.
-static std::string findSameDesign(const std::string& newCase, const std::string& activeCase) {
+// one, and that, too, where none has any. And whether it has any domain of the new one.
+static std::pair<std::string, bool> findSameDesign(const std::string& newCase, const std::string& activeCase) {
     const std::string after = OpenCases::getCasePath(newCase);
     const auto countShared = [&](const std::string& caseName) {
         std::pair<size_t, size_t> shared; // of domains, of all parts
@@ -79,11 +79,17 @@ static std::string findSameDesign(const std::string& newCase, const std::string&
                 most = shared;
                 design = object->getName();
             }
-    return design;
+    return {design, most.first > 0};
 }
 
 void DataReader::CasesBefore::shareMachine(const std::string& newCase) const {
-    settings_.shareMachine(findSameDesign(newCase, activeCase_), newCase);
+    const auto [design, hasDomains] = findSameDesign(newCase, activeCase_);
+    settings_.shareMachine(design, newCase);
+    if (hasDomains || CaseObjects::getCases().size() < 2)
+        return;
+    for (const auto& [file, gone] : unloaded_) // the last one comes first
+        if (gone.shareUnloadedMachine(newCase))
+            return;
 }
 
 void DataReader::CasesBefore::giveBackEditedExpressions(const std::string& oldCase, const std::string& newCase) const {

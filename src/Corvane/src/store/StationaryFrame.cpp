@@ -14,6 +14,7 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -243,6 +244,9 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
         return nullptr;
     const bool isKnownAtRest = isOnlyStationary(phase + quantity, domain);
     const TROVDIImp& results = *OpenCases::getDI(domain, "");
+    if (!results.getVariableInfoMap().contains(name) &&
+        ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name))
+        return nullptr; // the user says what it is, also where other results bring their own
     const bool isMadeHere = !isVelocity && isCgns(results) && !results.getVariableInfoMap().contains(phase + quantity);
     const GenericZAQObject* object =
         isStationary || isKnownAtRest || isMadeHere ? DataStorage::instance()->getVariableObject(name) : nullptr;

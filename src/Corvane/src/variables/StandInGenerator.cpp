@@ -23,8 +23,6 @@ Variable* StandInGenerator::getVariable(const std::string& name, const std::stri
         return nullptr;
     const ExpressionProgram program =
         ExpressionEvaluator::compile({VariableUtilities::findStandIn(name)->getValue("Expression")}, name);
-    if (std::ranges::any_of(program.variables(), [&](const std::string& used) { return !mesh->getVariable(used); }))
-        return nullptr; // these results lack that, too
     PointsOfGeometry points(*mesh, VarLocation::Vertex);
     FloatYOLVectorConcrete values(points.size());
     ExpressionEvaluator::evaluate(program, points, values.data());

@@ -4,7 +4,7 @@
 
 namespace yol {
 
-// The user's formulas for variables that only other loaded results bring, such as the density of water. See
+// The user's numbers for variables that only other loaded results bring, such as the density of water. See
 // VariableUtilities::findStandIn.
 class StandInGenerator : public VariableGenerator {
   public:

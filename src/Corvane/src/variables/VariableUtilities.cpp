@@ -12,6 +12,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/NameParseUtilities.h"
@@ -137,23 +138,38 @@ std::string getLocations(const trovdi::DIVariableInfo& info) {
     }
 }
 
-bool isFormulaOfUser(const ZAQObject& object) {
-    return object.getType() == "USER SCALAR VARIABLE" && object.getValue("Recipe") == "Expression";
+// A number is the same in cells, on faces and at openings. A formula isn't: it needs an object that tells how to make
+// it there, and objects are found by name alone, whatever the results. So are units.
+bool mayStandIn(const ZAQObject& object, const std::string& dimensions) {
+    const std::string name = object.getName();
+    if (object.getType() != "USER SCALAR VARIABLE" || object.getValue("Recipe") != "Expression" || isOfSurfaces(name) ||
+        VariableUtilities::hasFaceValues(name))
+        return false;
+    const std::string number = object.getValue("Expression");
+    const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(number);
+    if (!references.names.empty() || !references.locators.empty())
+        return false;
+    try {
+        return ExpressionEvaluator::getDimensions(number, name).commaString() == dimensions;
+    } catch (const expressions::error&) { // the variable tells it itself
+        return false;
+    }
 }
 
-// Each variable of the user that has the name of one of these or of a component. `use` may delete it.
+// Each variable of the user that has the name of one of these or of a component. `use` may delete it. It gets the
+// variable of the results, too, unless that is a vector.
 template <class F>
 void forUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableInfo>& infos, F use) {
-    const auto look = [&](const std::string& name, bool isScalar) {
+    const auto look = [&](const std::string& name, const trovdi::DIVariableInfo* scalar) {
         const VariableZAQObject* object = VariableUtilities::findVariableObject(name);
         if (object && object->isA("user-variable"))
-            use(*object, isScalar);
+            use(*object, scalar);
     };
     for (const auto& [name, info] : infos) {
-        look(name, info.type == 1);
+        look(name, info.type == 1 ? &info : nullptr);
         if (info.type != 1)
             for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
-                look(component, false);
+                look(component, nullptr);
     }
 }
 
@@ -162,7 +178,9 @@ void forUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableInfo>
 VariableZAQObject* VariableUtilities::findStandIn(const std::string& name) {
     auto* const own =
         dynamic_cast<VariableZAQObject*>(ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name));
-    return own && isFormulaOfUser(*own) && findVariableObject(name) != own ? own : nullptr;
+    const VariableZAQObject* const ofResults = own ? findVariableObject(name) : nullptr;
+    return ofResults && ofResults != own && mayStandIn(*own, ofResults->getValue("Variable Dimensions")) ? own
+                                                                                                         : nullptr;
 }
 
 bool VariableUtilities::mayHaveStandIn(const std::string& name) {
@@ -176,8 +194,8 @@ bool VariableUtilities::mayHaveStandIn(const std::string& name) {
 
 void VariableUtilities::deleteHidingVariables(const TROVDIImp& results, bool append) {
     Names deleted;
-    forUserVariablesNamedAs(results.getVariableInfoMap(), [&](const VariableZAQObject& object, bool isScalar) {
-        if (append && isScalar && isFormulaOfUser(object))
+    forUserVariablesNamedAs(results.getVariableInfoMap(), [&](const VariableZAQObject& object, const auto* scalar) {
+        if (append && scalar && mayStandIn(object, UnitDimensions(scalar->dimensions).commaString()))
             return;
         deleted.push_back(object.getName());
         ObjectDB::instance()->deleteObject(std::string(object.getPath()));
@@ -238,7 +256,7 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
 
 void VariableUtilities::createVariableObjects(const std::string& caseName, const TROVDIImp& results, bool append) {
     VariableDefStore::instance()->forgetSuffixes();
-    forUserVariablesNamedAs(results.getVariableInfoMap(), [](const VariableZAQObject& standIn, bool) {
+    forUserVariablesNamedAs(results.getVariableInfoMap(), [](const VariableZAQObject& standIn, const auto*) {
         ObjectDB::instance()->addObject(
             ObjectFactory::instance()->createObject("SCALAR VARIABLE", standIn.getName())); // to be described
     });

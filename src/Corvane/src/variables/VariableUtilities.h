@@ -25,7 +25,7 @@ class VariableUtilities {
 
     static std::vector<std::pair<int, std::string>> getVectorComponentNames(const std::string& vector); // from 0
     static bool hasFaceValues(const std::string& name); // flows and the like, which solvers write for faces
-    // The user's formula for results that lack a variable which others bring: both objects have its name. Else null.
+    // The user's number for results that lack a variable which others bring: both objects have its name. Else null.
     static VariableZAQObject* findStandIn(const std::string& name);
     static bool mayHaveStandIn(const std::string& name); // do some of the loaded results lack it?
 
@@ -42,7 +42,7 @@ class VariableUtilities {
     static void createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options);
     // Those of a results file, and those that the engine computes for every case: coordinates, areas, flows.
     static void createVariableObjects(const std::string& caseName, const TROVDIImp& results, bool append);
-    // Before that, when results have come. Variables of the user that would hide theirs go, and he is told. Formulas
+    // Before that, when results have come. Variables of the user that would hide theirs go, and he is told. Numbers
     // stay beside further results, as stand-ins for those that have no such values.
     static void deleteHidingVariables(const TROVDIImp& results, bool append);
     static void markResults(const std::map<std::string, trovdi::DIVariableInfo>& infos); // files have grown

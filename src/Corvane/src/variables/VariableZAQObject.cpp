@@ -235,6 +235,12 @@ void VariableZAQObject::recalculate() {
         isSound = describeExpression();
     else if (recipe == "Vector Component")
         describeComponent(*this);
+    if (isSound && VariableUtilities::findVariableObject(getName()) != this &&
+        VariableUtilities::findStandIn(getName()) != this)
+        throw refusal<data::invalid>(
+            UserMsg("'%1' is a variable of loaded results. Where others lack it, only a number in the same units can "
+                    "stand in for it, such as 998 [kg m^-3]. For anything else choose another name.")
+                .arg(getName()));
     if (recipe != "Frozen Copy")
         updateLocation();
     if (recipe == "Expression" && isSound && getBoolValue("Calculate Global Range"))

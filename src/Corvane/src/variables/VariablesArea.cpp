@@ -74,11 +74,12 @@ static void registerServices() {
     // The store keeps its provider for good, so this happens once in a process.
     static const bool hasGenerators = [] {
         DataStorage::instance()->registerVariableProvider(std::make_unique<PostDomainVariableProvider>());
+        // The first that can make a variable does so: what the user says comes before what others work out.
+        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<StandInGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<FourierVariableGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<GradientGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<MeshVariableGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<VortexCoreVariableGenerator>());
-        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<StandInGenerator>());
         return true;
     }();
     (void)hasGenerators;

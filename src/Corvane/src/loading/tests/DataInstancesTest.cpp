@@ -74,8 +74,16 @@ TEST_F(DataInstances, CountAlsoInTheSameMachineThatIsLoadedBeside) {
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
     load("again.res", resultswriter::writeAnnulus, ", multifile=append", 2000);
     EXPECT_NEAR(evaluate("massFlow", "CASE:again.Cut"), flow, 1e-5 * std::abs(flow)) << "after another machine";
+    EXPECT_EQ(warnings, Names());
     load("other.res", resultswriter::writePassage, ", multifile=append", 2000);
     EXPECT_EQ(value("/DATA READER/CASE:Case other/DOMAIN:Rotor", "Number of Data Instances"), "1") << "another pitch";
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("'Number of Data Instances = 12'"), std::string::npos) << warnings[0];
+    for (const char* const gone : {"other", "again", "same", "wheel"})
+        run("> unload case=Case " + std::string(gone) + "\n");
+    load("next.res", resultswriter::writeAnnulus, ", multifile=append", 2000);
+    EXPECT_NEAR(evaluate("massFlow", "CASE:next.Cut"), flow, 1e-5 * std::abs(flow))
+        << "after all of its kind have gone";
 }
 
 // The line lies on the hub as it really is, beside the facets of the mesh.

@@ -474,6 +474,28 @@ TEST_F(VariableObjects, OfTheUserStandInWhereResultsLackThem) {
     }
 }
 
+// Values in cells, at openings or on faces would be lost, and so would units.
+TEST_F(VariableObjects, OfTheUserStandInOnlyWhereTheyAreNumbersInTheSameUnits) {
+    for (const std::string expression :
+         {"Pressure * 1 [K Pa^-1]", "maxVal(Pressure)@Inlet * 1 [K Pa^-1]", "7 [m]", "7"}) {
+        const std::string own = "USER SCALAR VARIABLE: Temperature\n  Expression = " + expression + "\nEND\n";
+        load("duct.res", resultswriter::writeDuct);
+        run(own);
+        EXPECT_EQ(warnings, Names()) << expression;
+        load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
+        ASSERT_EQ(warnings.size(), 1u) << expression;
+        EXPECT_TRUE(warnings[0].starts_with("User variables 'Temperature' are already available")) << warnings[0];
+        EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Temperature"));
+        EXPECT_EQ(errors, Names());
+        EXPECT_THROW(run(own), data::invalid) << expression;
+        EXPECT_EQ(evaluate("areaAve(Temperature)@CASE:duct.Inlet"), UNDEFINED);
+        EXPECT_GT(evaluate("areaAve(Temperature)@CASE:exchanger.Inlet"), 200);
+        run("> close\n");
+        errors.clear();
+        warnings.clear();
+    }
+}
+
 TEST_F(VariableObjects, ThoseOfTheResultsTakeThePlaceOfTheUsersWithAWarning) {
     load("duct.res", resultswriter::writeDuct);
     run("USER SCALAR VARIABLE: Temperature\n  Recipe = Expression\n  Expression = 7 [K]\nEND\n"
