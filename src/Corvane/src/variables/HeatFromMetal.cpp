@@ -42,16 +42,24 @@ struct Joint {
         if (isWallNearer())
             return {&Guesses::byWall,
                     mayBeCarried() && ofMetal > byWall * alike ? HeatFromMetal::other : HeatFromMetal::same};
-        const bool isUnsure = byWall > ofMetal * alike && byCells < ofMetal * resolved;
-        return {&Guesses::ofMetal, isUnsure ? HeatFromMetal::unsure : HeatFromMetal::same};
+        return {&Guesses::ofMetal,
+                byWall > ofMetal * alike && !isSurelyCoated() ? HeatFromMetal::unsure : HeatFromMetal::same};
     }
     bool mayBeCarried() const { return ofMetal > byWall && byCells < byWall * resolved; }
 
   private:
     static constexpr double resolved = 0.6;
 
-    bool isWallNearer() const { // by ratios: what the cells tell is some part of the heat, whichever that is
-        return (byCells * std::abs(byCells) > byWall * ofMetal) == (byWall > ofMetal);
+    // By ratios, as the cells tell some part of the heat, whichever that is, but hardly ever more than all.
+    bool isWallNearer() const {
+        constexpr double most = 1.08;
+        const bool isTooMuchOfMetal = byWall > ofMetal && byCells > most * ofMetal && byCells > resolved * byWall;
+        return isTooMuchOfMetal || (byCells * std::abs(byCells) > byWall * ofMetal) == (byWall > ofMetal);
+    }
+    // Cells that tell all heat of the metal may also tell a part of what a heated wall gives.
+    bool isSurelyCoated() const {
+        constexpr double nearlyAll = 0.8, least = 0.5;
+        return byCells > nearlyAll * ofMetal && byCells < least * byWall;
     }
 };
 
