@@ -147,9 +147,10 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
                           "which that changes is thinner than the first cells. Take the HeatFlux that the solver has "
                           "written, or the heat in the metal behind the wall.")
             : heat == Heat::ofMetal
-                ? UserMsg("What flows through '%1' by the gradient of '%2' is the heat that the metal there conducts, "
-                          "as through a coat. If radiation or a heater warms or cools that wall, the flow takes "
-                          "more: then take the HeatFlux that the solver has written.")
+                ? UserMsg(
+                      "What flows through '%1' by the gradient of '%2' is the heat that the metal there conducts, "
+                      "as through a coat. If a heater or radiation adds to it at that wall, take the HeatFlux that the "
+                      "solver has written.")
                 : UserMsg(
                       "What flows through '%1' by the gradient of '%2' is what the flow conducts at rest. The metal "
                       "there conducts more: the rest comes by radiation, or the flow is turbulent. Then take "
