@@ -317,6 +317,10 @@ WallFilms::Slope findSlopeAtWall(const Contact& contact, const Behind& fluid, co
             double(contact.part),
             isWallKnown ? (metal.atFace - fluid.below) / way
                         : (metal.below - fluid.below) / (way + double(contact.otherWay) * ratio),
+            (metal.below - fluid.below) / way,
+            double(contact.otherWay) * ratio / way,
+            std::abs(metal.temperature) * double(std::numeric_limits<float>::epsilon()) /
+                (double(contact.otherWay) * ratio),
             contact.otherMesh,
             {contact.otherElement, contact.otherSide},
             1 / ratio};

@@ -39,7 +39,10 @@ class WallFilms {
         OuterFaces::Face place;
         double part; // of that
         double atRest;
-        uint32_t metal; // a mesh, with the face there
+        double toMetal;    // to the middle of the metal's element, as if the wall had its temperature
+        double wayInMetal; // as far as that, in the flow's way to the wall: as long as it resists its heat
+        double rounding;   // how much that of the heat of the metal may be off as temperatures are rounded
+        uint32_t metal;    // a mesh, with the face there
         OuterFaces::Face beyond;
         double conductivity; // of the metal, in that of the fluid
     };

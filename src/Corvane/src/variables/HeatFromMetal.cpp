@@ -8,23 +8,58 @@ namespace yol {
 
 namespace {
 
-// What passes the joint of a flow with one metal, in the conductivity of the flow.
-struct Joint {
-    double atRest = 0, ofMetal = 0, byCells = 0; // the others the same way; the last by the slopes in the flow
-    double area = 0, underEddies = 0;
+// What a flow takes through a face that touches metal, as slopes in the flow.
+struct Guesses {
+    double atRest = 0;  // as far as is known without the heat of the metal
+    double ofMetal = 0; // all heat of the metal, also through a coat
+    double byWall = 0;  // what it conducts from a wall as warm as the metal there, which may make heat or lose it
+    double between = 0; // what both conduct where nothing lies between them
 
-    static constexpr double alike = 1.1;
-    // Where the slopes in the flow lead to the wall, that takes what it conducts, and the rest is radiation.
-    bool mayBeCarried() const {
-        constexpr double resolved = 0.6;
-        return ofMetal > atRest * alike && byCells < atRest * resolved;
+    Guesses(const WallFilms::Slope& slope, double ofMetal)
+        : atRest(slope.atRest), ofMetal(ofMetal), byWall(slope.toMetal - slope.wayInMetal * ofMetal),
+          between(slope.toMetal / (1 + slope.wayInMetal)) {}
+};
+
+// The same over the whole joint with one metal, so that nothing jumps along it.
+struct Joint {
+    double atRest = 0, ofMetal = 0, byWall = 0, byCells = 0; // the last by the slopes in the flow
+    double rounding = 0, area = 0, underEddies = 0;
+
+    struct Choice {
+        double Guesses::*slope;
+        HeatFromMetal heat;
+    };
+    // The slopes in the flow tell which guess holds: they may be too small where its layers are thin, but not too
+    // large.
+    Choice choose() const {
+        constexpr double least = 1e-4, same = 0.03, alike = 1.1;
+        if (std::abs(ofMetal) <= least * std::abs(atRest))
+            return {&Guesses::atRest, HeatFromMetal::unknown};
+        if (std::abs(byWall - ofMetal) <= same * std::max(std::abs(byWall), std::abs(ofMetal)) + rounding)
+            return {&Guesses::between, HeatFromMetal::same};
+        if (mayBeCarried() && 2 * underEddies > area)
+            return {&Guesses::ofMetal, HeatFromMetal::carried};
+        if (isWallNearer())
+            return {&Guesses::byWall,
+                    mayBeCarried() && ofMetal > byWall * alike ? HeatFromMetal::other : HeatFromMetal::same};
+        return {&Guesses::ofMetal,
+                byWall > ofMetal * alike && !isSurelyCoated() ? HeatFromMetal::unsure : HeatFromMetal::same};
     }
-    HeatFromMetal judge() const {
-        if (ofMetal * alike < atRest)
-            return HeatFromMetal::less;
-        return !mayBeCarried()          ? HeatFromMetal::same
-               : 2 * underEddies > area ? HeatFromMetal::carried
-                                        : HeatFromMetal::other;
+    bool mayBeCarried() const { return ofMetal > byWall && byCells < byWall * resolved; }
+
+  private:
+    static constexpr double resolved = 0.6;
+
+    // By ratios, as the cells tell some part of the heat, whichever that is, but hardly ever more than all.
+    bool isWallNearer() const {
+        constexpr double most = 1.08;
+        const bool isTooMuchOfMetal = byWall > ofMetal && byCells > most * ofMetal && byCells > resolved * byWall;
+        return isTooMuchOfMetal || (byCells * std::abs(byCells) > byWall * ofMetal) == (byWall > ofMetal);
+    }
+    // Cells that tell all heat of the metal may also tell a part of what a heated wall gives.
+    bool isSurelyCoated() const {
+        constexpr double nearlyAll = 0.8, least = 0.5;
+        return byCells > nearlyAll * ofMetal && byCells < least * byWall;
     }
 };
 
@@ -32,7 +67,7 @@ class FlowBesideMetal {
   public:
     FlowBesideMetal(const std::vector<WallFilms::Slope>& slopes, const DomainGeometry& mesh, const GradientTask& task,
                     const Gradients& gradients, const TripletYOLVector& byCells)
-        : slopes_(slopes), ofMetal_(slopes.size()) {
+        : slopes_(slopes) {
         const OuterFaces& outer = OuterFaces::of(mesh);
         const NumberedElements elements(mesh);
         std::vector<double> areas(slopes.size());
@@ -40,11 +75,15 @@ class FlowBesideMetal {
             const WallFilms::Slope& slope = slopes[i];
             const Triplet area = OuterFaces::findArea(mesh, elements[slope.place.element], slope.place.side);
             areas[i] = slope.part * double(area.length());
-            ofMetal_[i] = findSlopeByMetal(slope, *task.meshes[slope.metal], gradients.corrected[slope.metal].onFaces);
+            const Guesses& guesses = guesses_.emplace_back(
+                slope, findSlopeByMetal(slope, *task.meshes[slope.metal], gradients.corrected[slope.metal].onFaces));
+            const double part = std::copysign(areas[i], guesses.byWall);
             Joint& joint = joints_[slope.metal];
-            joint.atRest += std::abs(slope.atRest) * areas[i];
-            joint.ofMetal += std::copysign(ofMetal_[i], ofMetal_[i] * slope.atRest) * areas[i];
-            joint.byCells += std::copysign(1, slope.atRest) * byCells[outer.find(slope.place)].dot(area) * slope.part;
+            joint.atRest += guesses.atRest * part;
+            joint.ofMetal += guesses.ofMetal * part;
+            joint.byWall += guesses.byWall * part;
+            joint.byCells += std::copysign(1, guesses.byWall) * byCells[outer.find(slope.place)].dot(area) * slope.part;
+            joint.rounding += slope.rounding * areas[i];
             joint.area += areas[i];
         }
         if (std::ranges::none_of(joints_, [](const auto& joint) { return joint.second.mayBeCarried(); }))
@@ -57,16 +96,15 @@ class FlowBesideMetal {
 
     std::vector<OuterFaces::Slope> findSlopes() const {
         std::vector<OuterFaces::Slope> found;
-        for (size_t i = 0; i < slopes_.size(); ++i) {
-            const bool isCarried = joints_.at(slopes_[i].metal).judge() == HeatFromMetal::carried;
-            found.push_back({slopes_[i].place, isCarried ? ofMetal_[i] : slopes_[i].atRest, slopes_[i].part});
-        }
+        for (size_t i = 0; i < slopes_.size(); ++i)
+            found.push_back(
+                {slopes_[i].place, guesses_[i].*joints_.at(slopes_[i].metal).choose().slope, slopes_[i].part});
         return found;
     }
     std::vector<HeatFromMetal> findHeat(const OuterFaces& outer) const {
         std::vector<HeatFromMetal> heat(outer.size(), HeatFromMetal::none);
         for (const WallFilms::Slope& slope : slopes_)
-            heat[outer.find(slope.place)] = joints_.at(slope.metal).judge();
+            heat[outer.find(slope.place)] = joints_.at(slope.metal).choose().heat;
         return heat;
     }
 
@@ -85,7 +123,7 @@ class FlowBesideMetal {
     }
 
     const std::vector<WallFilms::Slope>& slopes_;
-    std::vector<double> ofMetal_;
+    std::vector<Guesses> guesses_;                  // of the slopes
     std::map<uint32_t, Joint> joints_;              // by metal
     std::map<uint32_t, NumberedElements> elements_; // of metals
 };

@@ -9,8 +9,9 @@ namespace yol {
 // What metal tells of the heat that a flow takes from it through a face.
 enum class HeatFromMetal : char {
     none,    // there is no metal
-    less,    // it conducts less than the flow does at rest, or nothing tells how much: the rest is made at the wall
-    same,    // it conducts as much
+    unknown, // nothing tells how much it conducts
+    same,    // the flow's cells agree with what it tells
+    unsure,  // it conducts less than the flow would at rest: there is a coat, or heat made at the wall
     carried, // it conducts more, and eddies of the flow carry that
     other    // it conducts more, and nothing tells of eddies: the rest may be radiation
 };

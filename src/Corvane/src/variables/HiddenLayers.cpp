@@ -65,20 +65,22 @@ std::vector<Layer> findLayers(const DomainGeometry& mesh, const Variable& temper
 
 enum class Heat {
     known,
-    hidden,  // in a layer that is thinner than the first cells
-    ofOthers // metal conducts more of it than the flow does at rest
+    hidden,   // in a layer that is thinner than the first cells
+    ofOthers, // metal conducts more of it than the flow does at rest
+    ofMetal   // that conducts less, and the flow's cells don't tell whether heat is made at the wall
 };
 
 // Areas of a boundary, and how much the temperature changes there, by area.
 struct Sums {
-    double area = 0, underEddies = 0, ofOthers = 0, first = 0, next = 0;
+    double area = 0, underEddies = 0, ofOthers = 0, unsure = 0, first = 0, next = 0;
 
     // Beside metal, its temperature tells at least what the flow conducts at rest.
     void add(double part, const Layer& layer, HeatFromMetal metal) {
         const bool isAlone = metal == HeatFromMetal::none;
         area += part;
         ofOthers += metal == HeatFromMetal::other ? part : 0;
-        underEddies += (isAlone || metal == HeatFromMetal::less) && layer.isUnderEddies ? part : 0;
+        unsure += metal == HeatFromMetal::unsure ? part : 0;
+        underEddies += (isAlone || metal == HeatFromMetal::unknown) && layer.isUnderEddies ? part : 0;
         first += isAlone ? part * double(layer.first) : 0;
         next += isAlone ? part * double(layer.next) : 0;
     }
@@ -86,6 +88,8 @@ struct Sums {
         constexpr double most = 0.5, considerable = 0.2, steep = 4, notable = 0.02;
         if (ofOthers > most * area)
             return Heat::ofOthers;
+        if (unsure > most * area)
+            return Heat::ofMetal;
         const bool isSteep = first > steep * next && first > notable * rangeOfTemperatures * area;
         return isSteep || underEddies > considerable * area ? Heat::hidden : Heat::known;
     }
@@ -142,6 +146,11 @@ void warnOfHiddenLayers(Geometry& surface, const std::string& variable) {
                 ? UserMsg("What flows through '%1' by the gradient of '%2' is too little, perhaps by far: the layer in "
                           "which that changes is thinner than the first cells. Take the HeatFlux that the solver has "
                           "written, or the heat in the metal behind the wall.")
+            : heat == Heat::ofMetal
+                ? UserMsg(
+                      "What flows through '%1' by the gradient of '%2' is the heat that the metal there conducts, "
+                      "as through a coat. If a heater or radiation adds to it at that wall, take the HeatFlux that the "
+                      "solver has written.")
                 : UserMsg(
                       "What flows through '%1' by the gradient of '%2' is what the flow conducts at rest. The metal "
                       "there conducts more: the rest comes by radiation, or the flow is turbulent. Then take "

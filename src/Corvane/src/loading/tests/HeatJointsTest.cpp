@@ -86,6 +86,7 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
         double heat = 0;       // that it takes from the wall; 0 for all that the metal conducts to it
         bool isTurbulent = true;
         const char* told = "";
+        double off = 0.01; // the temperature of the wall, where both sides conduct nearly the same heat
     };
     for (const Way& way :
          {Way{"wall functions", 0.6, 300},
@@ -117,11 +118,27 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
           .heat = 0.6 * 18 / 0.5,
           .isTurbulent = false,
           .told = "conducts more"},
-          {.name = "a wall that makes heat, beside cells far thicker than the layer that it warms",
+          {.name = "a coat or a wall that makes heat, beside cells far thicker than the layer that it warms",
           .conductivity = 10,
           .besideWall = 300,
-          .heat = 360,
+          .isTurbulent = false,
+          .told = "as through a coat"},
+          {.name = "a coat", .conductivity = 10, .besideWall = 300, .first = 300, .cools = 10, .isTurbulent = false},
+          {.name = "a wall that makes heat",
+          .conductivity = 10,
+          .besideWall = 318,
+          .first = 308,
+          .cools = 20,
+          .heat = 200,
           .isTurbulent = false},
+          {.name = "a wall that radiates a fifth of the heat",
+          .conductivity = 4,
+          .besideWall = 318,
+          .first = 308,
+          .cools = 20,
+          .heat = 80,
+          .isTurbulent = false,
+          .off = 1},
           {"cells through which the water conducts all the heat", 10 * 10 * 0.5 / 18, 318}}) {
         SCOPED_TRACE(way.name);
         const auto temperature = [&](double x, double y, double) { // as finite volumes have it
@@ -160,16 +177,16 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
             const TripletYOLVector& nodes = store.getGeometry(domains[side])->getVertices();
             for (size_t i = 0; i < values.size(); ++i)
                 if (nodes[i].x() == float(way.layers) && nodes[i].y() > 0 && nodes[i].y() < 4) {
-                    EXPECT_NEAR(values[i], (side == 0 ? way.besideWall : 318) + 2 * nodes[i].y(), 1e-2) << side;
+                    EXPECT_NEAR(values[i], (side == 0 ? way.besideWall : 318) + 2 * nodes[i].y(), way.off) << side;
                 }
         }
         run("POINT CLOUD:Dots\n  Location List = Block 1 to Block 2\nEND\n"); // as colours and isolines there
         for (const char* place : {"Block 1 to Block 2", "Block 2 to Block 1", "Dots"}) {
-            EXPECT_GT(calculate("minVal", place, "Temperature"), 317.9) << place;
-            EXPECT_LT(calculate("maxVal", place, "Temperature"), 326.1) << place;
+            EXPECT_GT(calculate("minVal", place, "Temperature"), 317.9 - way.off) << place;
+            EXPECT_LT(calculate("maxVal", place, "Temperature"), 326.1 + way.off) << place;
         }
-        EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Temperature"), 322, 1e-2);
-        EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Temperature"), 322, 1e-2);
+        EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Temperature"), 322, way.off);
+        EXPECT_NEAR(calculate("areaAve", "Block 2 to Block 1", "Temperature"), 322, way.off);
         EXPECT_EQ(allWarnings().find("the temperatures of their own cells"), std::string::npos)
             << "both sides have one";
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
@@ -178,7 +195,7 @@ TEST_F(CgnsWriters, MetalTellsTheTemperatureOfAWallUnderAFilm) {
                                     ? way.heat
                                     : (way.isCoated ? 1 : 10) * calculate("areaAve", "Block 2 to Block 1", "Slope X");
             EXPECT_NEAR(calculate("areaAve", "Block 1 to Block 2", "Slope X") * way.conductivity, heat, 0.1);
-            for (const std::string told : {"thinner than the first cells", "conducts more"})
+            for (const std::string told : {"thinner than the first cells", "conducts more", "as through a coat"})
                 EXPECT_EQ(allWarnings().find(told) < std::string::npos, told == way.told) << allWarnings();
         }
     }
