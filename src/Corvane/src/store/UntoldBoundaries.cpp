@@ -211,6 +211,7 @@ class UntoldBoundaries {
     bool isJoint(const Boundary& boundary);
     std::vector<WayOut> findWaysOut(const Boundary& boundary) const;
     Behind lookBehind(const Boundary& boundary);
+    double findSpeedFarFrom(const WayOut& way);
     const Field* getField(const std::string& name, size_t mesh); // null where it has none
     const std::optional<Part::Values>& getValues(const std::string& name, size_t part);
 
@@ -402,12 +403,39 @@ std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) cons
     return ways;
 }
 
-// A body that moves pushes the flow before it, and as much follows behind. An opening has something else there: no
-// flow, or that of another passage.
+// The mean of the fluid's velocity along the way, in the half of the mesh that is further away.
+double UntoldBoundaries::findSpeedFarFrom(const WayOut& way) {
+    const TripletYOLVector& centres = meshes_[way.mesh]->getElementCenters();
+    const auto distanceOf = [&](size_t element) {
+        return centres[element].isUndefined() ? 0 : (TripletD(centres[element]) - way.from).length();
+    };
+    double furthest = 0;
+    for (size_t i = 0; i < centres.size(); ++i)
+        furthest = std::max(furthest, distanceOf(i));
+    std::vector<uint32_t> far;
+    for (size_t i = 0; i < centres.size(); ++i)
+        if (distanceOf(i) > furthest / 2)
+            far.push_back(uint32_t(i));
+    double sum = 0;
+    size_t known = 0;
+    for (const TripletD& value : getField(velocity, way.mesh)->at(far))
+        if (!std::isnan(value.length())) {
+            sum += value.dot(way.direction);
+            ++known;
+        }
+    return known > 0 ? sum / double(known) : 0;
+}
+
+// A body that moves through a fluid at rest pushes the flow before it, and as much follows behind. An opening has
+// something else there: no flow, or that of another passage. Through a radiator that is cut out of the mesh as much
+// flows, too, but in a fluid that moves far away from it as well.
 UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) {
-    constexpr double alike = 0.5;
+    constexpr double alike = 0.5, atRest = 0.5;
     double whole = 0, inNextZone = 0, behind = 0, difference = 0; // by what flows towards the faces
-    for (const WayOut& way : findWaysOut(boundary)) {
+    const WayOut* fastest = nullptr;
+    double most = 0;
+    const std::vector<WayOut> ways = findWaysOut(boundary);
+    for (const WayOut& way : ways) {
         const Field *const before = getField(velocity, way.mesh), *const after = way.entersFlow
                                                                                      ? getField(velocity, way.endMesh)
                                                                                      : nullptr;
@@ -421,11 +449,16 @@ UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) 
             continue;
         }
         behind += flow;
+        if (std::abs(speed) > most) {
+            most = std::abs(speed);
+            fastest = &way;
+        }
         difference += std::abs(speed - after->at({way.endElement})[0].dot(way.direction)) * way.area;
     }
-    return inNextZone > nearlyAll * whole                              ? Behind::nextZone
-           : behind > nearlyAll * whole && difference < alike * behind ? Behind::body
-                                                                       : Behind::other;
+    if (inNextZone > nearlyAll * whole)
+        return Behind::nextZone;
+    const bool goesOn = behind > nearlyAll * whole && difference < alike * behind;
+    return goesOn && fastest && std::abs(findSpeedFarFrom(*fastest)) < atRest * most ? Behind::body : Behind::other;
 }
 
 void UntoldBoundaries::settle() {

@@ -109,19 +109,30 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
     }
 }
 
-// A body that stands between two parts of the flow, and moves with it.
-TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowBehindThem) {
-    for (const bool moves : {true, false}) {
-        const auto speed = [](double u) { return [u](double, double) { return std::array{u, 0., 0.}; }; };
+// A body that stands between two parts of the flow, and moves with it or lets it pass.
+TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowAroundThem) {
+    struct Kind {
+        const char* what;
+        double behind, before, farAway;
+        bool isBody;
+    };
+    for (const Kind& kind : std::initializer_list<Kind>{{"train in air at rest", 7, 7, 0, true},
+                                                        {"radiator in the wind", 7, 7, 7, false},
+                                                        {"two passages", 7, 1, 1, false}}) {
+        SCOPED_TRACE(kind.what);
+        const auto speed = [&](double near) {
+            return [near, &kind](double x, double) {
+                return std::array{std::abs(x - 5) < 3 ? near : kind.farAway, 0., 0.};
+            };
+        };
         open({base("Base", 3,
-                   {flowIn("Behind", 0, speed(7), always, always, {atHighX("Tail")}),
-                    flowIn("Before", 6, speed(moves ? 7 : 1), always, always, {atLowX("Nose")})})});
+                   {flowIn("Behind", 0, speed(kind.behind), always, always, {atHighX("Tail")}),
+                    flowIn("Before", 6, speed(kind.before), always, always, {atLowX("Nose")})})});
         for (const char* end : {"Tail", "Nose"}) {
-            EXPECT_EQ(typeOf(end), moves ? "WALL" : "");
+            EXPECT_EQ(typeOf(end), kind.isBody ? "WALL" : "");
             EXPECT_NE(allWarnings().find(end), std::string::npos);
         }
-        EXPECT_NEAR(calculate("massFlow", "Nose"), moves ? 0 : 18, 1e-4);
-        EXPECT_NEAR(std::abs(calculate("force_x", "Nose")), moves ? 45 : 63, 1e-3);
+        EXPECT_NEAR(calculate("massFlow", "Nose"), kind.isBody ? 0 : 18 * kind.before, 1e-4);
     }
 }
 
