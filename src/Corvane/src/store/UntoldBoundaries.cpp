@@ -67,6 +67,7 @@ class Field {
 struct Face {
     size_t boundary;
     uint32_t element;
+    int side;              // of the element
     TripletD middle, area; // outwards
 };
 
@@ -139,6 +140,31 @@ class Passage {
     double before_ = 0, there_ = 0, both_ = 0, whole_ = 0; // squares
 };
 
+// What the nodes of a boundary have themselves, by area. Those of a wall stand still, however the flow behind them
+// moves, and those of a slow grille let pass what the air above it doesn't show.
+class PassageAtNodes {
+  public:
+    void add(double area, const TripletD& normal, const std::vector<TripletD>& velocities) {
+        constexpr double considerable = 0.02;
+        bool isStill = true, leadsOut = true, leadsIn = true;
+        for (const TripletD& velocity : velocities) {
+            const double across = velocity.dot(normal), least = considerable * velocity.length();
+            isStill &= velocity.length() == 0;
+            leadsOut &= across > least;
+            leadsIn &= across < -least;
+        }
+        whole_ += area;
+        still_ += isStill ? area : 0;
+        open_ += leadsOut || leadsIn ? area : 0;
+    }
+    // Faces at the rim share nodes with what is beside them.
+    bool isStill() const { return still_ > whole_ / 2; }
+    bool isOpen() const { return open_ > whole_ / 2; }
+
+  private:
+    double whole_ = 0, still_ = 0, open_ = 0;
+};
+
 // Whether a field goes on between two domains whose faces lie in one place.
 class Meeting {
   public:
@@ -206,6 +232,7 @@ class UntoldBoundaries {
 
     void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
     void findPassages(int timestep);
+    void addNodes(const Part& part, int timestep, std::vector<PassageAtNodes>& passages);
     void findPartners();
     bool hasPartners(const Boundary& boundary) const;
     bool isJoint(const Boundary& boundary);
@@ -260,7 +287,7 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
             const Triplet& centre = mesh.getElementCenters()[element];
             if (!polygon.isDefined() || centre.isUndefined() || !(area.length() > 0))
                 return;
-            faces.push_back({boundary, element, polygon.centreOfArea(), area});
+            faces.push_back({boundary, element, face.side, polygon.centreOfArea(), area});
             ends.push_back({element, face.side, Triplet(faces.back().middle - TripletD(centre))});
         });
     }
@@ -271,19 +298,43 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
     parts_.emplace_back(mesh, meshes_.size() - 1, std::move(faces), ends);
 }
 
+void UntoldBoundaries::addNodes(const Part& part, int timestep, std::vector<PassageAtNodes>& passages) {
+    const DomainGeometry& mesh = part.getMesh();
+    if (includes(static_cast<VarLocation>(results_.getVariableLocationFlags(velocity)), VarLocation::Element) ||
+        !StationaryFrame::findOtherVelocity(velocity, mesh.getName()).empty())
+        return;
+    const trovdi::DIFieldData read = results_.readVertexVariable(velocity, mesh.getName(), timestep);
+    if (read.undefined || read.components != 3 || read.values.size() != mesh.getVertices().size() * 3)
+        return;
+    const NumberedElements elements(mesh);
+    for (const Face& face : part.getFaces()) {
+        const Shape element = elements[face.element];
+        std::vector<TripletD> velocities;
+        for (const LocalNode node : element.getFace(face.side))
+            velocities.push_back(valueAt(read.values, size_t(element.getVertex(node)), 3));
+        passages[face.boundary].add(face.area.length(), face.area / face.area.length(), velocities);
+    }
+}
+
 void UntoldBoundaries::findPassages(int timestep) {
     std::vector<Passage> passages(boundaries_.size());
+    std::vector<PassageAtNodes> atNodes(boundaries_.size());
     for (const Part& part : parts_) {
         const Field field(velocity, part.getMesh(), results_, timestep);
         if (!field.isKnown())
             continue;
+        addNodes(part, timestep, atNodes);
         const Part::Values values = part.find(field);
         for (size_t i = 0; i < part.getFaces().size(); ++i)
             passages[part.getFaces()[i].boundary].add(part.getFaces()[i].area, values.inCells[i], values.onFaces[i]);
     }
+    // Means of cells stand still nowhere, and tell nothing of the boundary itself.
+    bool areOwn = false;
+    for (size_t b = 0; b < boundaries_.size(); ++b)
+        areOwn |= passages[b].isKnown() && atNodes[b].isStill();
     for (size_t b = 0; b < boundaries_.size(); ++b) {
         boundaries_[b].isKnown |= passages[b].isKnown();
-        boundaries_[b].isOpen |= passages[b].isOpen();
+        boundaries_[b].isOpen |= (areOwn && atNodes[b].isOpen()) || (!atNodes[b].isStill() && passages[b].isOpen());
     }
 }
 

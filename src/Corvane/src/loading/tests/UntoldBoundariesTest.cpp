@@ -109,6 +109,34 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
     }
 }
 
+TEST_F(CgnsWriters, ShowByTheirOwnNodesWhichUntoldBoundariesAreOpen) {
+    struct Kind {
+        const char* what;
+        std::array<double, cellsZ + 1> upwards; // velocity by height
+        bool isOpen;
+    };
+    for (const Kind& kind :
+         std::initializer_list<Kind>{{"slow grille below air that falls", {0.2, -0.2, -0.2, 0}, true},
+                                     {"wall below air that falls", {0, -0.2, -0.2, 0}, false},
+                                     {"wall, with means of cells", {-1, -5, -17, -25}, false}}) {
+        SCOPED_TRACE(kind.what);
+        const size_t layer = (cellsX + 1) * (cellsY + 1);
+        Reals along(layer * (cellsZ + 1)), upwards, density(along.size(), 2.);
+        for (const double speed : kind.upwards)
+            upwards.insert(upwards.end(), layer, speed);
+        open({base("Base", 3,
+                   {with(zone("Room", {cellsX + 1, cellsY + 1, cellsZ + 1, cellsX, cellsY, cellsZ, 0, 0, 0},
+                              lattice(cellsX + 1, cellsY + 1, cellsZ + 1, 0)),
+                         {solution("Flow", {location("Vertex"), array("VelocityX", along), array("VelocityY", along),
+                                            array("VelocityZ", upwards), array("Density", density)}),
+                          conditions({untold("Floor", {1, 1, 1, cellsX + 1, cellsY + 1, 1}),
+                                      untold("Ceiling", {1, 1, cellsZ + 1, cellsX + 1, cellsY + 1, cellsZ + 1})})})})});
+        EXPECT_EQ(typeOf("Floor"), kind.isOpen ? "" : "WALL");
+        EXPECT_NEAR(calculate("massFlow", "Floor"), kind.isOpen ? 2 * 0.2 * 12 : 0, 1e-5);
+        EXPECT_EQ(allWarnings().find("'Floor'") != std::string::npos, kind.isOpen) << allWarnings();
+    }
+}
+
 // A body that stands between two parts of the flow, and moves with it or lets it pass.
 TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowAroundThem) {
     struct Kind {
