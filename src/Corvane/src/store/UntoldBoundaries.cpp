@@ -67,6 +67,7 @@ class Field {
 struct Face {
     size_t boundary;
     uint32_t element;
+    int side;              // of the element
     TripletD middle, area; // outwards
 };
 
@@ -139,6 +140,31 @@ class Passage {
     double before_ = 0, there_ = 0, both_ = 0, whole_ = 0; // squares
 };
 
+// What the nodes of a boundary have themselves, by area. Those of a wall stand still, however the flow behind them
+// moves, and those of a slow grille let pass what the air above it doesn't show.
+class PassageAtNodes {
+  public:
+    void add(double area, const TripletD& normal, const std::vector<TripletD>& velocities) {
+        constexpr double considerable = 0.02;
+        bool isStill = true, leadsOut = true, leadsIn = true;
+        for (const TripletD& velocity : velocities) {
+            const double across = velocity.dot(normal), least = considerable * velocity.length();
+            isStill &= velocity.length() == 0;
+            leadsOut &= across > least;
+            leadsIn &= across < -least;
+        }
+        whole_ += area;
+        still_ += isStill ? area : 0;
+        open_ += leadsOut || leadsIn ? area : 0;
+    }
+    // Faces at the rim share nodes with what is beside them.
+    bool isStill() const { return still_ > whole_ / 2; }
+    bool isOpen() const { return open_ > whole_ / 2; }
+
+  private:
+    double whole_ = 0, still_ = 0, open_ = 0;
+};
+
 // Whether a field goes on between two domains whose faces lie in one place.
 class Meeting {
   public:
@@ -206,11 +232,13 @@ class UntoldBoundaries {
 
     void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
     void findPassages(int timestep);
+    void addNodes(const Part& part, int timestep, std::vector<PassageAtNodes>& passages);
     void findPartners();
     bool hasPartners(const Boundary& boundary) const;
     bool isJoint(const Boundary& boundary);
     std::vector<WayOut> findWaysOut(const Boundary& boundary) const;
     Behind lookBehind(const Boundary& boundary);
+    double findSpeedFarFrom(const WayOut& way);
     const Field* getField(const std::string& name, size_t mesh); // null where it has none
     const std::optional<Part::Values>& getValues(const std::string& name, size_t part);
 
@@ -259,7 +287,7 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
             const Triplet& centre = mesh.getElementCenters()[element];
             if (!polygon.isDefined() || centre.isUndefined() || !(area.length() > 0))
                 return;
-            faces.push_back({boundary, element, polygon.centreOfArea(), area});
+            faces.push_back({boundary, element, face.side, polygon.centreOfArea(), area});
             ends.push_back({element, face.side, Triplet(faces.back().middle - TripletD(centre))});
         });
     }
@@ -270,19 +298,43 @@ void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, s
     parts_.emplace_back(mesh, meshes_.size() - 1, std::move(faces), ends);
 }
 
+void UntoldBoundaries::addNodes(const Part& part, int timestep, std::vector<PassageAtNodes>& passages) {
+    const DomainGeometry& mesh = part.getMesh();
+    if (includes(static_cast<VarLocation>(results_.getVariableLocationFlags(velocity)), VarLocation::Element) ||
+        !StationaryFrame::findOtherVelocity(velocity, mesh.getName()).empty())
+        return;
+    const trovdi::DIFieldData read = results_.readVertexVariable(velocity, mesh.getName(), timestep);
+    if (read.undefined || read.components != 3 || read.values.size() != mesh.getVertices().size() * 3)
+        return;
+    const NumberedElements elements(mesh);
+    for (const Face& face : part.getFaces()) {
+        const Shape element = elements[face.element];
+        std::vector<TripletD> velocities;
+        for (const LocalNode node : element.getFace(face.side))
+            velocities.push_back(valueAt(read.values, size_t(element.getVertex(node)), 3));
+        passages[face.boundary].add(face.area.length(), face.area / face.area.length(), velocities);
+    }
+}
+
 void UntoldBoundaries::findPassages(int timestep) {
     std::vector<Passage> passages(boundaries_.size());
+    std::vector<PassageAtNodes> atNodes(boundaries_.size());
     for (const Part& part : parts_) {
         const Field field(velocity, part.getMesh(), results_, timestep);
         if (!field.isKnown())
             continue;
+        addNodes(part, timestep, atNodes);
         const Part::Values values = part.find(field);
         for (size_t i = 0; i < part.getFaces().size(); ++i)
             passages[part.getFaces()[i].boundary].add(part.getFaces()[i].area, values.inCells[i], values.onFaces[i]);
     }
+    // Means of cells stand still nowhere, and tell nothing of the boundary itself.
+    bool areOwn = false;
+    for (size_t b = 0; b < boundaries_.size(); ++b)
+        areOwn |= passages[b].isKnown() && atNodes[b].isStill();
     for (size_t b = 0; b < boundaries_.size(); ++b) {
         boundaries_[b].isKnown |= passages[b].isKnown();
-        boundaries_[b].isOpen |= passages[b].isOpen();
+        boundaries_[b].isOpen |= (areOwn && atNodes[b].isOpen()) || (!atNodes[b].isStill() && passages[b].isOpen());
     }
 }
 
@@ -402,12 +454,39 @@ std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) cons
     return ways;
 }
 
-// A body that moves pushes the flow before it, and as much follows behind. An opening has something else there: no
-// flow, or that of another passage.
+// The mean of the fluid's velocity along the way, in the half of the mesh that is further away.
+double UntoldBoundaries::findSpeedFarFrom(const WayOut& way) {
+    const TripletYOLVector& centres = meshes_[way.mesh]->getElementCenters();
+    const auto distanceOf = [&](size_t element) {
+        return centres[element].isUndefined() ? 0 : (TripletD(centres[element]) - way.from).length();
+    };
+    double furthest = 0;
+    for (size_t i = 0; i < centres.size(); ++i)
+        furthest = std::max(furthest, distanceOf(i));
+    std::vector<uint32_t> far;
+    for (size_t i = 0; i < centres.size(); ++i)
+        if (distanceOf(i) > furthest / 2)
+            far.push_back(uint32_t(i));
+    double sum = 0;
+    size_t known = 0;
+    for (const TripletD& value : getField(velocity, way.mesh)->at(far))
+        if (!std::isnan(value.length())) {
+            sum += value.dot(way.direction);
+            ++known;
+        }
+    return known > 0 ? sum / double(known) : 0;
+}
+
+// A body that moves through a fluid at rest pushes the flow before it, and as much follows behind. An opening has
+// something else there: no flow, or that of another passage. Through a radiator that is cut out of the mesh as much
+// flows, too, but in a fluid that moves far away from it as well.
 UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) {
-    constexpr double alike = 0.5;
+    constexpr double alike = 0.5, atRest = 0.5;
     double whole = 0, inNextZone = 0, behind = 0, difference = 0; // by what flows towards the faces
-    for (const WayOut& way : findWaysOut(boundary)) {
+    const WayOut* fastest = nullptr;
+    double most = 0;
+    const std::vector<WayOut> ways = findWaysOut(boundary);
+    for (const WayOut& way : ways) {
         const Field *const before = getField(velocity, way.mesh), *const after = way.entersFlow
                                                                                      ? getField(velocity, way.endMesh)
                                                                                      : nullptr;
@@ -421,11 +500,16 @@ UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) 
             continue;
         }
         behind += flow;
+        if (std::abs(speed) > most) {
+            most = std::abs(speed);
+            fastest = &way;
+        }
         difference += std::abs(speed - after->at({way.endElement})[0].dot(way.direction)) * way.area;
     }
-    return inNextZone > nearlyAll * whole                              ? Behind::nextZone
-           : behind > nearlyAll * whole && difference < alike * behind ? Behind::body
-                                                                       : Behind::other;
+    if (inNextZone > nearlyAll * whole)
+        return Behind::nextZone;
+    const bool goesOn = behind > nearlyAll * whole && difference < alike * behind;
+    return goesOn && fastest && std::abs(findSpeedFarFrom(*fastest)) < atRest * most ? Behind::body : Behind::other;
 }
 
 void UntoldBoundaries::settle() {

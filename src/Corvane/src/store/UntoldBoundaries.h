@@ -15,6 +15,8 @@ class TROVDIImp;
 //     the faces are those of another domain, too, and its       a joint
 //     values go on there
 //
+// With values at nodes, those of the boundary itself tell whether it is open, if walls stand still there.
+//
 // All else stays untold, and lets pass what the cells have: inlets, outlets, walls that air is blown through, fans
 // between two domains. So do boundaries of solids, and those without a velocity. A message names those in doubt.
 void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains);

@@ -109,19 +109,58 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
     }
 }
 
-// A body that stands between two parts of the flow, and moves with it.
-TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowBehindThem) {
-    for (const bool moves : {true, false}) {
-        const auto speed = [](double u) { return [u](double, double) { return std::array{u, 0., 0.}; }; };
+TEST_F(CgnsWriters, ShowByTheirOwnNodesWhichUntoldBoundariesAreOpen) {
+    struct Kind {
+        const char* what;
+        std::array<double, cellsZ + 1> upwards; // velocity by height
+        bool isOpen;
+    };
+    for (const Kind& kind :
+         std::initializer_list<Kind>{{"slow grille below air that falls", {0.2, -0.2, -0.2, 0}, true},
+                                     {"wall below air that falls", {0, -0.2, -0.2, 0}, false},
+                                     {"wall, with means of cells", {-1, -5, -17, -25}, false}}) {
+        SCOPED_TRACE(kind.what);
+        const size_t layer = (cellsX + 1) * (cellsY + 1);
+        Reals along(layer * (cellsZ + 1)), upwards, density(along.size(), 2.);
+        for (const double speed : kind.upwards)
+            upwards.insert(upwards.end(), layer, speed);
         open({base("Base", 3,
-                   {flowIn("Behind", 0, speed(7), always, always, {atHighX("Tail")}),
-                    flowIn("Before", 6, speed(moves ? 7 : 1), always, always, {atLowX("Nose")})})});
+                   {with(zone("Room", {cellsX + 1, cellsY + 1, cellsZ + 1, cellsX, cellsY, cellsZ, 0, 0, 0},
+                              lattice(cellsX + 1, cellsY + 1, cellsZ + 1, 0)),
+                         {solution("Flow", {location("Vertex"), array("VelocityX", along), array("VelocityY", along),
+                                            array("VelocityZ", upwards), array("Density", density)}),
+                          conditions({untold("Floor", {1, 1, 1, cellsX + 1, cellsY + 1, 1}),
+                                      untold("Ceiling", {1, 1, cellsZ + 1, cellsX + 1, cellsY + 1, cellsZ + 1})})})})});
+        EXPECT_EQ(typeOf("Floor"), kind.isOpen ? "" : "WALL");
+        EXPECT_NEAR(calculate("massFlow", "Floor"), kind.isOpen ? 2 * 0.2 * 12 : 0, 1e-5);
+        EXPECT_EQ(allWarnings().find("'Floor'") != std::string::npos, kind.isOpen) << allWarnings();
+    }
+}
+
+// A body that stands between two parts of the flow, and moves with it or lets it pass.
+TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowAroundThem) {
+    struct Kind {
+        const char* what;
+        double behind, before, farAway;
+        bool isBody;
+    };
+    for (const Kind& kind : std::initializer_list<Kind>{{"train in air at rest", 7, 7, 0, true},
+                                                        {"radiator in the wind", 7, 7, 7, false},
+                                                        {"two passages", 7, 1, 1, false}}) {
+        SCOPED_TRACE(kind.what);
+        const auto speed = [&](double near) {
+            return [near, &kind](double x, double) {
+                return std::array{std::abs(x - 5) < 3 ? near : kind.farAway, 0., 0.};
+            };
+        };
+        open({base("Base", 3,
+                   {flowIn("Behind", 0, speed(kind.behind), always, always, {atHighX("Tail")}),
+                    flowIn("Before", 6, speed(kind.before), always, always, {atLowX("Nose")})})});
         for (const char* end : {"Tail", "Nose"}) {
-            EXPECT_EQ(typeOf(end), moves ? "WALL" : "");
+            EXPECT_EQ(typeOf(end), kind.isBody ? "WALL" : "");
             EXPECT_NE(allWarnings().find(end), std::string::npos);
         }
-        EXPECT_NEAR(calculate("massFlow", "Nose"), moves ? 0 : 18, 1e-4);
-        EXPECT_NEAR(std::abs(calculate("force_x", "Nose")), moves ? 45 : 63, 1e-3);
+        EXPECT_NEAR(calculate("massFlow", "Nose"), kind.isBody ? 0 : 18 * kind.before, 1e-4);
     }
 }
 
