@@ -216,6 +216,11 @@ void CgnsContents::joinZonesOfSteps(const CgnsFile& file) {
     if (ofBase.size() != all.size() || !ofBase[0].zones.empty() || !std::ranges::all_of(all, isOfStep) ||
         !std::all_of(all.begin() + 1, all.end(), [&](auto& zone) { return isSameMesh(file, first, zone); }))
         return;
+    std::set<double> numbers;
+    for (const CgnsZone& zone : all)
+        numbers.insert(splitNumber(zone.name).second);
+    if (numbers.size() < all.size()) // another number of their names tells the order, if any
+        return;
     std::ranges::stable_sort(all, {}, [](const CgnsZone& zone) { return splitNumber(zone.name).second; });
     for (size_t step = 0; step < all.size(); ++step)
         giveSolutions(all[step], step, all[0]);

@@ -74,6 +74,7 @@ constexpr Dimensions otherDimensions[] = {
     {"VelocityNormal", {0, 1, -1, 0}},
     {"VelocitySoundStagnation", {0, 1, -1, 0}},
     {"VelocityTangential", {0, 1, -1, 0}},
+    {"WallFriction", {1, -1, -2, 0}},
     {"WallShear", {1, -1, -2, 0}}, // as solvers call the standard's SkinFriction
     {"WallShearStress", {1, -1, -2, 0}},
     {"WSS", {1, -1, -2, 0}},
@@ -331,7 +332,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             name += isInRotor ? "" : ofStationaryFrame;
         else if (isInRotor)
             name = makeName(standard);
-        if (isVector && entries_.contains(name))
+        if (isVector && entries_.contains(name) && infos_.at(name).type == 1)
             name += NameParseUtilities::besideNumber;
         for (int copy = 2; entries_.contains(name); ++copy)
             name = makeName(standard) + " " + std::to_string(copy);

@@ -252,7 +252,7 @@ bool DifferenceObjects::hasDifference(const GeometricZAQObject& original, bool i
         const std::string without = variable.empty() ? "" : findCaseWithout(variable);
         if (without.empty())
             continue;
-        if (isShown && leftOut_.insert(original.getPath() + variable).second)
+        if (isShown && leftOut_.insert(original.getPath() + variable + without).second)
             warn(UserMsg("The view of the difference leaves out '%1': '%2' has no '%3'.")
                      .arg(original.getName())
                      .arg(without)

@@ -50,9 +50,11 @@ SharpEdges::SharpEdges(const DomainGeometry& mesh) {
         forFaces(mesh, {set}, [&](const DomainGeometry::ElementFace& face, const std::vector<int>& nodes) {
             if (std::ranges::none_of(nodes, [&](int node) { return areCommon[size_t(node)] != 0; }))
                 return;
-            const TripletD area(face.element.getAreaVectorForFace(face.side, mesh.getVertices()));
             const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
                                       mesh.getVertices().data());
+            if (!polygon.isDefined())
+                return;
+            const TripletD area = polygon.areaVector();
             for (const int node : nodes)
                 if (areCommon[size_t(node)] && area.length() > 0)
                     corners.push_back({node, set, area / area.length(), polygon.mean()});
@@ -88,8 +90,7 @@ const SharpEdges* findEdges(const Geometry& wall, const VertexInterpolant*& toNo
     return mesh ? &SharpEdges::of(*mesh) : nullptr;
 }
 
-// What the faces around a vertex at a rim tell it: the means of their middles, of their values and of the vertices
-// further in.
+// What tells a vertex at a rim its value: the faces around it, and their vertices further in.
 struct RimVertex {
     std::vector<size_t> faces;
     std::set<int> inner;

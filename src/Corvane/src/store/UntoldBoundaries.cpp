@@ -423,9 +423,10 @@ std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) cons
     for (size_t m = 0; m < meshes_.size(); ++m) {
         const DomainGeometry& mesh = *meshes_[m];
         const NumberedElements elements(mesh);
-        for (const trovdi::DIFaceSet& set : mesh.getDIFaceSetVec())
+        for (const trovdi::DIFaceSet& set : mesh.getDIFaceSetVec()) {
+            const std::vector<WayOut> before = ways;
             parallelFor(size_t(set.count), 1 << 10, [&](size_t begin, size_t end) {
-                std::vector<WayOut> own = ways;
+                std::vector<WayOut> own = before;
                 for (size_t i = begin; i < end; ++i) {
                     const auto [element, side] = mesh.getFace(set, i);
                     if (!element)
@@ -450,6 +451,7 @@ std::vector<WayOut> UntoldBoundaries::findWaysOut(const Boundary& boundary) cons
                     if (own[w].length < ways[w].length)
                         ways[w] = own[w];
             });
+        }
     }
     return ways;
 }

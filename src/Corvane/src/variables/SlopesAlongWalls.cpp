@@ -8,6 +8,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace yol {
 
@@ -79,7 +80,10 @@ class FacesOfWalls {
     }
 
   private:
-    double valueAt(int node) const { return source_.scalar->getFloatValues()[size_t(node)]; }
+    double valueAt(int node) const {
+        const float value = source_.scalar->getFloatValues()[size_t(node)];
+        return isDefined(value) ? double(value) : std::numeric_limits<double>::quiet_NaN();
+    }
     std::vector<Sample> findCorners(const WallFace& face) const {
         std::vector<Sample> corners;
         for (const int node : face.nodes)
