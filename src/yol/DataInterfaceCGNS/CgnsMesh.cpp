@@ -264,8 +264,10 @@ std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile& file, const C
 }
 
 std::vector<trovdi::DIElementSet> readCgnsElements(const CgnsFile& file, const CgnsZone& zone) {
-    return readCgnsElements(file, zone, findElementSets(zone),
-                            zone.isStructured ? std::vector<float>() : zone.readVertices<float>(file, 0));
+    const std::vector<CgnsElementSet> sets = findElementSets(zone);
+    const auto isOfHexahedra = [](const CgnsElementSet& set) { return set.shape == hexahedron; };
+    const bool needsVertices = !zone.isStructured && (zone.isLayer() || std::ranges::any_of(sets, isOfHexahedra));
+    return readCgnsElements(file, zone, sets, needsVertices ? zone.readVertices<float>(file, 0) : std::vector<float>());
 }
 
 // By the pyramids from the mean of its corners to its faces.
