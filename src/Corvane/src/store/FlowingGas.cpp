@@ -274,15 +274,21 @@ static std::optional<double> estimateReference(const State& state) {
     return rise * state.spreadOf(&State::product).mean - state.spreadOf(&State::pressure).mean;
 }
 
+struct Telling {
+    State state;
+    double reference;
+};
+
 // One holds for all domains of a case, though the flow may be even in some of them: the first that tells it, or
 // nothing.
-static std::optional<State> findTelling(const State& own, const std::string& phase, const std::string& caseName) {
-    if (estimateReference(own))
-        return own;
+static std::optional<Telling> findTelling(const State& own, const std::string& phase, const std::string& caseName) {
+    if (const std::optional<double> reference = estimateReference(own))
+        return Telling{own, *reference};
     if (!isLiquid(own))
         for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(caseName))
-            if (const std::optional<State> state = readState(phase, domain); state && estimateReference(*state))
-                return state;
+            if (const std::optional<State> state = readState(phase, domain))
+                if (const std::optional<double> reference = estimateReference(*state))
+                    return Telling{*state, *reference};
     return std::nullopt;
 }
 
@@ -303,11 +309,11 @@ static Reference findReference(const State& state, const std::string& phase, con
     const double told = FlowingGas::readReferencePressure(domain);
     if (!state.temperatures || (told != 0 && !isReferenceOfUser()))
         return {told, false};
-    const std::optional<State> telling = findTelling(state, phase, OpenCases::getDI(domain, "")->getCaseName());
+    const std::optional<Telling> telling = findTelling(state, phase, OpenCases::getDI(domain, "")->getCaseName());
     if (!telling)
         return {told, false};
-    const double estimate = *estimateReference(*telling);
-    if (told != 0 && !isMeantForOthers(told, estimate, *telling))
+    const double estimate = telling->reference;
+    if (told != 0 && !isMeantForOthers(told, estimate, telling->state))
         return {told, false};
     // Where it is little beside the pressures, it may as well be the difference from an ideal gas, and hardly matters.
     constexpr double little = 0.15;
