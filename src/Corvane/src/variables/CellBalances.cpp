@@ -576,13 +576,12 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
                                  parts = held ? held->intoSolids : JointCoats(inside).judge(direct, told.balanced);
         std::vector<float> intoSolids = findFlowsIntoSolids(direct, told.balanced.flows, parts);
         constexpr int most = 4; // thin solids above each other
-        for (int i = 0; i < most && isPassedThrough(parts, told.balanced.made); ++i) {
+        for (int left = isPassedThrough(parts, told.balanced.made) ? most : 0; left >= 0; --left) {
             made = told.balanced.made;
             learnFromJoints(intoSolids, gains, made);
-            intoSolids = findFlowsIntoSolids(direct, findFlows(none), parts);
+            if (left > 0)
+                intoSolids = findFlowsIntoSolids(direct, findFlows(none), parts);
         }
-        made = told.balanced.made;
-        learnFromJoints(intoSolids, gains, made);
         told.slopes = findFlows(intoSolids);
     }
     for (size_t i = 0; i < sides_.opens.size(); ++i)

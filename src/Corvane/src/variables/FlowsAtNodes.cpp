@@ -158,8 +158,10 @@ void FlowsAtNodes::findMadeInLayers() {
     sides_.forMeetings([&](std::span<const Node> meeting) {
         const auto isInLayer = [&](const Node& node) { return layers[node.place.mesh].made != 0; };
         const auto count = std::ranges::count_if(meeting, isInLayer);
+        if (count == 0)
+            return;
         double heat = 0;
-        for (const Node& node : count > 0 ? meeting : std::span<const Node>())
+        for (const Node& node : meeting)
             for (uint32_t side = node.firstSide; side < node.lastSide; ++side)
                 heat += std::exchange(made_[side], 0) * areaOf(side) / 2;
         for (const Node& node : meeting)

@@ -148,16 +148,16 @@ Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<
         const bool isSlice =
             (!liesOn(mesh, others) && !lieBeside(mesh, others, free[domain]) && isSingleBetween(free[domain], {})) ||
             isSingleBetween(untold[domain], {});
-        std::vector<int>& ends = found.slices[domain];
+        std::vector<int> ends;
         for (int number = 1; number <= int(mesh.getDIFaceSetVec().size()); ++number)
             if (!sides[domain].contains(number))
                 ends.push_back(number);
         sides[domain].merge(free[domain]);
         sides[domain].merge(untold[domain]);
-        if (isSlice || !isSingleBetween(sides[domain], others))
-            return true;
-        found.slices.erase(domain);
-        return false;
+        if (!isSlice && isSingleBetween(sides[domain], others))
+            return false;
+        found.slices[domain] = std::move(ends);
+        return true;
     });
     dropWhatIsApart(plates, meshes, known);
     return found;

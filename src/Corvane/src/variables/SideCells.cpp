@@ -671,9 +671,9 @@ void SideCells::findBesides() {
 }
 
 void SideCells::findTellers() {
-    std::vector<char> areThin(domains.size(), 1);
-    for (size_t i = atSides; i < balanced; ++i)
-        areThin[cells[i].mesh] = 0;
+    std::vector<char> areThin(domains.size());
+    for (size_t i = 0; i < balanced; ++i) // those at sides come first
+        areThin[cells[i].mesh] = i < atSides;
     std::vector<std::vector<Teller>> found(atSides);
     parallelFor(atSides, 256, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)

@@ -34,8 +34,6 @@ void SlopesAcrossSides::writeTo(Triplet& slope) const {
 
 void correctAcross(std::span<const OuterFaces::Slope> known, const DomainGeometry& mesh, TripletYOLVector& atNodes,
                    TripletYOLVector& onFaces) {
-    if (onFaces.empty())
-        onFaces = OuterFaces::findMeans(mesh, atNodes);
     struct Corner {
         int node;
         Triplet area;

@@ -23,7 +23,7 @@ class SlopesAcrossSides {
 };
 
 // Corrects the slopes at the nodes and on the outer faces of a mesh where others are known across these. `known`: those
-// of one face follow each other. `onFaces`: none yet, or all.
+// of one face follow each other.
 void correctAcross(std::span<const OuterFaces::Slope> known, const DomainGeometry& mesh, TripletYOLVector& atNodes,
                    TripletYOLVector& onFaces);
 
