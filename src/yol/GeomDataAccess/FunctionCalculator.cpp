@@ -161,10 +161,12 @@ static std::vector<std::string> getVariablesOf(const std::string& argument) {
 bool FunctionCalculator::asksForPoints(const LocatorCall& call) const {
     static const std::set<std::string> ofPoints = {"countTrue", "maxVal", "minVal"};
     const auto isGiven = [](GeometricZAQObject* place) {
+        if (place->getValue("Option") != "XYZ")
+            return false;
         Extents all;
         for (const Geometry* part : place->getGeometry())
             all.add(part->getExtents());
-        return place->getValue("Option") == "XYZ" && !(all.diagonal() > 0);
+        return !(all.diagonal() > 0);
     };
     return ofPoints.contains(call.function) ||
            (call.function == "probe" && std::ranges::all_of(findObjects(call), isGiven));

@@ -185,13 +185,14 @@ std::vector<double> getEvenValues(const XYData& samples) {
 }
 
 // Variables keep seven digits. Beside a large mean, those may leave hardly any for a quiet tone.
-void tellWhatDigitsLack(const XYData& signal, std::vector<double> values) {
+void tellWhatDigitsLack(const XYData& signal, const std::vector<double>& samples) {
     constexpr double fewSteps = 16, partOfStep = 0.01;
-    std::ranges::sort(values);
-    const double step = FLT_EPSILON * std::max(std::abs(values.front()), std::abs(values.back())),
-                 range = values.back() - values.front();
-    if (!(step > 0) || range > fewSteps * step)
+    const auto [lowest, highest] = std::ranges::minmax(samples);
+    const double step = FLT_EPSILON * std::max(std::abs(lowest), std::abs(highest));
+    if (!(step > 0) || highest - lowest > fewSteps * step)
         return;
+    std::vector<double> values = samples;
+    std::ranges::sort(values);
     for (size_t i = 1; i < values.size(); ++i)
         if (const double difference = values[i] - values[i - 1]; difference > 0 && difference < partOfStep * step)
             return; // of a file that has more digits

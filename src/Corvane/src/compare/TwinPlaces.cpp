@@ -604,6 +604,8 @@ static std::vector<TripletYOLVector> findMovesBetweenEnds(const std::vector<Geom
                 continue;
             if (!isWall(*beside))
                 return {};
+            if (haveEndsMoved)
+                continue; // only an opening matters now
             const std::vector<Geometry*> parts = findParts(beside->getName());
             const std::vector<TripletYOLVector> known =
                 findMovesOfPieces(parts, findPartsOfTwin(*beside), {.farAway = true});
