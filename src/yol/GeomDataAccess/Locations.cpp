@@ -12,6 +12,7 @@
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeomDataAccess/SidesOfEdges.h"
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/AcrossDomains.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
@@ -669,8 +670,10 @@ void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, Geomet
         geometry->setName(object.getPath());
         const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);
         GeometryAutoPtr part = lookUp(std::move(geometry), withCopies, beyond, drawing);
-        if (part)
+        if (part) {
             seeFromFrameOfJoint(*part, domains);
+            takeSidesOfEdges(*part);
+        }
         object.setGeometry(cases.size() == 1 ? "" : nameAcrossDomains(domains.front()), std::move(part));
     }
     const auto isOutside = [](const Geometry* part) {

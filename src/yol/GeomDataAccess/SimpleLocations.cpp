@@ -10,6 +10,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/SampledSurface.h"
+#include "yol/GeomDataAccess/SidesOfEdges.h"
 #include "yol/GeomDataAccess/VariableSources.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -283,6 +284,8 @@ void buildLine(GeometricZAQObject& line) {
             result = SurfaceOps::intersectLine(mesh, from, to);
         });
         takeValuesInRoundJoints(line);
+        for (Geometry* part : line.getGeometryInStorage())
+            takeSidesOfEdges(*part);
         if (!line.hasGeometry())
             explainMiss(line);
         return;

@@ -25,8 +25,8 @@ Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpress
     if (hasFaceData())
         return takeOwnFaceValues(*this, *made);
     const bool isOfWall = takeWallTemperatures(*this, *made);
-    const bool mayEndAtEdge = !isExpression && getGeometryInfo()->isGeometryWallBoundary(this);
-    Variable* const ofOwnSide = mayEndAtEdge ? takeOwnSideOfEdges(*this, *made) : nullptr;
+    const bool mayHaveEdge = !isExpression && getGeometryInfo()->isGeometryWallBoundary(this);
+    Variable* const ofOwnSide = mayHaveEdge ? takeOwnSideOfEdges(*this, *made) : nullptr;
     if (isOfWall || ofOwnSide)
         ofWall_.insert(name);
     else
@@ -35,7 +35,7 @@ Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpress
 }
 
 bool BoundaryGeometry::hasOwnValues() const {
-    return hasFaceData() || mayShowWall(*this) || endsAtSharpEdge(*this);
+    return hasFaceData() || mayShowWall(*this) || reachesSharpEdge(*this);
 }
 
 const Variable* BoundaryGeometry::getOwnVariable(const std::string& name) {

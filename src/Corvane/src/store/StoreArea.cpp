@@ -7,6 +7,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/SharpEdges.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/FrameOfJoint.h"
@@ -44,6 +45,7 @@ static bool dependsOnFrame(const std::string& variable) {
 void registerStore() {
     setJoinedDomainsFinder(findJoinedDomains);
     setFrameDependence(dependsOnFrame);
+    setEdgesFinder(findEdgesOfWalls);
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
     ReaderZAQObject::registerBaseType();

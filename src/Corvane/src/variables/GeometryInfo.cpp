@@ -68,20 +68,11 @@ bool isClosed(const ZAQObject& boundary) {
            (RegionUtilities::isWall(boundary) || isSymmetry(boundary));
 }
 
-// A boundary is made of itself, another region of those that have its faces.
 bool isMadeOf(const Geometry& geometry, bool (*isKind)(const ZAQObject& boundary)) {
-    const ZAQObject* region = ObjectDB::instance()->getObjectByPath(geometry.getName());
-    if (!region || !region->isA("region2d"))
-        return false;
-    if (region->getType() == "BOUNDARY")
-        return isKind(*region);
+    const ZAQObject* const region = ObjectDB::instance()->getObjectByPath(geometry.getName());
     const std::string domain =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry.getDomain());
-    const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(*region, domain);
-    return boundaries.haveAll && std::ranges::all_of(boundaries.paths, [&](const std::string& path) {
-               const GeometricZAQObject* boundary = GeometricZAQObject::find(path);
-               return boundary && isKind(*boundary);
-           });
+    return region && RegionBuilder::isMadeOf(*region, domain, isKind);
 }
 
 } // namespace
