@@ -98,23 +98,50 @@ struct FaceOfWall {
     Shape shape{};
 };
 
+// The nearest face of a wall. Of the two sides of a sheet it is the one that the point sees; in the sheet itself, the one
+// that its cell sees, whose middle is given.
+FaceOfWall findNearestFace(const Geometry& wall, const Triplet& point, const Triplet& middle, Triplet& place) {
+    std::vector<float> weights;
+    const float rounding = 1e-5f * wall.getExtents().diagonal();
+    const Shape face = wall.findNearestFace(point, place, weights).shape;
+    Triplet normal, inwards = point - place;
+    if (!face || !face.getNormal(wall.getVertices(), normal))
+        return {};
+    const float reach = inwards.length() + rounding;
+    if (inwards.length() <= rounding)
+        inwards = middle - point;
+    if (inwards.dot(normal) <= 0)
+        return {&wall, face};
+    inwards.normalize();
+    Triplet same; // both sides of the sheet are there
+    const Shape other = wall.findNearestFaceAgainst(inwards, reach, point, same, weights).shape;
+    return {&wall, other ? other : face};
+}
+
 // The face before which a point lies: that is the nearest one, and the way to it goes straight down.
-FaceOfWall findFaceBehind(const Triplet& point, const std::vector<Geometry*>& walls) {
+FaceOfWall findFaceBehind(const Triplet& point, const Triplet& middle, const std::vector<Geometry*>& walls) {
     constexpr float rounding = 1e-3f; // of the face
     FaceOfWall nearest;
     float least = FLT_MAX;
-    std::vector<float> weights;
     for (const Geometry* wall : walls) {
         Triplet place, normal;
-        const Shape face = wall->findNearestFace(point, place, weights).shape;
+        const FaceOfWall found = findNearestFace(*wall, point, middle, place);
         const Triplet way = point - place;
-        if (!face || way.length() >= least || !face.getNormal(wall->getVertices(), normal))
+        if (!found.wall || way.length() >= least || !found.shape.getNormal(wall->getVertices(), normal))
             continue;
         least = way.length();
-        const bool isBefore = normal.cross(way).length() <= rounding * face.lengthScale(wall->getVertices());
-        nearest = isBefore ? FaceOfWall{wall, face} : FaceOfWall();
+        const bool isBefore = normal.cross(way).length() <= rounding * found.shape.lengthScale(wall->getVertices());
+        nearest = isBefore ? found : FaceOfWall();
     }
     return nearest;
+}
+
+Triplet findMiddle(const std::vector<int>& nodes, const std::string& domain) {
+    const TripletYOLVector& vertices = Geometry::getGeometryInfo()->getDomainGeometry(domain)->getVertices();
+    TripletD sum;
+    for (const int node : nodes)
+        sum += TripletD(vertices[size_t(node)]);
+    return Triplet(sum / double(nodes.size()));
 }
 
 } // namespace
@@ -141,7 +168,9 @@ void takeSidesOfEdges(Geometry& part) {
                     atEdge.push_back(k);
         }
         const FaceOfWall behind =
-            atEdge.empty() ? FaceOfWall() : findFaceBehind(part.getVertices()[i], ofDomains[domain].walls);
+            atEdge.empty()
+                ? FaceOfWall()
+                : findFaceBehind(part.getVertices()[i], findMiddle(data.nodes, domain), ofDomains[domain].walls);
         if (!behind.wall) {
             owners->addOwnerless(1);
             continue;

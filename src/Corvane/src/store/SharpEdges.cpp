@@ -30,20 +30,12 @@ struct Corner {
     TripletD normal, middle; // out of the flow
 };
 
+// Also at the rim of a sheet without thickness, whose sides look away from each other.
 bool areAtSharpEdge(const Corner& one, const Corner& other) {
-    constexpr double least = 0.1; // of the way from one to the other, into the body
+    constexpr double opposite = -0.99, least = 0.1; // of the way from one to the other, into the body
     const TripletD way = other.middle - one.middle;
-    return one.normal.dot(other.normal) < sharp && way.dot(one.normal) > least * way.length();
-}
-
-// Those through which the flow doesn't go on into another block.
-std::vector<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
-    const std::set<int> passed = findPassedFaceSets(mesh, findJoints(mesh, results), results);
-    std::vector<int> others;
-    for (int set = 1; set <= int(mesh.getDIFaceSetVec().size()); ++set)
-        if (!passed.contains(set))
-            others.push_back(set);
-    return others;
+    const double cosine = one.normal.dot(other.normal), depth = way.dot(one.normal);
+    return cosine < sharp && (depth > least * way.length() || (cosine < opposite && depth >= -least * way.length()));
 }
 
 // Where the faces of a mesh look different ways, and where it meets others.
@@ -87,10 +79,10 @@ std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, con
 void findSharpNodes(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
     const std::shared_ptr<const SharedNodes> shared =
         SharedNodes::find(meshes, results, "Pressure", SharedNodes::Common::flow);
-    std::vector<std::vector<int>> faceSets;
-    for (const DomainGeometry* mesh : meshes)
-        faceSets.push_back(results.mayBeSolid(mesh->getName()) ? std::vector<int>()
-                                                               : findOuterFaceSets(*mesh, results));
+    std::vector<std::vector<int>> faceSets(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!results.mayBeSolid(meshes[i]->getName()))
+            std::ranges::copy(findOuterFaceSets(*meshes[i], results), std::back_inserter(faceSets[i]));
     std::vector<std::vector<Corner>> ofMeshes(meshes.size());
     parallelFor(meshes.size(), 1, [&](size_t i, size_t) {
         if (!faceSets[i].empty())

@@ -85,14 +85,16 @@ static bool isJoint(const std::string& type) {
     return type == "PERIODIC" || type == "INTERFACE";
 }
 
-std::set<int> findJoints(const DomainGeometry& mesh, TROVDIImp& results) {
-    return findFaceSets(mesh, results, isJoint);
+std::set<int> findOuterFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::set<int> outer = findFaceSets(mesh, results, [](const std::string&) { return true; });
+    for (const int passed : findPassedFaceSets(mesh, findFaceSets(mesh, results, isJoint), results))
+        outer.erase(passed);
+    return outer;
 }
 
 OpenFaceSets findOpenFaceSets(const DomainGeometry& mesh, TROVDIImp& results) {
-    std::set<int> joints = findJoints(mesh, results);
-    std::set<int> openings =
-        findPassedFaceSets(mesh, findFaceSets(mesh, results, std::not_fn(isJoint)), results);
+    std::set<int> joints = findFaceSets(mesh, results, isJoint),
+                  openings = findPassedFaceSets(mesh, findFaceSets(mesh, results, std::not_fn(isJoint)), results);
     std::erase_if(openings, [&](int faceSet) { return joints.contains(faceSet); });
     return {std::move(joints), std::move(openings)};
 }
