@@ -39,8 +39,7 @@ class PointsBesideEdges : public Geometry {
         for (const size_t k : atEdge)
             for (int corner = 0; corner < face.getNumVertices(); ++corner)
                 if (const int vertex = face.getVertex(corner); ofVertices[size_t(vertex)] == nodes.nodes[k])
-                    shares_.push_back(
-                        {getVertices().size(), number, vertex, std::exchange(nodes.weights[k], 0.f)});
+                    shares_.push_back({getVertices().size(), number, vertex, std::exchange(nodes.weights[k], 0.f)});
         getVertices().push_back(point);
         fromNodes_.pushVertex(nodes, domain);
     }
@@ -50,9 +49,9 @@ class PointsBesideEdges : public Geometry {
     const Variable* getOwnVariable(const std::string& name) override {
         deleteAllVariables(); // nobody tells when they change
         const bool areThere = std::ranges::none_of(walls_, [](const auto& wall) { return wall.expired(); });
-        return areThere && std::ranges::any_of(walls_, [&](const auto& wall) {
-                   return (*wall.lock())->getOwnVariable(name) != nullptr;
-               })
+        return areThere &&
+                       std::ranges::any_of(
+                           walls_, [&](const auto& wall) { return (*wall.lock())->getOwnVariable(name) != nullptr; })
                    ? getVariable(name)
                    : nullptr;
     }
@@ -98,8 +97,8 @@ struct FaceOfWall {
     Shape shape{};
 };
 
-// The nearest face of a wall. Of the two sides of a sheet it is the one that the point sees; in the sheet itself, the one
-// that its cell sees, whose middle is given.
+// The nearest face of a wall. Of the two sides of a sheet it is the one that the point sees; in the sheet itself, the
+// one that its cell sees, whose middle is given.
 FaceOfWall findNearestFace(const Geometry& wall, const Triplet& point, const Triplet& middle, Triplet& place) {
     std::vector<float> weights;
     const float rounding = 1e-5f * wall.getExtents().diagonal();
@@ -167,10 +166,9 @@ void takeSidesOfEdges(Geometry& part) {
                 if (data.weights[k] != 0 && (*edges->second.isAtEdge)[size_t(data.nodes[k])])
                     atEdge.push_back(k);
         }
-        const FaceOfWall behind =
-            atEdge.empty()
-                ? FaceOfWall()
-                : findFaceBehind(part.getVertices()[i], findMiddle(data.nodes, domain), ofDomains[domain].walls);
+        const FaceOfWall behind = atEdge.empty() ? FaceOfWall()
+                                                 : findFaceBehind(part.getVertices()[i], findMiddle(data.nodes, domain),
+                                                                  ofDomains[domain].walls);
         if (!behind.wall) {
             owners->addOwnerless(1);
             continue;

@@ -8,6 +8,7 @@
 #include "Corvane/src/store/ElementsBesideJoint.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SharpEdges.h"
 #include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressReporting.h"
@@ -114,8 +115,8 @@ FaceValues findFaceValues(const TROVDIImp& results, const DomainGeometry& mesh, 
     return region.getValue("Boundary Type") == "INTERFACE" ? FaceValues::ofElementsOnBothSides : FaceValues::ofElements;
 }
 
-// Around the sharp edge of a body the flow separates, and its pressure jumps from one side to the other: there each side
-// of a wall has vertices of its own. What the file has at its nodes is the solver's, and stays one value.
+// Around the sharp edge of a body the flow separates, and its pressure jumps from one side to the other: there each
+// side of a wall has vertices of its own. What the file has at its nodes is the solver's, and stays one value.
 PartedSides findPartedSides(const TROVDIImp& results, const DomainGeometry& mesh, const ZAQObject& region,
                             FaceValues faceValues) {
     const bool isInCells = faceValues >= FaceValues::ofElements &&
@@ -375,6 +376,12 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
                 geometry->addInterpolant(builder.findElementsBehind(faceValues == FaceValues::ofElementsOnBothSides));
         }
     });
+    std::map<TROVDIImp*, std::vector<const DomainGeometry*>> haveEdges; // by case
+    for (const auto& [mesh, work] : meshes)
+        if (std::ranges::count(work, PartedSides::OfEdges, &Work::parted) > 0)
+            haveEdges[OpenCases::getDI(mesh->getName(), "")].push_back(mesh);
+    for (const auto& [results, ofCase] : haveEdges)
+        findSharpEdges(ofCase, *results);
     for (size_t i = 0; i < wanted.size(); ++i)
         if (regions[i])
             addSurroundingDomains(*wanted[i].first, *regions[i]);

@@ -3,13 +3,12 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
-#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/FacePolygon.h"
 
-#include <optional>
+#include <unordered_map>
 
 namespace yol {
 
@@ -17,9 +16,31 @@ namespace {
 
 constexpr double sharp = 0.7; // the cosine between faces
 
-// Nodes at sharp edges, by their numbers in the mesh; empty for none. Each mesh keeps its own.
-struct SharpNodes {
-    std::optional<std::vector<bool>> isSharp;
+// Which nodes of each mesh lie at sharp edges; empty for none. A mesh that moves keeps them.
+class SharpNodes {
+  public:
+    static SharpNodes& instance() {
+        static SharpNodes known;
+        return known;
+    }
+    const std::vector<bool>* find(const DomainGeometry& mesh) const { // null while nobody has looked
+        const auto found = ofMeshes_.find(&mesh);
+        return found == ofMeshes_.end() || found->second.mesh.expired() ? nullptr : &found->second.isSharp;
+    }
+    void note(const DomainGeometry& mesh, std::vector<bool> isSharp) {
+        ofMeshes_[&mesh] = {mesh.getHandle(), std::move(isSharp)};
+    }
+
+    void forgetThoseGone() {
+        std::erase_if(ofMeshes_, [](const auto& entry) { return entry.second.mesh.expired(); });
+    }
+
+  private:
+    struct OfMesh {
+        std::weak_ptr<Geometry* const> mesh;
+        std::vector<bool> isSharp;
+    };
+    std::unordered_map<const DomainGeometry*, OfMesh> ofMeshes_;
 };
 
 // Of an outer face.
@@ -30,12 +51,13 @@ struct Corner {
     TripletD normal, middle; // out of the flow
 };
 
-// Also at the rim of a sheet without thickness, whose sides look away from each other.
+// Also at the free rim of a sheet without thickness, whose sides look away from each other.
 bool areAtSharpEdge(const Corner& one, const Corner& other) {
     constexpr double opposite = -0.99, least = 0.1; // of the way from one to the other, into the body
     const TripletD way = other.middle - one.middle;
     const double cosine = one.normal.dot(other.normal), depth = way.dot(one.normal);
-    return cosine < sharp && (depth > least * way.length() || (cosine < opposite && depth >= -least * way.length()));
+    const bool areOfSheet = cosine < opposite && depth >= -least * way.length() && one.mesh == other.mesh;
+    return areOfSheet || (cosine < sharp && depth > least * way.length());
 }
 
 // Where the faces of a mesh look different ways, and where it meets others.
@@ -75,52 +97,16 @@ std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, con
     return corners;
 }
 
-// In solids heat goes on around the inner corners: they have none.
-void findSharpNodes(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
-    const std::shared_ptr<const SharedNodes> shared =
-        SharedNodes::find(meshes, results, "Pressure", SharedNodes::Common::flow);
-    std::vector<std::vector<int>> faceSets(meshes.size());
-    for (size_t i = 0; i < meshes.size(); ++i)
-        if (!results.mayBeSolid(meshes[i]->getName()))
-            std::ranges::copy(findOuterFaceSets(*meshes[i], results), std::back_inserter(faceSets[i]));
-    std::vector<std::vector<Corner>> ofMeshes(meshes.size());
-    parallelFor(meshes.size(), 1, [&](size_t i, size_t) {
-        if (!faceSets[i].empty())
-            ofMeshes[i] = listCorners(*meshes[i], uint32_t(i), faceSets[i], *shared);
-    });
-    std::vector<Corner> corners;
-    for (const std::vector<Corner>& some : ofMeshes)
-        corners.insert(corners.end(), some.begin(), some.end());
-    std::ranges::sort(corners, {}, &Corner::place);
-    std::vector<std::vector<bool>> areSharp(meshes.size());
-    for (auto begin = corners.begin(); begin != corners.end();) {
-        const auto end = std::find_if(begin, corners.end(), [&](const Corner& c) { return c.place != begin->place; });
-        for (auto one = begin; one != end; ++one)
-            if (std::any_of(begin, end, [&](const Corner& other) { return areAtSharpEdge(*one, other); })) {
-                areSharp[one->mesh].resize(meshes[one->mesh]->getVertices().size());
-                areSharp[one->mesh][size_t(one->node)] = true;
-            }
-        begin = end;
-    }
-    for (size_t i = 0; i < meshes.size(); ++i)
-        meshes[i]->getKept<SharpNodes>().isSharp = std::move(areSharp[i]);
-}
-
 // Which nodes of a wall's mesh lie at sharp edges; null for none.
 const std::vector<bool>* findEdges(const Geometry& wall, const VertexInterpolant*& toNodes) {
     toNodes = dynamic_cast<const VertexInterpolant*>(wall.getInterpolant());
-    const std::string domain =
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(wall.getDomain());
-    TROVDIImp* const results = OpenCases::getDI(domain, "");
-    if (!toNodes || wall.getFaceInterpolants().empty() || !results || results->mayBeSolid(domain))
-        return nullptr;
-    const DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(domain);
-    if (!mesh)
-        return nullptr;
-    if (!mesh->getKept<SharpNodes>().isSharp)
-        findSharpNodes(SharedNodes::findMeshes(*results), *results);
-    const std::optional<std::vector<bool>>& known = mesh->getKept<SharpNodes>().isSharp;
-    return known && !known->empty() ? &*known : nullptr;
+    const DomainGeometry* const mesh =
+        toNodes && !wall.getFaceInterpolants().empty()
+            ? DataStorage::instance()->getDomainGeometry(
+                  SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(wall.getDomain()))
+            : nullptr;
+    const std::vector<bool>* const isSharp = mesh ? SharpNodes::instance().find(*mesh) : nullptr;
+    return isSharp && !isSharp->empty() ? isSharp : nullptr;
 }
 
 // What tells a vertex at a rim its value: the faces around it, and their vertices further in.
@@ -189,6 +175,44 @@ void bringToRim(const std::map<int, RimVertex>& rim, OnFace getOnFace, AtVertex 
 }
 
 } // namespace
+
+void findSharpEdges(const std::vector<const DomainGeometry*>& wanted, TROVDIImp& results) {
+    SharpNodes& known = SharpNodes::instance();
+    if (std::ranges::all_of(wanted, [&](const DomainGeometry* mesh) { return known.find(*mesh) != nullptr; }))
+        return;
+    std::vector<const DomainGeometry*> meshes = SharedNodes::findMeshes(results);
+    for (const DomainGeometry* mesh : wanted)
+        if (std::ranges::count(meshes, mesh) == 0)
+            meshes.push_back(mesh);
+    const std::shared_ptr<const SharedNodes> shared =
+        SharedNodes::find(meshes, results, "", SharedNodes::Common::places);
+    std::vector<std::vector<int>> faceSets(meshes.size()); // none of solids: heat goes on around their inner corners
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!results.mayBeSolid(meshes[i]->getName()))
+            std::ranges::copy(findOuterFaceSets(*meshes[i], results), std::back_inserter(faceSets[i]));
+    std::vector<std::vector<Corner>> ofMeshes(meshes.size());
+    parallelFor(meshes.size(), 1, [&](size_t i, size_t) {
+        if (!faceSets[i].empty())
+            ofMeshes[i] = listCorners(*meshes[i], uint32_t(i), faceSets[i], *shared);
+    });
+    std::vector<Corner> corners;
+    for (const std::vector<Corner>& some : ofMeshes)
+        corners.insert(corners.end(), some.begin(), some.end());
+    std::ranges::sort(corners, {}, &Corner::place);
+    std::vector<std::vector<bool>> areSharp(meshes.size());
+    for (auto begin = corners.begin(); begin != corners.end();) {
+        const auto end = std::find_if(begin, corners.end(), [&](const Corner& c) { return c.place != begin->place; });
+        for (auto one = begin; one != end; ++one)
+            if (std::any_of(begin, end, [&](const Corner& other) { return areAtSharpEdge(*one, other); })) {
+                areSharp[one->mesh].resize(meshes[one->mesh]->getVertices().size());
+                areSharp[one->mesh][size_t(one->node)] = true;
+            }
+        begin = end;
+    }
+    known.forgetThoseGone();
+    for (size_t i = 0; i < meshes.size(); ++i)
+        known.note(*meshes[i], std::move(areSharp[i]));
+}
 
 bool reachesSharpEdge(const Geometry& wall) {
     const VertexInterpolant* toNodes = nullptr;

@@ -82,7 +82,8 @@ TEST(WaysAlongNormals, PartTheSidesOfSharpEdgesOnly) {
         }
         return faces;
     };
-    const Face floor = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, left = {{0, 0, 0}, {0, 1, 0}, {0, 1, 1}, {0, 0, 1}},
+    const Face floor = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}},
+               left = {{0, 0, 0}, {0, 1, 0}, {0, 1, 1}, {0, 0, 1}},
                front = {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, 0}};
     std::vector<Face> fading; // a floor, and a wall beside it that lies down more and more
     for (const float y : {0.f, 1.f}) {

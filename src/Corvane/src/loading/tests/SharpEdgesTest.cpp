@@ -18,7 +18,8 @@ class FacadeFiles {
 
     Node makeBase() const {
         Nodes parts = {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"})};
-        for (const int block : walls_ == Walls::inBlocks ? std::vector{0, 1} : std::vector{-1}) // their joint is at x = 2 m
+        for (const int block :
+             walls_ == Walls::inBlocks ? std::vector{0, 1} : std::vector{-1}) // their joint is at x = 2 m
             parts.push_back(makeZone(block));
         return base("Base", 3, std::move(parts));
     }
@@ -52,14 +53,14 @@ class FacadeFiles {
         Longs both = south;
         both.insert(both.end(), west.begin(), west.end());
         const int last = count + int(both.size() / 4);
-        return with(zone("Air " + std::to_string(block + 1), {nodes * nodes * layers, count, 0},
-                         lattice(nodes, nodes, layers)),
-                    {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
-                     section("Quads", quad4, {count + 1, last}, {connectivity(both)}),
-                     solution("Flow", {location("CellCenter"), array("Pressure", values)}),
-                     conditions(walls_ == Walls::facades ? Nodes{condition("Wall", "FaceCenter", {count + 1, end}),
-                                                                 condition("West", "FaceCenter", {end + 1, last})}
-                                                         : Nodes{condition("Wall", "FaceCenter", {count + 1, last})})});
+        return with(
+            zone("Air " + std::to_string(block + 1), {nodes * nodes * layers, count, 0}, lattice(nodes, nodes, layers)),
+            {section("Cells", hexa8, {1, count}, {connectivity(cells)}),
+             section("Quads", quad4, {count + 1, last}, {connectivity(both)}),
+             solution("Flow", {location("CellCenter"), array("Pressure", values)}),
+             conditions(walls_ == Walls::facades ? Nodes{condition("Wall", "FaceCenter", {count + 1, end}),
+                                                         condition("West", "FaceCenter", {end + 1, last})}
+                                                 : Nodes{condition("Wall", "FaceCenter", {count + 1, last})})});
     }
 
     std::function<double(double x, double y)> pressure_;
