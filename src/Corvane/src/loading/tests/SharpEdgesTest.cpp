@@ -87,5 +87,9 @@ TEST_F(CgnsWriters, GiveEachFacadeItsOwnPressureUpToTheEdge) {
                 std::to_string(limit) + " [Pa]\n  END\nEND\nPOINT:Tap\n  Point = 2.1, 2, 1\nEND\n");
             EXPECT_NEAR(calculate("area", "Part"), belowOnSouth + (walls == facades ? 0 : belowOnWest), 1e-4);
             EXPECT_NEAR(calculate("probe", "Tap", "Pressure"), atTap, 1e-4);
+            if (walls == oneBoundary) { // which is one surface to look at
+                run("WIREFRAME:Edges\n  Edge Angle = 120 [degree]\nEND\n");
+                EXPECT_EQ(countEdgesOfWireframe(), 24u);
+            }
         }
 }
