@@ -30,7 +30,6 @@ class SharpNodes {
     void note(const DomainGeometry& mesh, std::vector<bool> isSharp) {
         ofMeshes_[&mesh] = {mesh.getHandle(), std::move(isSharp)};
     }
-
     void forgetThoseGone() {
         std::erase_if(ofMeshes_, [](const auto& entry) { return entry.second.mesh.expired(); });
     }
@@ -75,7 +74,9 @@ std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, con
                                   mesh.getVertices().data());
         const TripletD normal = polygon.isDefined() ? polygon.normal().value_or(TripletD()) : TripletD();
         faces.push_back({normal, polygon.isDefined() ? polygon.mean() : TripletD()});
-        for (const int node : normal.length() > 0 ? nodes : std::vector<int>()) {
+        if (!(normal.length() > 0))
+            return;
+        for (const int node : nodes) {
             int& known = first[size_t(node)];
             known = known == 0 ? int(faces.size()) : known;
             if (faces[size_t(known) - 1].normal.dot(normal) < smooth)
@@ -87,7 +88,9 @@ std::vector<Corner> listCorners(const DomainGeometry& mesh, uint32_t number, con
     size_t next = 0;
     forFaces(mesh, faceSets, [&](const DomainGeometry::ElementFace&, const std::vector<int>& nodes) {
         const auto& [normal, middle] = faces[next++];
-        for (const int node : normal.length() > 0 ? nodes : std::vector<int>()) {
+        if (!(normal.length() > 0))
+            return;
+        for (const int node : nodes) {
             const int64_t group = joined.empty() ? -1 : shared.findGroup({number, uint32_t(node)});
             if (group >= 0 || isBent[size_t(node)])
                 corners.push_back({group >= 0 ? uint64_t(group) : uint64_t(number + 1) << 32 | uint32_t(node), number,
