@@ -93,3 +93,29 @@ TEST_F(CgnsWriters, GiveEachFacadeItsOwnPressureUpToTheEdge) {
             }
         }
 }
+
+// A panel of 2 m by 2 m, 1 m above the ground.
+TEST_F(CgnsWriters, GiveEachSideOfAPanelItsOwnPressureUpToTheFreeRim) {
+    constexpr int nodes = 5, cells = 4 * 4 * 2;
+    Longs panel;
+    for (const int j : {1, 2})
+        for (const int i : {1, 2}) {
+            const int first = 1 + i + nodes * (j + nodes);
+            panel.insert(panel.end(), {first, first + 1, first + 1 + nodes, first + nodes});
+        }
+    Reals pressure(cells, -60);
+    std::fill(pressure.begin() + cells / 2, pressure.end(), 50);
+    open(
+        {base("Base", 3,
+              {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
+               with(zone("Air", {nodes * nodes * 3, cells, 0}, lattice(nodes, nodes, 3)),
+                    {hexahedra(nodes, nodes, 3), section("Quads", quad4, {cells + 1, cells + 4}, {connectivity(panel)}),
+                     solution("Flow", {location("CellCenter"), array("Pressure", pressure)}),
+                     conditions({condition("Panel", "FaceCenter", {cells + 1, cells + 4})})})})});
+    run("ISO CLIP:Part\n  Location List = Panel\n  ISO CLIP LIMITER:Low\n    Variable = Pressure\n"
+        "    Limiter Operation = Less Or Equal To\n    Value = -50 [Pa]\n  END\nEND\n"
+        "POINT:Above\n  Point = 1.1, 2, 1.01\nEND\nPOINT:Below\n  Point = 1.1, 2, 0.99\nEND\n");
+    EXPECT_NEAR(calculate("area", "Part"), 4, 1e-4);
+    EXPECT_NEAR(calculate("probe", "Above", "Pressure"), 50, 1);
+    EXPECT_NEAR(calculate("probe", "Below", "Pressure"), -60, 1);
+}
