@@ -412,7 +412,8 @@ FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& na
 
 // Also a formula of such. One of places is known at the nodes.
 static bool isInElements(const std::string& variable, const Geometry& part) {
-    return std::ranges::any_of(findVariableSources({variable}), [&](const std::string& source) {
+    const Names sources = findVariableSources({variable}, PointsOfGeometry::findHomeDomain(part));
+    return std::ranges::any_of(sources, [&](const std::string& source) {
         std::vector<Variable*> found;
         Geometry::getGeometryInfo()->getDomainVariables(source, part.getParentDomains(), found);
         return std::ranges::any_of(found,

@@ -32,13 +32,13 @@ static JoinedDomains findJoinedDomains(const std::string& domain) {
 }
 
 // Also what is made of such a velocity: "Velocity Circumferential", "Velocity Flow Angle".
-static bool dependsOnFrame(const std::string& variable) {
+static bool dependsOnFrame(const std::string& variable, const std::string& domain) {
     if (variable.find(" in Stn Frame") != std::string::npos)
         return false;
     for (size_t end = variable.find(' '); end != std::string::npos; end = variable.find(' ', end + 1))
-        if (StationaryFrame::isSeenFromDomain(variable.substr(0, end)))
+        if (StationaryFrame::isSeenFromDomain(variable.substr(0, end), domain))
             return true;
-    return StationaryFrame::isSeenFromDomain(variable);
+    return StationaryFrame::isSeenFromDomain(variable, domain);
 }
 
 void registerStore() {

@@ -178,7 +178,7 @@ std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::strin
         return {};
     const GenericZAQObject* object = store().getVariableObject(variable);
     const bool isComponent = object && object->getValue("Recipe") == "Vector Component"; // read from its vector
-    if (store().isOwnInCopies(isComponent ? object->getValue("Variable") : variable))
+    if (store().isOwnInCopies(isComponent ? object->getValue("Variable") : variable, domains.front()))
         return {};
     std::vector<const GeomTransformer*> turns;
     for (std::string& domain : domains) {
@@ -215,8 +215,8 @@ std::vector<std::string> GeometryInfo::getFluids(const std::string& domain) {
     return {fluids.begin(), fluids.end()};
 }
 
-std::vector<std::string> GeometryInfo::getVariableExpressions(const std::string& name) const {
-    const GenericZAQObject* object = store().getVariableObject(name);
+std::vector<std::string> GeometryInfo::getVariableExpressions(const std::string& name, const std::string& domain) const {
+    const GenericZAQObject* object = store().getVariableObjectIn(domain, name);
     return object && isExpressionObject(*object) ? getExpressions(*object) : std::vector<std::string>();
 }
 

@@ -59,6 +59,10 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
   private:
     void forgetOnObjects() const;
     void recalculate();
+    bool isHidden() const;
+    std::vector<std::string> findHidingCases() const;
+    bool isPutAside() const;
+    void tellOfResults();
     void copyFrozen();
     void describeFrozen();
     void describeGradient();
@@ -88,6 +92,8 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     std::map<std::pair<bool, std::string>, Range> ranges_; // by isHybrid and cases; until the next "top"
     std::map<bool, float> aboveZero_;                      // by isHybrid; as long
     std::string fault_;                                    // of its expression, of which the user was told
+    // The cases with a variable of its name, of which he was told, and whether it counted for others then.
+    std::set<std::pair<std::string, bool>> ofResults_;
 };
 
 } // namespace yol
