@@ -245,9 +245,12 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
         return VariableUtilities::storeGenerated(name, domain, subtractInDomain(*own, other, isFirst, count));
     const std::unique_ptr<Variable> everywhere = evaluateEverywhere(*own, variable, domain),
                                     othersEverywhere = evaluateEverywhere(*other, variable, twin);
-    const bool isMadeOfElements = everywhere && othersEverywhere;
-    const Variable &from = isMadeOfElements ? *everywhere : *own,
-                   &others = isMadeOfElements ? *othersEverywhere : *other;
+    const auto isInElements = [](const Variable& atVertices, const std::unique_ptr<Variable>& formula) {
+        return formula || !atVertices.getElementSetNames().empty();
+    };
+    const bool areInElements = isInElements(*own, everywhere) && isInElements(*other, othersEverywhere);
+    const Variable &from = areInElements && everywhere ? *everywhere : *own,
+                   &others = areInElements && othersEverywhere ? *othersEverywhere : *other;
     const bool hasOnlyVertices = from.getElementSetNames().empty() && from.getFaceSetNames().empty();
     return VariableUtilities::storeGenerated(
         name, domain,

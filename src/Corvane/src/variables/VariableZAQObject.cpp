@@ -258,22 +258,23 @@ bool VariableZAQObject::isPutAside() const {
 }
 
 void VariableZAQObject::tellOfResults() {
-    const bool isForOthers = !isPutAside() && DataStorage::instance()->getFormulaForOthers(getName()) == this;
+    const bool isFormula = !isA("vector-variable") && getValue("Recipe") == "Expression";
+    const bool hasOtherUnits = !isPutAside() && DataStorage::instance()->getFormulaForOthers(getName()) != this;
     std::set<std::pair<std::string, bool>> all;
     Names untold;
     for (const std::string& name : findHidingCases())
-        if (all.emplace(name, isForOthers); !ofResults_.contains({name, isForOthers}))
+        if (all.emplace(name, hasOtherUnits); !ofResults_.contains({name, hasOtherUnits}))
             untold.push_back(name);
     ofResults_ = std::move(all);
     if (untold.empty())
         return;
     UserMsg text =
-        isForOthers ? UserMsg("These results have a variable '%1' of their own: '%2'. Your formula of that name counts "
-                              "for the others.")
-        : isPutAside() ? UserMsg("These results have a variable '%1' of their own: '%2'. Yours is kept, and counts "
-                                 "again when they are unloaded.")
-                       : UserMsg("These results have a variable '%1' of their own, in other units: '%2'. Yours is "
-                                 "kept, and counts again when they are unloaded.");
+        hasOtherUnits ? UserMsg("These results have a variable '%1' of their own, in other units: '%2'. Yours is kept, "
+                                "and has values again when they are unloaded.")
+        : isFormula   ? UserMsg("These results have a variable '%1' of their own: '%2'. Your formula of that name "
+                                  "counts for results without one.")
+                      : UserMsg("These results have a variable '%1' of their own: '%2'. Yours is kept, and has values "
+                                  "again when they are unloaded.");
     warn(text.arg(getName()).arg(StringUtilities::vectorToString(untold, "', '")));
 }
 

@@ -92,7 +92,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     std::map<std::pair<bool, std::string>, Range> ranges_; // by isHybrid and cases; until the next "top"
     std::map<bool, float> aboveZero_;                      // by isHybrid; as long
     std::string fault_;                                    // of its expression, of which the user was told
-    // The cases with a variable of its name, of which he was told, and whether it counted for others then.
+    // The cases with a variable of its name, of which he was told, and whether that had other units.
     std::set<std::pair<std::string, bool>> ofResults_;
 };
 
