@@ -259,7 +259,8 @@ bool VariableZAQObject::isPutAside() const {
 
 void VariableZAQObject::tellOfResults() {
     const bool isFormula = !isA("vector-variable") && getValue("Recipe") == "Expression";
-    const bool hasOtherUnits = !isPutAside() && DataStorage::instance()->getFormulaForOthers(getName()) != this;
+    const bool hasOtherUnits = isFormula && !getValue("Variable Dimensions").empty() &&
+                               DataStorage::instance()->getFormulaForOthers(getName()) != this;
     std::set<std::pair<std::string, bool>> all;
     Names untold;
     for (const std::string& name : findHidingCases())
