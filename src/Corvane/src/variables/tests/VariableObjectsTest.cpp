@@ -526,6 +526,20 @@ TEST_F(VariableObjects, OfTheUserStayWhileResultsHideThem) {
         }
 }
 
+TEST_F(VariableObjects, OfTheUserAreInStatesOfResultsThatHideThem) {
+    const std::string ofDuct = "areaAve(Temperature)@CASE:duct.Inlet";
+    load("duct.res", resultswriter::writeDuct);
+    run("USER SCALAR VARIABLE: Temperature\n  Expression = Pressure / 100 [Pa K^-1]\nEND\n");
+    const double alone = evaluate(ofDuct);
+    load("exchanger.res", resultswriter::writeExchanger, ", multifile=append");
+    run("> unload case=Case duct\n> savestate filename=" + folder + "a.cst\n> close\n> readstate filename=" + folder +
+        "a.cst, mode=overwrite, load=true\n");
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    EXPECT_EQ(evaluate(ofDuct), alone);
+    EXPECT_GT(evaluate("areaAve(Temperature)@CASE:exchanger.Inlet"), 200);
+    EXPECT_EQ(errors, Names());
+}
+
 TEST_F(VariableObjects, OfTheUserCanNotBeMadeWhereAllResultsHaveThem) {
     load("exchanger.res", resultswriter::writeExchanger);
     EXPECT_THROW(run("USER SCALAR VARIABLE: Temperature\n  Expression = 7 [K]\nEND\n"), data::error);
