@@ -368,8 +368,7 @@ static bool isOfJoint(const std::shared_ptr<const Geometry>& owner) {
 bool hasValuesOfFacesOrElements(const Geometry& part, const std::vector<std::string>& variables) {
     const ValueOwners* const owners = part.getValueOwners();
     const auto isSeenElsewhere = [&](const std::string& name) { // flows are those of the elements
-        return dependsOnFrame && !isShareOfPlace(name) &&
-               dependsOnFrame(name, PointsOfGeometry::findHomeDomain(part));
+        return dependsOnFrame && !isShareOfPlace(name) && dependsOnFrame(name, PointsOfGeometry::findHomeDomain(part));
     };
     return hasValuesOfFacesOrElements(part) &&
            (!owners || hasValuesOfBoundaryFaces(part) ||

@@ -165,8 +165,8 @@ class Extremes {
 
     bool isMadeOfCoordinates(const Geometry& place) const { // it reaches to the outermost vertices
         const Names sources = findVariableSources({variable_}, PointsOfGeometry::findHomeDomain(place));
-        return std::ranges::all_of(
-            sources, [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
+        return std::ranges::all_of(sources,
+                                   [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
     }
 
     std::string variable_;

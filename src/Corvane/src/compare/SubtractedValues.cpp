@@ -30,8 +30,8 @@ struct Side {
     Variable::Description which;
 };
 
-void subtract(const Side<ScalarVariable>& first, const Side<ScalarVariable>& second,
-              const Variable::Description& which, ScalarVariable& result) {
+void subtract(const Side<ScalarVariable>& first, const Side<ScalarVariable>& second, const Variable::Description& which,
+              ScalarVariable& result) {
     const FloatYOLVector &a = first.values.getFloatValues(first.which), &b = second.values.getFloatValues(second.which);
     const bool isAbsolute = areDifferencesAbsolute();
     FieldValues values(a.size());
@@ -44,8 +44,8 @@ void subtract(const Side<ScalarVariable>& first, const Side<ScalarVariable>& sec
     result.setFloatValues(FloatYOLVectorConcrete(std::move(values)), which);
 }
 
-void subtract(const Side<VectorVariable>& first, const Side<VectorVariable>& second,
-              const Variable::Description& which, VectorVariable& result) {
+void subtract(const Side<VectorVariable>& first, const Side<VectorVariable>& second, const Variable::Description& which,
+              VectorVariable& result) {
     const TripletYOLVector &a = first.values.getTripletValues(first.which),
                            &b = second.values.getTripletValues(second.which);
     TripletYOLVector values;

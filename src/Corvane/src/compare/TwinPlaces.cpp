@@ -515,9 +515,8 @@ bool isFormula(const std::string& variable) {
 }
 
 bool dependsOnFrame(const std::string& variable) {
-    return std::ranges::any_of(getPathsOfCases(), [&](const std::string& path) {
-        return StationaryFrame::isSeenFromDomain(variable, path);
-    });
+    return std::ranges::any_of(
+        getPathsOfCases(), [&](const std::string& path) { return StationaryFrame::isSeenFromDomain(variable, path); });
 }
 
 Geometry* findTwinPart(const Geometry& part) {

@@ -186,13 +186,14 @@ GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) 
 }
 
 GenericZAQObject* DataStorage::getFormulaForOthers(const std::string& name) {
-    GenericZAQObject* const formula = asVariable(ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name));
+    GenericZAQObject* const formula =
+        asVariable(ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name));
     const GenericZAQObject* const ofResults = formula ? getVariableObject(name) : nullptr;
     if (!ofResults || ofResults == formula || formula->getValue("Recipe") != "Expression" ||
         ofResults->getType() != "SCALAR VARIABLE" || ofResults->getValue("Recipe") == "Vector Component")
         return nullptr;
-    const bool isShownAlike = formula->getBoolValue("Is Temperature Difference") ==
-                              ofResults->getBoolValue("Is Temperature Difference");
+    const bool isShownAlike =
+        formula->getBoolValue("Is Temperature Difference") == ofResults->getBoolValue("Is Temperature Difference");
     return isShownAlike && formula->getValue("Variable Dimensions") == ofResults->getValue("Variable Dimensions")
                ? formula
                : nullptr;
@@ -238,9 +239,8 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
     FrozenCopies::Values values;
     std::vector<std::string> domains;
     for (const std::string& own : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
-        std::ranges::copy(
-            SupplementaryGeometryUtilities::getAllDomainGeometryPaths(own, !isOwnInCopies(name, own)),
-            std::back_inserter(domains));
+        std::ranges::copy(SupplementaryGeometryUtilities::getAllDomainGeometryPaths(own, !isOwnInCopies(name, own)),
+                          std::back_inserter(domains));
     for (const std::string& domain : domains) {
         DomainGeometry* const mesh = getDomainGeometry(domain);
         const Variable* variable = nullptr;

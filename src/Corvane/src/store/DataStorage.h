@@ -50,8 +50,8 @@ class DataStorage : public DataStorageBase {
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
     // What all results have in common of a variable, such as its units. It doesn't tell how the values are made.
     GenericZAQObject* getVariableObject(const std::string& nameOrPath);
-    // What makes the values in a domain or case: where its results lack a variable that others bring, the user's formula
-    // of that name.
+    // What makes the values in a domain or case: where its results lack a variable that others bring, the user's
+    // formula of that name.
     GenericZAQObject* getVariableObjectIn(const std::string& domain, const std::string& name);
     // That formula; null when there is none, and when it can't count as it has other units.
     GenericZAQObject* getFormulaForOthers(const std::string& name);

@@ -245,8 +245,9 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
     const bool isKnownAtRest = isOnlyStationary(phase + quantity, domain);
     const TROVDIImp& results = *OpenCases::getDI(domain, "");
     const bool isMadeHere = !isVelocity && isCgns(results) && !results.getVariableInfoMap().contains(phase + quantity);
-    const GenericZAQObject* object =
-        isStationary || isKnownAtRest || isMadeHere ? DataStorage::instance()->getVariableObjectIn(domain, name) : nullptr;
+    const GenericZAQObject* object = isStationary || isKnownAtRest || isMadeHere
+                                         ? DataStorage::instance()->getVariableObjectIn(domain, name)
+                                         : nullptr;
     const DomainGeometry* mesh =
         object && !object->isA("user-variable") ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
     if (!mesh)
@@ -310,7 +311,8 @@ static bool isSeenFromDomain(const std::string& name, const std::string& domain,
         Geometry::getGeometryInfo()->getVariableExpressions(name, domain), false, name);
     for (const char* parameter : {"Variable", "Variable to Gradient", "Variable to Copy", "Velocity Names"})
         sources.merge(StringUtilities::stringToSet(object->getValue(parameter), ','));
-    return std::ranges::any_of(sources, [&](const std::string& source) { return isSeenFromDomain(source, domain, visited); });
+    return std::ranges::any_of(sources,
+                               [&](const std::string& source) { return isSeenFromDomain(source, domain, visited); });
 }
 
 bool StationaryFrame::isSeenFromDomain(const std::string& variable, const std::string& domain) {

@@ -28,8 +28,8 @@ bool takes(const std::string& variable, const std::string& domain, bool (*isWant
     if (texts.empty())
         return isWanted(variable);
     const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(texts, false, variable);
-    return std::ranges::any_of(used,
-                               [&](const std::string& name) { return name != variable && takes(name, domain, isWanted); });
+    return std::ranges::any_of(
+        used, [&](const std::string& name) { return name != variable && takes(name, domain, isWanted); });
 }
 
 bool isFromBoundary(const std::string& variable, const std::string& domain) {
@@ -113,7 +113,7 @@ class LoadedPlot : public Geometry {
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override {
         const Variable* values = isMadeHere(name, getDomain(), isExpression, location) ? nullptr
-                                 : partsOfGroup_.empty()                  ? plot_.getVariable(name)
+                                 : partsOfGroup_.empty()                               ? plot_.getVariable(name)
                                                          : joinVariables(group_, partsOfGroup_, name, location);
         if (!values)
             return Geometry::makeVariable(name, isExpression, location);

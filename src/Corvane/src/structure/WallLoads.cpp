@@ -233,7 +233,9 @@ FloatYOLVectorConcrete getTemperatureOfStructure(const HeatPlace& place) {
 
 // Whether a variable is a formula with the temperature at the wall, or with another such formula.
 bool isMadeOfTemperature(const std::string& variable, const std::string& domain) {
-    return PointsOfGeometry::isMadeOf(variable, domain, [](const std::string& name) { return name == "Temperature" || name.ends_with(".Temperature"); });
+    return PointsOfGeometry::isMadeOf(variable, domain, [](const std::string& name) {
+        return name == "Temperature" || name.ends_with(".Temperature");
+    });
 }
 
 // A formula for the film tells the heat together with the temperature that it takes.
@@ -573,7 +575,8 @@ std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::stri
 
 FloatYOLVectorConcrete takeFromWall(const std::string& name, Geometry& geometry, VarType type) {
     auto* const model = dynamic_cast<VorynGeometry*>(&geometry);
-    if (model && model->isMapped() && !Geometry::getGeometryInfo()->getVariableExpressions(name, PointsOfGeometry::findHomeDomain(geometry)).empty())
+    if (model && model->isMapped() &&
+        !Geometry::getGeometryInfo()->getVariableExpressions(name, PointsOfGeometry::findHomeDomain(geometry)).empty())
         if (const std::unique_ptr<Variable> values = model->takeFromBoundary(name))
             if (const FloatYOLVector* scalars = GeomVariableUtils::getScalars(values.get(), type))
                 return FloatYOLVectorConcrete(*scalars);

@@ -116,8 +116,8 @@ Description describe(const VelocityComponent& component) {
             info.dimensions[dimension] = static_cast<float>(dimensions.getValue(dimension));
     }
     const char* instancing = store.isOwnInCopies(component.velocity, "") ? "Independent"
-                             : info.type == 3                        ? "Transformed"
-                                                                     : "Shared";
+                             : info.type == 3                            ? "Transformed"
+                                                                         : "Shared";
     return {info, component.isCylindrical, instancing, component.velocity};
 }
 

@@ -215,7 +215,8 @@ std::vector<std::string> GeometryInfo::getFluids(const std::string& domain) {
     return {fluids.begin(), fluids.end()};
 }
 
-std::vector<std::string> GeometryInfo::getVariableExpressions(const std::string& name, const std::string& domain) const {
+std::vector<std::string> GeometryInfo::getVariableExpressions(const std::string& name,
+                                                              const std::string& domain) const {
     const GenericZAQObject* object = store().getVariableObjectIn(domain, name);
     return object && isExpressionObject(*object) ? getExpressions(*object) : std::vector<std::string>();
 }

@@ -159,12 +159,22 @@ VariableZAQObject* VariableUtilities::findOfUser(const std::string& name) {
 }
 
 Names VariableUtilities::findCasesWith(const std::string& name, bool isThere) {
+    const VariableZAQObject* const known = findVariableObject(name);
+    const bool isComponent = known && known->getValue("Recipe") == "Vector Component";
+    const std::string inFile = isComponent ? known->getValue("Variable") : name;
     Names cases;
     for (const ZAQObject* object : CaseObjects::getCases())
         if (const TROVDIImp* const results = OpenCases::getDI("", object->getName());
-            results && results->getVariableInfoMap().contains(name) == isThere)
+            results && results->getVariableInfoMap().contains(inFile) == isThere)
             cases.push_back(object->getName());
     return cases;
+}
+
+bool VariableUtilities::makeWayForUsers(const VariableZAQObject& variable) {
+    if (CaseObjects::getCases().empty() || !findCasesWith(variable.getName()).empty())
+        return false;
+    ObjectDB::instance()->deleteObject(std::string(variable.getPath()));
+    return true;
 }
 
 bool VariableUtilities::isDescribed(const std::string& name) {
@@ -222,7 +232,8 @@ void VariableUtilities::createVariableObjects(const std::string& caseName, const
             ObjectDB::instance()->addObject(ObjectFactory::instance()->createObject(type, name)); // to be described
     });
     for (ZAQObject* ofUser : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
-        if (findVariableObject(ofUser->getName()) != ofUser)
+        if (const VariableZAQObject* const meant = findVariableObject(ofUser->getName());
+            meant != ofUser && !makeWayForUsers(*meant))
             dynamic_cast<VariableZAQObject&>(*ofUser).setPending(); // it may count for other results now
     Options options;
     options.keepsSettings = append;

@@ -140,7 +140,7 @@ void VariableZAQObject::initialize(const std::string& parentPath, const std::str
                               !VariableUtilities::findCasesWith(name, false).empty();
         if (VariableUtilities::findOfUser(name) || (known && !mayCount && !TextRun::bringsBack()))
             throw data::error(UserMsg("The variable '%1' already exists.").arg(name));
-        if (known)
+        if (known && !VariableUtilities::makeWayForUsers(*known))
             known->setPending();
     }
     GenericZAQObject::initialize(parentPath, name);
@@ -240,11 +240,11 @@ bool VariableZAQObject::isHidden() const {
     return VariableUtilities::findVariableObject(getName()) != this;
 }
 
-// Whose files have a variable of its name, perhaps as a component.
-Names VariableZAQObject::findHidingCases() const {
+// Like the variable that is meant.
+bool VariableZAQObject::isFormulaOfScalar() const {
     const VariableZAQObject& meant = *VariableUtilities::findVariableObject(getName());
-    const bool isComponent = meant.getValue("Recipe") == "Vector Component";
-    return VariableUtilities::findCasesWith(isComponent ? meant.getValue("Variable") : getName());
+    return !isA("vector-variable") && !meant.isA("vector-variable") && getValue("Recipe") == "Expression" &&
+           meant.getValue("Recipe") != "Vector Component";
 }
 
 // While results have another one. It stays for later, unless it is a formula that other results may need.
@@ -253,17 +253,15 @@ bool VariableZAQObject::isPutAside() const {
         const VariableZAQObject* const vector = VariableUtilities::findVariableObject(getValue("Variable"));
         return isHidden() || (vector && !vector->isA("user-variable"));
     }
-    const bool isFormula = !isA("vector-variable") && getValue("Recipe") == "Expression";
-    return isHidden() && !(isFormula && !VariableUtilities::findCasesWith(getName(), false).empty());
+    return isHidden() && !(isFormulaOfScalar() && !VariableUtilities::findCasesWith(getName(), false).empty());
 }
 
 void VariableZAQObject::tellOfResults() {
-    const bool isFormula = !isA("vector-variable") && getValue("Recipe") == "Expression";
-    const bool hasOtherUnits = isFormula && !getValue("Variable Dimensions").empty() &&
+    const bool hasOtherUnits = isFormulaOfScalar() && !getValue("Variable Dimensions").empty() &&
                                DataStorage::instance()->getFormulaForOthers(getName()) != this;
     std::set<std::pair<std::string, bool>> all;
     Names untold;
-    for (const std::string& name : findHidingCases())
+    for (const std::string& name : VariableUtilities::findCasesWith(getName()))
         if (all.emplace(name, hasOtherUnits); !ofResults_.contains({name, hasOtherUnits}))
             untold.push_back(name);
     ofResults_ = std::move(all);
@@ -272,16 +270,15 @@ void VariableZAQObject::tellOfResults() {
     UserMsg text =
         hasOtherUnits ? UserMsg("These results have a variable '%1' of their own, in other units: '%2'. Yours is kept, "
                                 "and has values again when they are unloaded.")
-        : isFormula   ? UserMsg("These results have a variable '%1' of their own: '%2'. Your formula of that name "
-                                  "counts for results without one.")
-                      : UserMsg("These results have a variable '%1' of their own: '%2'. Yours is kept, and has values "
-                                  "again when they are unloaded.");
+        : isFormulaOfScalar()
+            ? UserMsg("These results have a variable '%1' of their own: '%2'. Your formula of that name "
+                      "counts for results without one.")
+            : UserMsg("These results have a variable '%1' of their own: '%2'. Yours is kept, and has values "
+                      "again when they are unloaded.");
     warn(text.arg(getName()).arg(StringUtilities::vectorToString(untold, "', '")));
 }
 
 void VariableZAQObject::recalculate() {
-    if (isHidden() && !CaseObjects::getCases().empty() && findHidingCases().empty()) // the program's own gives way
-        ObjectDB::instance()->deleteObject(VariableUtilities::findVariableObject(getName())->getPath());
     if (!isHidden())
         ofResults_.clear();
     if (isPutAside()) {
@@ -449,6 +446,8 @@ void VariableZAQObject::updateLocation() {
 void VariableZAQObject::updateComponents() {
     for (const auto& [index, name] : VariableUtilities::getVectorComponentNames(getName())) {
         VariableZAQObject* component = VariableUtilities::findVariableObject(name);
+        if (component && component->getValue("Variable") != getName())
+            continue; // results have another variable of that name
         if (!component) {
             std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject("USER SCALAR VARIABLE", name));
             made->setValue("Recipe", "Vector Component");

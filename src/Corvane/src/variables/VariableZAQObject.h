@@ -60,7 +60,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     void forgetOnObjects() const;
     void recalculate();
     bool isHidden() const;
-    std::vector<std::string> findHidingCases() const;
+    bool isFormulaOfScalar() const;
     bool isPutAside() const;
     void tellOfResults();
     void copyFrozen();

@@ -445,9 +445,9 @@ TEST_F(VariableObjects, OfTheUserCountWhereResultsLackThem) {
     const std::string madeOfIt = "USER VECTOR VARIABLE: Slope\n  Recipe = Gradient\n  Variable to Gradient = "
                                  "Temperature\nEND\nUSER SCALAR VARIABLE: Twice\n  Expression = 2 * Temperature\nEND\n"
                                  "ISOSURFACE: Warm\n  Variable = Temperature\n  Value = 1000 [K]\nEND\n";
-    const Names places{"areaAve(Temperature)@CASE:duct.Inlet",    "massFlowAve(Temperature)@CASE:duct.Outlet",
-                       "areaAve(Slope X)@CASE:duct.Walls",        "maxVal(Temperature)@CASE:duct.",
-                       "volumeAve(Temperature^2)@CASE:duct.",     "areaInt(Twice)@CASE:duct.Walls",
+    const Names places{"areaAve(Temperature)@CASE:duct.Inlet",   "massFlowAve(Temperature)@CASE:duct.Outlet",
+                       "areaAve(Slope X)@CASE:duct.Walls",       "maxVal(Temperature)@CASE:duct.",
+                       "volumeAve(Temperature^2)@CASE:duct.",    "areaInt(Twice)@CASE:duct.Walls",
                        "countTrue(Twice > 2000 [K])@CASE:duct.", "area()@CASE:duct.Warm"};
     const std::string ofExchanger = "areaAve(Temperature)@CASE:exchanger.Inlet";
     const auto define = [](const std::string& expression) {
@@ -495,12 +495,12 @@ TEST_F(VariableObjects, OfTheUserCountWhereResultsLackThem) {
 TEST_F(VariableObjects, OfTheUserStayWhileResultsHideThem) {
     const struct {
         std::string text, component;
-    } kinds[] = {{"USER SCALAR VARIABLE: Temperature\n  Expression = 7 [m]\nEND\n", ""},
-                 {"USER VECTOR VARIABLE: Temperature\n  X Expression = 7\n  Y Expression = 8\n  Z Expression = 9\nEND\n",
-                  " X"},
-                 {"USER SCALAR VARIABLE: Seven\n  Expression = 7\nEND\nUSER SCALAR VARIABLE: Temperature\n  Recipe = "
-                  "Frozen Copy\n  Variable to Copy = Seven\nEND\n",
-                  ""}};
+    } kinds[] = {
+        {"USER SCALAR VARIABLE: Temperature\n  Expression = 7 [m]\nEND\n", ""},
+        {"USER VECTOR VARIABLE: Temperature\n  X Expression = 7\n  Y Expression = 8\n  Z Expression = 9\nEND\n", " X"},
+        {"USER SCALAR VARIABLE: Seven\n  Expression = 7\nEND\nUSER SCALAR VARIABLE: Temperature\n  Recipe = "
+         "Frozen Copy\n  Variable to Copy = Seven\nEND\n",
+         ""}};
     for (const auto& [text, component] : kinds)
         for (const bool isAdded : {true, false}) {
             load("duct.res", resultswriter::writeDuct);
@@ -508,7 +508,8 @@ TEST_F(VariableObjects, OfTheUserStayWhileResultsHideThem) {
             const std::string own = "areaAve(Temperature" + component + ")@Inlet";
             EXPECT_NEAR(evaluate(own), 7, 1e-4) << text;
             warnings.clear();
-            load("exchanger.res", resultswriter::writeExchanger, isAdded ? ", multifile=append" : ", multifile=overwrite");
+            load("exchanger.res", resultswriter::writeExchanger,
+                 isAdded ? ", multifile=append" : ", multifile=overwrite");
             ASSERT_EQ(warnings.size(), 1u) << text;
             EXPECT_TRUE(warnings[0].starts_with("These results have a variable 'Temperature' of their own")) << text;
             EXPECT_GT(evaluate("areaAve(Temperature)@CASE:exchanger.Inlet"), 200) << text;
