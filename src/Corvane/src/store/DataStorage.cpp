@@ -7,6 +7,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/FileUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -15,10 +16,13 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/TurnedVectors.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/PlaceQuantities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+
+#include <ranges>
 
 namespace yol {
 
@@ -185,18 +189,39 @@ GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) 
     return asVariable(findNamedObject(nameOrPath, {"variable"}));
 }
 
+// Whether numbers of these dimensions are held in SI units, as those are that have no units.
+static bool areHeldInSI(const UnitDimensions& dimensions) {
+    const auto isStandard = [&](int quantity) {
+        UnitDimensions one;
+        one.setValue(quantity, 1);
+        return dimensions.getValue(quantity) == 0 ||
+               UnitsConverter::instance().getBaseUnitName(one) == FileUnits::standard[quantity];
+    };
+    return std::ranges::all_of(std::views::iota(0, int(UnitDimensions::count)), isStandard);
+}
+
+// Files often have a variable without its units, and formulas have those of what they are made of. A plain number is no
+// temperature, which may be shown from another zero.
+static bool areUnitsAlike(const ZAQObject& formula, const ZAQObject& ofResults) {
+    const auto getDimensions = [](const ZAQObject& variable) {
+        return UnitsConverter::instance().dimsFromUnits(variable.getValue("Base Units"));
+    };
+    const UnitDimensions own = getDimensions(formula), others = getDimensions(ofResults);
+    if (own == others)
+        return formula.getBoolValue("Is Temperature Difference") == ofResults.getBoolValue("Is Temperature Difference");
+    const UnitDimensions& told = own.isDimensionless() ? others : own;
+    return own.isDimensionless() != others.isDimensionless() &&
+           !(told == UnitsConverter::instance().dimsFromUnits("K")) && areHeldInSI(told);
+}
+
 GenericZAQObject* DataStorage::getFormulaForOthers(const std::string& name) {
     GenericZAQObject* const formula =
         asVariable(ObjectDB::instance()->getObjectByPath("/USER SCALAR VARIABLE:" + name));
     const GenericZAQObject* const ofResults = formula ? getVariableObject(name) : nullptr;
-    if (!ofResults || ofResults == formula || formula->getValue("Recipe") != "Expression" ||
-        ofResults->getType() != "SCALAR VARIABLE" || ofResults->getValue("Recipe") == "Vector Component")
-        return nullptr;
-    const bool isShownAlike =
-        formula->getBoolValue("Is Temperature Difference") == ofResults->getBoolValue("Is Temperature Difference");
-    return isShownAlike && formula->getValue("Variable Dimensions") == ofResults->getValue("Variable Dimensions")
-               ? formula
-               : nullptr;
+    const bool isForOthers = ofResults && ofResults != formula && formula->getValue("Recipe") == "Expression" &&
+                             ofResults->getType() == "SCALAR VARIABLE" &&
+                             ofResults->getValue("Recipe") != "Vector Component" && areUnitsAlike(*formula, *ofResults);
+    return isForOthers ? formula : nullptr;
 }
 
 GenericZAQObject* DataStorage::getVariableObjectIn(const std::string& domain, const std::string& name) {

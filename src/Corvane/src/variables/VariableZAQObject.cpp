@@ -256,26 +256,45 @@ bool VariableZAQObject::isPutAside() const {
     return isHidden() && !(isFormulaOfScalar() && !VariableUtilities::findCasesWith(getName(), false).empty());
 }
 
+VariableZAQObject::Beside VariableZAQObject::findPlaceBesideResults() const {
+    if (!isFormulaOfScalar())
+        return Beside::waits;
+    const std::string dimensions = getValue("Variable Dimensions"); // empty before somebody needs its values
+    if (!dimensions.empty() && DataStorage::instance()->getFormulaForOthers(getName()) != this)
+        return Beside::waitsForItsUnits;
+    const VariableZAQObject& meant = *VariableUtilities::findVariableObject(getName());
+    return dimensions.empty() || dimensions == meant.getValue("Variable Dimensions") ? Beside::counts
+                                                                                     : Beside::countsWithoutUnits;
+}
+
+static UserMsg describe(VariableZAQObject::Beside place) {
+    switch (place) {
+    case VariableZAQObject::Beside::counts:
+        return UserMsg("These results have a variable '%1' of their own: '%2'. Your formula of that name counts for "
+                       "results without one.");
+    case VariableZAQObject::Beside::countsWithoutUnits:
+        return UserMsg("These results have a variable '%1' of their own: '%2'. Your formula of that name counts for "
+                       "results without one. Only one of the two has units: plots, charts and exports show both with "
+                       "those of the results.");
+    case VariableZAQObject::Beside::waitsForItsUnits:
+        return UserMsg("These results have a variable '%1' of their own, in other units: '%2'. Yours is kept, and has "
+                       "values again when they are unloaded.");
+    default:
+        return UserMsg("These results have a variable '%1' of their own: '%2'. Yours is kept, and has values again "
+                       "when they are unloaded.");
+    }
+}
+
 void VariableZAQObject::tellOfResults() {
-    const bool hasOtherUnits = isFormulaOfScalar() && !getValue("Variable Dimensions").empty() &&
-                               DataStorage::instance()->getFormulaForOthers(getName()) != this;
-    std::set<std::pair<std::string, bool>> all;
+    const Beside place = findPlaceBesideResults();
+    std::set<std::pair<std::string, Beside>> all;
     Names untold;
     for (const std::string& name : VariableUtilities::findCasesWith(getName()))
-        if (all.emplace(name, hasOtherUnits); !ofResults_.contains({name, hasOtherUnits}))
+        if (all.emplace(name, place); !ofResults_.contains({name, place}))
             untold.push_back(name);
     ofResults_ = std::move(all);
-    if (untold.empty())
-        return;
-    UserMsg text =
-        hasOtherUnits ? UserMsg("These results have a variable '%1' of their own, in other units: '%2'. Yours is kept, "
-                                "and has values again when they are unloaded.")
-        : isFormulaOfScalar()
-            ? UserMsg("These results have a variable '%1' of their own: '%2'. Your formula of that name "
-                      "counts for results without one.")
-            : UserMsg("These results have a variable '%1' of their own: '%2'. Yours is kept, and has values "
-                      "again when they are unloaded.");
-    warn(text.arg(getName()).arg(StringUtilities::vectorToString(untold, "', '")));
+    if (!untold.empty())
+        warn(describe(place).arg(getName()).arg(StringUtilities::vectorToString(untold, "', '")));
 }
 
 void VariableZAQObject::recalculate() {
