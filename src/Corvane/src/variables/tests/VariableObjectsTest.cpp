@@ -529,7 +529,9 @@ TEST_F(VariableObjects, OfTheUserStayWhileResultsHideThem) {
 
 // As files often tell no units. A plain number is no temperature, though, which may be shown in degrees.
 TEST_F(VariableObjects, OfTheUserMayLackTheUnitsThatResultsTell) {
-    const auto evaluateBeside = [](const std::string& name) { return evaluate("areaAve(" + name + ")@CASE:duct.Inlet"); };
+    const auto evaluateBeside = [](const std::string& name) {
+        return evaluate("areaAve(" + name + ")@CASE:duct.Inlet");
+    };
     load("duct.res", resultswriter::writeDuct);
     run("USER SCALAR VARIABLE: Temperature\n  Expression = 7\nEND\n"
         "USER SCALAR VARIABLE: Water.Density\n  Expression = 998\nEND\n");
