@@ -280,7 +280,7 @@ class JoinedPoints : public ExpressionDataIF {
     }
 
   private:
-    std::string getDomain() const { // of any part, as all belong to one case
+    std::string getDomain() const { // of the first part
         return parts_.empty() ? "" : PointsOfGeometry::findHomeDomain(*parts_.front().geometry);
     }
     std::vector<std::string> getFormula(const std::string& name) const {
