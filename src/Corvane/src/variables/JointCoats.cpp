@@ -66,12 +66,14 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
             continue;
         const SideCells::Link& link = sides_.linksIntoSolids(i)[0];
         const double own = double(balanced[i]), other = double(balanced[open.facing]), inOwn = double(link.inOwn),
-                     off = (own - double(direct[i])) * inOwn / double(inside_.acrossOpens[i]),
-                     otherOff = (other + double(direct[i])) * (1 - inOwn) / double(inside_.acrossOpens[open.facing]);
+                     resistance = inOwn / double(inside_.acrossOpens[i]),
+                     otherResistance = (1 - inOwn) / double(inside_.acrossOpens[open.facing]),
+                     off = own - double(direct[i]), otherOff = other + double(direct[i]),
+                     apart = off * resistance - otherOff * otherResistance;
         Sums& sums = joints[open.joint];
         sums.gain += (own + other) * (own + other);
         sums.flow += own * own + other * other;
-        sums.apart += (off - otherOff) * (off - otherOff);
+        sums.apart += apart * apart / (resistance * resistance + otherResistance * otherResistance);
         sums.off += off * off + otherOff * otherOff;
     }
     std::vector<char> areUneven;
