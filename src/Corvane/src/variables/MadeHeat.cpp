@@ -20,6 +20,8 @@ float goOn(float before, float last, float ratio) {
     const float share = before / last;
     if (last == 0 || !(share > 0))
         return last;
+    if (last < 0 && share < 1) // solids don't take heat: it warms them up, in a wave that comes from the side
+        return last * std::pow(share, -ratio / 2);
     const float growth = (1 - share) * ratio * std::min(share / steady, 1.f);
     return last * std::max(1 + growth, 0.f);
 }
@@ -256,11 +258,10 @@ void MadeHeat::goOnToSides(const std::vector<Gain>& gains, std::vector<float>& m
                 const float all = gains.empty() ? unknown : gains[i].all; // then it's like none
                 Alike alike(insulated(i), rounding * all / sides_.cells[i].volume);
                 for (const auto& [cell, before, ratio] : sides_.tellersOf(i)) {
-                    if (std::isnan(made[cell]))
+                    const uint32_t m = sides_.cells[i].mesh;
+                    if (std::isnan(made[cell]) || (areHeatedApart[m] && sides_.cells[cell].mesh != m))
                         continue;
                     ++count;
-                    if (const uint32_t m = sides_.cells[i].mesh; areHeatedApart[m] && sides_.cells[cell].mesh != m)
-                        continue;
                     sum += std::isnan(made[before]) ? made[cell] : goOn(made[before], made[cell], ratio);
                     alike.compare(made[cell]);
                 }
