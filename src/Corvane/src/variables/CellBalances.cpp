@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/CellBalances.h"
 
 #include "Corvane/src/variables/CoupledSettling.h"
+#include "Corvane/src/variables/HeatDoubts.h"
 #include "Corvane/src/variables/HeatOfJoints.h"
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
@@ -613,10 +614,12 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     for (size_t i = 0; i < flows.size(); ++i)
         flows[i] *= -inside.acrossOpens[i];
     const ThinLayers::SingleCells singles = ThinLayers(inside).findSingleCells(flows);
+    const std::vector<char> areDoubtful = findHeatDoubts(inside, told.balanced, flows);
     for (size_t m = 0; m < all.size(); ++m)
         if (atContacts_.has(m)) {
             start(m);
             atContacts_.writeTo(all[m].onFaces, m, asLearned, singles.flows);
+            atContacts_.correctNodesOfSingleCells(*fields[m].slopes, all[m].onFaces, m, *sides_.domains[m].mesh);
         }
     for (size_t i = 0; i < sides_.opens.size(); ++i) {
         if (std::isnan(told.slopes[i]))
@@ -632,7 +635,7 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].learned = directed.getRatios(m);
         all[m].areJointsTold = !singles.untold.contains(uint32_t(m));
-        all[m].areKnown = !sides_.isAslant || !fields[m].conductivityIn || told.isBalanced(m);
+        all[m].areKnown = !fields[m].conductivityIn || (sides_.isAslant ? told.isBalanced(m) : !areDoubtful[m]);
     }
     return all;
 }

@@ -85,7 +85,7 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
                         "the joints, give it two cells, or write ThermalConductivityX, Y and Z into the file."));
     task.warnOf(namesWithout(&CellBalances::Slopes::areKnown),
                 UserMsg("What flows through the walls of %2 by the gradient of '%1' may be far off: the values in its "
-                        "cells fit no balance of heat. Make its cells less flat."));
+                        "cells fit no balance of heat. Give it more layers of cells, or less flat ones."));
 }
 
 void balanceHeatAtNodes(const GradientTask& task, Gradients& gradients) {
