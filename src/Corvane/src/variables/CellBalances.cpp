@@ -18,6 +18,12 @@ namespace yol {
 
 static constexpr float unknown = std::numeric_limits<float>::quiet_NaN();
 
+// Unknown ones count as the same, too.
+static bool areSame(const std::vector<float>& some, const std::vector<float>& others) {
+    return std::ranges::equal(some, others,
+                              [](float a, float b) { return a == b || (std::isnan(a) && std::isnan(b)); });
+}
+
 bool CellBalances::isComparable(const Open& open, const std::vector<Field>& fields) const {
     const auto isKnownIn = [&](const Open& one) {
         return fields[sides_.cells[one.cell].mesh].conductivityIn != nullptr;
@@ -577,11 +583,15 @@ CellBalances::Told CellBalances::findSlopes(const std::vector<Field>& fields, co
                                  parts = held ? held->intoSolids : JointCoats(inside).judge(direct, told.balanced);
         std::vector<float> intoSolids = findFlowsIntoSolids(direct, told.balanced.flows, parts);
         constexpr int most = 4; // thin solids above each other
-        for (int left = isPassedThrough(parts, told.balanced.made) ? most : 0; left >= 0; --left) {
+        for (int left = isPassedThrough(parts, told.balanced.made) ? most : 0;; --left) {
             made = told.balanced.made;
             learnFromJoints(intoSolids, gains, made);
-            if (left > 0)
-                intoSolids = findFlowsIntoSolids(direct, findFlows(none), parts);
+            if (left == 0)
+                break;
+            std::vector<float> next = findFlowsIntoSolids(direct, findFlows(none), parts);
+            if (areSame(next, intoSolids))
+                break;
+            intoSolids = std::move(next);
         }
         told.slopes = findFlows(intoSolids);
     }
