@@ -105,7 +105,8 @@ void ContactSlopes::correctNodesOfSingleCells(TripletYOLVector& atNodes, Triplet
             if (std::ranges::any_of(ofCell, [&](const Contact& other) {
                     return SideCells::cosine(other.normal, contact.normal) < -SideCells::alike;
                 }))
-                across.push_back({outer[contact.face], double(onFaces[contact.face].dot(contact.normal)), contact.part});
+                across.push_back(
+                    {outer[contact.face], double(onFaces[contact.face].dot(contact.normal)), contact.part});
     }
     if (!across.empty())
         correctAcross(across, mesh, atNodes, onFaces);
