@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/JointCoats.h"
 
+#include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/ThinSolids.h"
 
 #include <algorithm>
@@ -53,8 +54,10 @@ std::vector<JointCoats::Joint> JointCoats::findJoints(const std::vector<float>& 
 // Friction or a current may make heat in a joint, and a solid conduct otherwise than the one conductivity of its cells
 // tells. Then the balances on both sides contradict each other, and yet lead to one temperature in the joint. Where a
 // balance is wrong, as when only the last cell makes heat, they lead to two.
-std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const std::vector<float>& balanced) const {
+std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const std::vector<float>& balanced,
+                                         const std::vector<float>& made) const {
     constexpr double considerable = 0.01, close = 0.3;
+    const MadeHeat madeHeat(sides_);
     struct Sums { // of squares
         double gain = 0, flow = 0;
         double apart = 0, off = 0; // the temperatures in the joint by both balances, and from that by the direct flow
@@ -74,7 +77,10 @@ std::vector<char> JointCoats::findUneven(const std::vector<float>& direct, const
         sums.gain += (own + other) * (own + other);
         sums.flow += own * own + other * other;
         sums.apart += apart * apart / (resistance * resistance + otherResistance * otherResistance);
-        sums.off += off * off + otherOff * otherOff;
+        const double sure = std::max(std::abs(off) - madeHeat.findStored(open, made), 0.),
+                     otherSure =
+                         std::max(std::abs(otherOff) - madeHeat.findStored(sides_.opens[open.facing], made), 0.);
+        sums.off += sure * sure + otherSure * otherSure;
     }
     std::vector<char> areUneven;
     for (const Sums& sums : joints)
@@ -89,7 +95,7 @@ std::vector<float> JointCoats::judge(const std::vector<float>& direct, const Bal
     std::vector<float> parts(sides_.opens.size());
     const ThinSolids thin(inside_, direct, balances);
     const std::vector<Joint> joints = findJoints(direct, thin.getFlows());
-    const std::vector<char> areUneven = findUneven(direct, thin.getFlows());
+    const std::vector<char> areUneven = findUneven(direct, thin.getFlows(), balances.made);
     for (size_t i = 0; i < direct.size(); ++i) {
         if (std::isnan(direct[i]) || areUneven[sides_.opens[i].joint])
             continue;

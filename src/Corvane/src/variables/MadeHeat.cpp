@@ -51,6 +51,14 @@ std::vector<float> MadeHeat::findInside(const std::vector<Gain>& gains) const {
     return made;
 }
 
+double MadeHeat::findStored(const SideCells::Open& open, const std::vector<float>& made) const {
+    float least = std::fmin(made[open.cell], 0.f); // it may be unknown
+    for (const SideCells::Teller& teller : sides_.tellersOf(open.cell))
+        if (teller.cell < made.size()) // it ends with the cells at sides where all make the same
+            least = std::fmin(least, made[teller.cell]);
+    return -double(least * sides_.cells[open.cell].volume / open.area.length());
+}
+
 std::vector<float> MadeHeat::smooth(std::vector<float> made) const {
     constexpr int steps = 10;
     for (int step = 0; step < steps; ++step) {
