@@ -6,6 +6,7 @@
 #include "Corvane/src/variables/MadeHeat.h"
 #include "Corvane/src/variables/SlopesAcrossSides.h"
 #include "Corvane/src/variables/ThinLayers.h"
+#include "Corvane/src/variables/ThinParts.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -642,6 +643,13 @@ std::vector<CellBalances::Slopes> CellBalances::extend(const std::vector<Field>&
         if (!slope.isUndefined())
             slope += normal * (told.slopes[i] - slope.dot(way));
     }
+    for (size_t m = 0; m < all.size(); ++m)
+        if (!sides_.opposite[m].empty()) {
+            start(m);
+            leaveThroughBothSides(
+                {*sides_.domains[m].mesh, fields[m].valueIn, asLearned[m].conductivityIn, sides_.opposite[m]},
+                *fields[m].slopes, all[m].onFaces);
+        }
     for (size_t m = 0; m < sides_.domains.size(); ++m) {
         all[m].learned = directed.getRatios(m);
         all[m].areJointsTold = !singles.untold.contains(uint32_t(m));

@@ -51,6 +51,7 @@ void balanceHeat(const GradientTask& task, Gradients& gradients) {
         if (domains[i].isSolid)
             fields[i].conductivityIn = readConductivity(*task.meshes[i]);
         domains[i].hasConductivity = fields[i].conductivityIn != nullptr;
+        domains[i].isSlice = findSlices(task).contains(domain);
     }
     if (std::ranges::count(domains, nullptr, &CellBalances::Domain::mesh) == int64_t(domains.size()))
         return;
