@@ -1053,6 +1053,31 @@ TEST_F(HeatBalances, TellWhatPassesFromSolidToSolid) {
     }
 }
 
+TEST_F(HeatBalances, TellWhatLeavesBothSidesOfAFinThatIsASingleCellThick) {
+    for (const char* family : {"Metal", ""}) {
+        const Stack stack({1, 4}, {5, 5, 5, 0, 5, 0});
+        Nodes zones = stack.makeZones(family);
+        for (Node& part : zones[3].children)
+            if (part.label == "ZoneBC_t") {
+                for (Node& side : part.children)
+                    if (side.name.ends_with("Y"))
+                        side.data = "BCSymmetryPlane";
+                for (const auto& [name, x] : {std::pair("Left", 1), {"Right", 2}})
+                    part.children.push_back(
+                        {name, "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{x, 1, 1, x, 3, 5}}}});
+            } else if (part.label == "ZoneGridConnectivity_t")
+                std::erase_if(part.children,
+                              [](const Node& joint) { return std::get<std::string>(joint.data) != "Block 2"; });
+        open({base("Base", 3, zones)});
+        double heat = 0; // through each side
+        for (int z = 4; z < 8; ++z)
+            heat += (stack.temperatures.at({1, z}) - Stack::outside) / (0.5 / 5 + 1 / Stack::film) * Stack::deep;
+        for (const char* side : {"Left", "Right"})
+            EXPECT_NEAR(-findHeatInto(side) * 5 / heat, 1, 0.035) << family << side;
+        EXPECT_NE(allWarnings().find("a single cell"), std::string::npos);
+    }
+}
+
 // A winding makes heat and conducts it far better along its wires, which run along Z. Oil cools their upper ends, and
 // the metal beside it, which leads the rest away.
 struct WindingInMetal {
