@@ -67,9 +67,8 @@ static void warnOfSingleCells(const GradientTask& task, const std::vector<std::s
     task.warnOf(
         domains,
         SharedNodes::isTemperature(task.variable, task.results)
-            ? UserMsg("What flows through each side of the thin parts of %2 by the gradient of '%1' is at best half of "
-                      "what "
-                      "comes into them: from one side to the other there is a single cell. Give it two.")
+            ? UserMsg("What flows through each side of the thin parts of %2 by the gradient of '%1' is at best half "
+                      "of what comes into them: from one side to the other there is a single cell. Give it two.")
             : UserMsg("The gradient of '%1' is 0 across %2, at least in its thin parts, and so are fluxes by it: from "
                       "one side to the other there is a single cell with one value."));
 }
