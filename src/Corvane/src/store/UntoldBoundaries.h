@@ -11,7 +11,8 @@ class TROVDIImp;
 // and everybody reads it from the results, as if the file had told it:
 //
 //     it turns aside before the faces, at all timesteps         a wall; a plane of symmetry by its name
-//     it leads into them, and goes on behind the same body      a wall that moves, as a train in the air at rest
+//     it leads into them, goes on behind the same body, and     a wall that moves, as a train in the air at rest
+//     the flanks of this drag it along
 //     the faces are those of another domain, too, and its       a joint
 //     values go on there
 //
