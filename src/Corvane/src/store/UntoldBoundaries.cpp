@@ -209,13 +209,14 @@ class UntoldBoundaries {
         bool isKnown = false, isOpen = false;
         double flow = 0; // outwards, in the end
     };
-    enum class Behind { other, body, nextZone };
+    enum class Behind { other, body, fan, nextZone };
     struct Pressures { // at both ends of a body, by the dynamic pressure; not a number where the results lack some
         double before, behind;
     };
 
     void addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet);
     void findPassages(int timestep);
+    std::set<int> chooseTimesteps() const;
     void settleCalledWalls();
     void findPartners();
     bool hasPartners(const Boundary& boundary) const;
@@ -223,7 +224,8 @@ class UntoldBoundaries {
     std::vector<WayOut> findWaysOut(const Boundary& boundary) const;
     Behind lookBehind(const Boundary& boundary);
     bool leadThroughMovingBody(const std::vector<WayOut>& ways);
-    bool dragsAlong(const std::vector<WayOut>& ways, const TripletD& velocityFarAway);
+    bool isFlowFarFrom(const std::vector<WayOut>& ways);
+    bool dragsAlong(const std::vector<WayOut>& ways);
     Pressures findPressures(const std::vector<WayOut>& ways);
     // Not a number where there is none.
     TripletD findValue(const std::string& name, size_t mesh, uint32_t element);
@@ -460,10 +462,11 @@ static std::vector<WayOut> findWaysToFlanks(const std::vector<WayOut>& ways) {
 }
 
 // Whether the flanks of a body drag the fluid along as fast as its ends push it. The casing of a fan stands still.
-bool UntoldBoundaries::dragsAlong(const std::vector<WayOut>& ways, const TripletD& velocityFarAway) {
+bool UntoldBoundaries::dragsAlong(const std::vector<WayOut>& ways) {
     constexpr double dragged = 0.25; // the first cells beside a wall are slower than that
     std::vector<WayOut> toFlanks = findWaysToFlanks(ways);
     findEnds(toFlanks, meshes_);
+    const TripletD velocityFarAway = findValueFarFrom(ways[0], velocityAtRest);
     double ofEnds = 0, ofFlanks = 0;
     for (size_t i = 0; i < toFlanks.size(); ++i) {
         const WayOut &way = ways[i / 4], &toFlank = toFlanks[i];
@@ -494,21 +497,26 @@ UntoldBoundaries::Pressures UntoldBoundaries::findPressures(const std::vector<Wa
     return {before / dynamic, behind / dynamic};
 }
 
-// A body dams up the fluid before it, also where this slips along its flanks, as in coarse meshes. A fan draws it in
-// from its rest, which takes a suction as high as the dynamic pressure. In a fluid that moves far away as well, the
-// ends are those of a radiator.
-bool UntoldBoundaries::leadThroughMovingBody(const std::vector<WayOut>& ways) {
-    constexpr double atRest = 0.5, dammedUp = 0.3, rounding = 0.2;
+// As around a radiator in the wind.
+bool UntoldBoundaries::isFlowFarFrom(const std::vector<WayOut>& ways) {
+    constexpr double atRest = 0.5;
     const TripletD velocityFarAway = findValueFarFrom(ways[0], velocityAtRest);
     double speeds = 0, farAway = 0;
     for (const WayOut& way : ways) {
         speeds += std::abs(findSpeed(way.mesh, way.element, way.direction)) * way.area;
         farAway += std::abs(velocityFarAway.dot(way.direction)) * way.area;
     }
+    return farAway >= atRest * speeds;
+}
+
+// A body dams up the fluid before it, also where this slips along its flanks, as in coarse meshes. A fan draws it in
+// from its rest, which takes a suction as high as the dynamic pressure.
+bool UntoldBoundaries::leadThroughMovingBody(const std::vector<WayOut>& ways) {
+    constexpr double dammedUp = 0.3, rounding = 0.2;
     const auto [before, behind] = findPressures(ways);
-    if (farAway >= atRest * speeds || std::abs(behind + 1) < rounding)
+    if (std::abs(behind + 1) < rounding)
         return false;
-    return (before > dammedUp && behind > rounding - 1) || dragsAlong(ways, velocityFarAway);
+    return (before > dammedUp && behind > rounding - 1) || dragsAlong(ways);
 }
 
 // A body that moves through a fluid at rest pushes the flow before it, and as much follows behind. An opening has
@@ -537,7 +545,25 @@ UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) 
     if (inNextZone > nearlyAll * whole)
         return Behind::nextZone;
     const bool goesOn = behind > nearlyAll * whole && difference < alike * behind;
-    return goesOn && !through.empty() && leadThroughMovingBody(through) ? Behind::body : Behind::other;
+    if (!goesOn || through.empty() || isFlowFarFrom(through))
+        return Behind::other;
+    return leadThroughMovingBody(through) ? Behind::body : Behind::fan;
+}
+
+// A valve may be shut in the end, and a nozzle be open for a moment: all timesteps, or as many as are soon read.
+std::set<int> UntoldBoundaries::chooseTimesteps() const {
+    constexpr size_t least = 4, soonRead = 20'000'000; // elements
+    size_t elements = 1;
+    for (const Part& part : parts_)
+        elements += part.getMesh().getElementCenters().size();
+    std::vector<int> timesteps;
+    for (const auto& [timestep, info] : results_.getTransientInfoMap())
+        timesteps.push_back(timestep);
+    const size_t looks = std::min(std::max(least, soonRead / elements), timesteps.size());
+    std::set<int> chosen;
+    for (size_t i = 1; i <= looks; ++i)
+        chosen.insert(timesteps[timesteps.size() * i / looks - 1]);
+    return chosen;
 }
 
 static std::string list(const Names& names) {
@@ -550,7 +576,7 @@ void UntoldBoundaries::settleCalledWalls() {
     std::set<const Boundary*> passed;
     double flow = 0, amount = 0;
     for (const Boundary& boundary : boundaries_)
-        if (boundary.isOpen && !hasPartners(boundary) && lookBehind(boundary) == Behind::other) {
+        if (boundary.isOpen && !hasPartners(boundary) && lookBehind(boundary) != Behind::body) {
             names.push_back(boundary.name);
             passed.insert(&boundary);
             flow += boundary.flow;
@@ -570,19 +596,12 @@ void UntoldBoundaries::settleCalledWalls() {
 void UntoldBoundaries::settle() {
     if (parts_.empty())
         return;
-    // A valve may be shut in the end.
-    std::vector<int> timesteps;
-    for (const auto& [timestep, info] : results_.getTransientInfoMap())
-        timesteps.push_back(timestep);
-    constexpr size_t looks = 4;
-    std::set<int> looked;
-    for (size_t i = 1; i <= looks && !timesteps.empty(); ++i)
-        looked.insert(timesteps[(timesteps.size() * i + looks - 1) / looks - 1]);
-    for (const int timestep : looked)
+    for (const int timestep : chooseTimesteps())
         findPassages(timestep);
     findPartners();
     if (untold_.areAllCalledWalls())
         return settleCalledWalls();
+    const bool mayWallsMove = results_.getSetting("Run Type") == "Transient"; // such as a piston
     Names moving, openings, apart, named;
     for (const Boundary& boundary : boundaries_) {
         if (!boundary.isKnown)
@@ -603,8 +622,10 @@ void UntoldBoundaries::settle() {
             type = behind == Behind::body && !trovdi::namesNoWall(name) ? "WALL" : "";
             if (behind == Behind::nextZone)
                 apart.push_back(name);
-            else if (!trovdi::namesNoWall(name))
-                (behind == Behind::body ? moving : openings).push_back(name);
+            else if (type == "WALL")
+                moving.push_back(name);
+            else if (!trovdi::namesNoWall(name) && (behind == Behind::fan || mayWallsMove))
+                openings.push_back(name);
         }
         untold_.tellBoundaryType(boundary.path, type);
     }

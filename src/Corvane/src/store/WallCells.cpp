@@ -92,9 +92,12 @@ bool fillsDomain(const DomainGeometry& mesh, const ElementValues& values, TROVDI
     return count > atWalls;
 }
 
-// It spreads from a wall into the fluid, and may be seen at the first timestep, or be made there.
-bool isAmountInFluid(const Variable& variable) {
-    return findQuantityKind(variable.getName(), variable.isVector()).isAmount();
+// It spreads from a wall into the fluid, and may be seen at the first timestep, or be made there. So does the velocity
+// beside a lid that has just begun to move.
+bool isOfFluid(const Variable& variable) {
+    const std::string& name = variable.getName();
+    const bool isVelocity = name.compare(name.rfind('.') + 1, 8, "Velocity") == 0;
+    return isVelocity || findQuantityKind(name, variable.isVector()).isAmount();
 }
 
 Walls findWalls(const DomainGeometry& mesh, TROVDIImp& results, const std::vector<Content>& contents, bool isNamed) {
@@ -143,7 +146,7 @@ std::optional<WallCells> WallCells::find(const DomainGeometry& mesh, const Varia
         return std::nullopt; // others have values on the faces
     const ElementValues values(variable, mesh);
     const bool isNamed = isOfWholeCell(variable.getName());
-    if (!isNamed && (isAmountInFluid(variable) || fillsDomain(mesh, values, results)))
+    if (!isNamed && (isOfFluid(variable) || fillsDomain(mesh, values, results)))
         return std::nullopt;
     const NoValue noValue = findNoValue(mesh, variable.getName(), values);
     const std::vector<Content> contents = findContents(mesh, values, noValue);
@@ -246,7 +249,7 @@ void WallCells::correct(const DomainGeometry& mesh, const Variable& variable, Sh
 
 std::optional<WallNodes> WallNodes::find(const DomainGeometry& mesh, const ScalarVariable& variable,
                                          TROVDIImp& results) {
-    if (!isCgns(results) || (!isOfWholeCell(variable.getName()) && isAmountInFluid(variable)))
+    if (!isCgns(results) || (!isOfWholeCell(variable.getName()) && isOfFluid(variable)))
         return std::nullopt;
     const FloatYOLVector& values = variable.getFloatValues();
     const auto hasValue = [&](int node) {

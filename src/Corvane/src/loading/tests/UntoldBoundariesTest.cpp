@@ -65,7 +65,8 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
         const char* name;
         Velocity velocity;
         const char* type;
-        double flow; // into the duct, through the floor
+        double flow;     // into the duct, through the floor
+        double time = 0; // of a run in which walls may move
     };
     for (const Kind& kind : std::initializer_list<Kind>{{"flow along it", "Part 7",
                                                          [](double, double) {
@@ -82,6 +83,11 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
                                                              return std::array{3., 0., 0.01};
                                                          },
                                                          "", 0.24},
+                                                        {"blown through at an instant", "Part 7",
+                                                         [](double, double) {
+                                                             return std::array{3., 0., 0.01};
+                                                         },
+                                                         "", 0.24, 2},
                                                         {"slow inlet", "Part 7",
                                                          [](double, double) {
                                                              return std::array{0., 0., 1e-4};
@@ -120,6 +126,7 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
                                   {{"DirichletData", "BCData_t", {}, {array("Temperature", Reals{340})}}}});
         open({base("Base", 3,
                    {units({"Kilogram", "Meter", "Second", "Kelvin", "Radian"}),
+                    {"Times", "BaseIterativeData_t", Ints{1}, {array("TimeValues", Reals{kind.time})}},
                     flowIn("Duct", 0, kind.velocity, always, always, {floor})})});
         EXPECT_EQ(typeOf(kind.name), kind.type);
         EXPECT_NEAR(calculate("massFlow", kind.name), kind.flow, 1e-6);
@@ -129,7 +136,7 @@ TEST_F(CgnsWriters, ShowByTheFlowWhichUntoldBoundariesAreWalls) {
             std::string(kind.type) == "WALL" ? "340" : "");
         EXPECT_NEAR(calculate("force_z", kind.name), -5 * 12, 1e-2);
         const std::string name = kind.name;
-        const bool isInDoubt = name == "Wall out" || (name == "Part 7" && kind.flow != 0);
+        const bool isInDoubt = name == "Wall out" || kind.time != 0;
         EXPECT_EQ(allWarnings().find("'" + name + "'") != std::string::npos, isInDoubt) << allWarnings();
     }
 }
@@ -158,7 +165,7 @@ TEST_F(CgnsWriters, ShowByTheirOwnNodesWhichUntoldBoundariesAreOpen) {
                                       untold("Ceiling", {1, 1, cellsZ + 1, cellsX + 1, cellsY + 1, cellsZ + 1})})})})});
         EXPECT_EQ(typeOf("Floor"), kind.isOpen ? "" : "WALL");
         EXPECT_NEAR(calculate("massFlow", "Floor"), kind.isOpen ? 2 * 0.2 * 12 : 0, 1e-5);
-        EXPECT_EQ(allWarnings().find("'Floor'") != std::string::npos, kind.isOpen) << allWarnings();
+        EXPECT_EQ(allWarnings(), "");
     }
 }
 
@@ -186,7 +193,9 @@ TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowAroundThem) {
                     flowIn("Above", 3, speed(kind.above), always, always, {}, 3)})});
         for (const char* end : {"Tail", "Nose"}) {
             EXPECT_EQ(typeOf(end), kind.isBody ? "WALL" : "");
-            EXPECT_NE(allWarnings().find(end), std::string::npos);
+            EXPECT_EQ(allWarnings().find(end) != std::string::npos,
+                      kind.behind == kind.before && kind.farAway < kind.before)
+                << allWarnings();
         }
         EXPECT_NEAR(calculate("massFlow", "Nose"), kind.isBody ? 0 : 18 * kind.before, 1e-4);
     }

@@ -592,6 +592,20 @@ TEST_F(WallGradients, OfWhatBelongsToAWallRunAlongIt) {
             }
 }
 
+// Only the first row of the water moves yet, beside a lid that has just been started.
+TEST_F(WallGradients, OfAVelocityRunAcrossTheWallFromTheBeginning) {
+    constexpr double height = 0.1, cell = height * radius;
+    openWithSlope({.height = height,
+                   .ratio = height,
+                   .shape = "hexahedra",
+                   .isInCells = true,
+                   .isFlat = true,
+                   .speed = [&](double depth) { return depth < cell ? 0.3 : 0; }},
+                  [](double, double) { return 300; });
+    run("USER VECTOR VARIABLE:Shear\n  Recipe = Gradient\n  Variable to Gradient = Velocity u\nEND\n");
+    EXPECT_GT(std::abs(calculate("areaAve", "Wall", "Shear Y")) * cell, 0.2);
+}
+
 // The solver held half of the wall at a temperature. What it wrote for the other half means none.
 TEST_F(WallGradients, OfWhatBelongsToAWallEndWhereItsValuesDo) {
     constexpr double height = 0.1, cell = height * radius;
