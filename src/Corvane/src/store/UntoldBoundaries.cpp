@@ -218,6 +218,7 @@ class UntoldBoundaries {
     void findPassages(int timestep);
     std::set<int> chooseTimesteps() const;
     void settleCalledWalls();
+    bool mayMeshMove() const;
     void findPartners();
     bool hasPartners(const Boundary& boundary) const;
     bool isJoint(const Boundary& boundary);
@@ -593,6 +594,14 @@ void UntoldBoundaries::settleCalledWalls() {
                  .arg(list(names)));
 }
 
+// As before a piston. A single instant of a run doesn't tell.
+bool UntoldBoundaries::mayMeshMove() const {
+    const bool isLoneInstant = !results_.isTransientCase() && results_.getSetting("Run Type") == "Transient";
+    return isLoneInstant || std::ranges::any_of(meshes_, [&](const DomainGeometry* mesh) {
+               return results_.hasMovingVertices(mesh->getName());
+           });
+}
+
 void UntoldBoundaries::settle() {
     if (parts_.empty())
         return;
@@ -601,7 +610,7 @@ void UntoldBoundaries::settle() {
     findPartners();
     if (untold_.areAllCalledWalls())
         return settleCalledWalls();
-    const bool mayWallsMove = results_.getSetting("Run Type") == "Transient"; // such as a piston
+    const bool mayWallsMove = mayMeshMove();
     Names moving, openings, apart, named;
     for (const Boundary& boundary : boundaries_) {
         if (!boundary.isKnown)

@@ -201,6 +201,21 @@ TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowAroundThem) {
     }
 }
 
+// A careless converter tells nothing by that. What a piston pushes doesn't leave through another wall.
+TEST_F(CgnsWriters, ShowOpeningsWhereAllBoundariesAreCalledWalls) {
+    for (const bool leadsThrough : {true, false}) {
+        SCOPED_TRACE(leadsThrough);
+        Nodes ends = {atLowX("Inlet"), atHighX("Part 2")};
+        for (Node& end : ends)
+            end.data = "BCWall";
+        const auto flow = [&](double x, double) { return std::array{leadsThrough ? 3. : 3 - x * 3 / cellsX, 0., 0.}; };
+        open({base("Base", 3, {flowIn("Duct", 0, flow, always, always, ends)})});
+        EXPECT_NEAR(calculate("massFlow", "Inlet"), leadsThrough ? 2 * 3 * 9 : 0, 1e-4);
+        EXPECT_NEAR(calculate("massFlow", "Part 2"), 0, 1e-4);
+        EXPECT_EQ(allWarnings().find("'Inlet', 'Part 2'") != std::string::npos, leadsThrough) << allWarnings();
+    }
+}
+
 TEST_F(CgnsWriters, ShowByTheValuesWhereUntoldBoundariesJoinTheirZones) {
     struct Kind {
         const char* what;
