@@ -196,8 +196,10 @@ class Meeting {
 
 class UntoldBoundaries {
   public:
-    UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, TROVDIImp& results, const std::set<std::string>& domains);
+    UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries, TROVDIImp& results,
+                     const std::set<std::string>& domains);
     void settle();
+    Names findOpen(int timestep);
 
   private:
     struct Place { // of a face
@@ -246,11 +248,11 @@ class UntoldBoundaries {
     std::map<std::pair<std::string, size_t>, std::optional<Part::Values>> values_; // by part
 };
 
-UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, TROVDIImp& results,
-                                   const std::set<std::string>& domains)
+UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries,
+                                   TROVDIImp& results, const std::set<std::string>& domains)
     : untold_(untold), results_(results) {
     std::map<std::string, std::map<int, size_t>> ofDomains; // boundaries by face set
-    for (const std::string& path : untold.getUntoldBoundaries()) {
+    for (const std::string& path : boundaries) {
         for (const auto& [domain, faceSets] : results.getBoundaryGeometryInfoMap(false).at(path).faceSets)
             for (const int faceSet : faceSets)
                 if (domains.contains(domain))
@@ -553,7 +555,7 @@ UntoldBoundaries::Behind UntoldBoundaries::lookBehind(const Boundary& boundary) 
 
 // A valve may be shut in the end, and a nozzle be open for a moment: all timesteps, or as many as are soon read.
 std::set<int> UntoldBoundaries::chooseTimesteps() const {
-    constexpr size_t least = 4, soonRead = 20'000'000; // elements
+    constexpr size_t least = 4, soonRead = 5'000'000; // elements
     size_t elements = 1;
     for (const Part& part : parts_)
         elements += part.getMesh().getElementCenters().size();
@@ -602,10 +604,20 @@ bool UntoldBoundaries::mayMeshMove() const {
            });
 }
 
+Names UntoldBoundaries::findOpen(int timestep) {
+    findPassages(timestep);
+    Names open;
+    for (const Boundary& boundary : boundaries_)
+        if (boundary.isOpen)
+            open.push_back(boundary.path);
+    return open;
+}
+
 void UntoldBoundaries::settle() {
     if (parts_.empty())
         return;
-    for (const int timestep : chooseTimesteps())
+    const std::set<int> looked = chooseTimesteps();
+    for (const int timestep : looked)
         findPassages(timestep);
     findPartners();
     if (untold_.areAllCalledWalls())
@@ -623,6 +635,8 @@ void UntoldBoundaries::settle() {
             type = boundary.isOpen ? "" : "SYMMETRY";
         } else if (!boundary.isOpen) {
             type = trovdi::namesNoWall(name) || trovdi::namesOpening(name) ? "" : "WALL";
+            if (type == "WALL" && looked.size() < results_.getTransientInfoMap().size())
+                untold_.getShutBoundaries().insert(boundary.path);
         } else if (trovdi::namesWall(name) && !hasPartners(boundary)) { // a coarse mesh bends no flow
             type = "WALL";
             named.push_back(name);
@@ -661,7 +675,27 @@ void UntoldBoundaries::settle() {
 void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
     auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
     if (untold && !untold->getUntoldBoundaries().empty())
-        UntoldBoundaries(*untold, results, domains).settle();
+        UntoldBoundaries(*untold, untold->getUntoldBoundaries(), results, domains).settle();
+}
+
+Names openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains) {
+    auto* const untold = dynamic_cast<trovdi::DIUntoldBoundaries*>(&results);
+    if (!untold || untold->getShutBoundaries().empty())
+        return {};
+    std::set<std::string>& shut = untold->getShutBoundaries();
+    const Names open = UntoldBoundaries(*untold, shut, results, domains).findOpen(results.getCurrentTimestep());
+    Names names;
+    for (const std::string& path : open) {
+        untold->tellBoundaryType(path, "");
+        shut.erase(path);
+        names.push_back(StringUtilities::pathBaseName(path));
+    }
+    if (!names.empty())
+        warn(UserMsg(
+                 "The results don't tell the type of %1. So far this counted as a wall. Now the flow leads there, so "
+                 "it counts as an opening at all timesteps.")
+                 .arg(list(names)));
+    return open;
 }
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include <set>
 #include <string>
+#include <vector>
 
 namespace yol {
 
@@ -21,5 +22,9 @@ class TROVDIImp;
 // All else stays untold, and lets pass what the cells have: inlets, outlets, walls that air is blown through, fans
 // between two domains. So do boundaries of solids, and those without a velocity. A message names those in doubt.
 void settleUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains);
+
+// In a large run only some timesteps tell it. Where the one that is shown now has a flow through such a wall, this is
+// an opening from now on. Gives the paths of those.
+std::vector<std::string> openUntoldBoundaries(TROVDIImp& results, const std::set<std::string>& domains);
 
 } // namespace yol

@@ -201,6 +201,37 @@ TEST_F(CgnsWriters, ShowBodiesThatMoveByTheFlowAroundThem) {
     }
 }
 
+// Not all timesteps of a large run are looked at when it is loaded.
+TEST_F(CgnsWriters, ShowAtLastThatAnUntoldBoundaryOpensForAMoment) {
+    constexpr int x = 30, y = 20, z = 20, steps = 1000;
+    const auto flow = [](const std::string& name, double upwards) {
+        const Reals cells(x * y * z);
+        return solution(name,
+                        {location("CellCenter"), array("VelocityX", Reals(cells.size(), 3.)), array("VelocityY", cells),
+                         array("VelocityZ", Reals(cells.size(), upwards)), array("Density", Reals(cells.size(), 2.))});
+    };
+    std::string solutions = "Open" + std::string(28, ' ');
+    Reals times(steps);
+    for (int i = 1; i < steps; ++i) {
+        solutions += "Shut" + std::string(28, ' ');
+        times[size_t(i)] = i;
+    }
+    open({base("Base", 3,
+               {{"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", times)}},
+                with(zone("Duct", {x + 1, y + 1, z + 1, x, y, z, 0, 0, 0}, lattice(x + 1, y + 1, z + 1)),
+                     {flow("Open", 1),
+                      flow("Shut", 0),
+                      {"Steps", "ZoneIterativeData_t", {}, {array("FlowSolutionPointers", solutions)}},
+                      conditions({untold("Nozzle", {1, 1, 1, x + 1, y + 1, 1})})})})});
+    EXPECT_EQ(typeOf("Nozzle"), "WALL");
+    run("> load timestep=1\n");
+    EXPECT_EQ(typeOf("Nozzle"), "");
+    EXPECT_NEAR(calculate("massFlow", "Nozzle"), 2 * x * y, 1e-2);
+    EXPECT_NE(allWarnings().find("'Nozzle'"), std::string::npos) << allWarnings();
+    run("> load timestep=" + std::to_string(steps) + "\n");
+    EXPECT_NEAR(calculate("massFlow", "Nozzle"), 0, 1e-5);
+}
+
 // A careless converter tells nothing by that. What a piston pushes doesn't leave through another wall.
 TEST_F(CgnsWriters, ShowOpeningsWhereAllBoundariesAreCalledWalls) {
     for (const bool leadsThrough : {true, false}) {
