@@ -83,7 +83,7 @@ class Part {
   public:
     Part(const DomainGeometry& mesh, size_t number, std::vector<Face> faces,
          const std::vector<RowsBehindFaces::Face>& ends)
-        : mesh_(&mesh), number_(number), faces_(std::move(faces)), rows_(mesh, ends) {
+        : mesh_(&mesh), number_(number), faces_(std::move(faces)), rows_(mesh, ends, 1) {
         for (const Face& face : faces_)
             elements_.push_back(face.element);
         const std::vector<int>& tellers = rows_.getTellers()[0].elements;
@@ -239,6 +239,7 @@ class UntoldBoundaries {
 
     trovdi::DIUntoldBoundaries& untold_;
     TROVDIImp& results_;
+    const bool isAlone_; // the domain
     std::vector<const DomainGeometry*> meshes_;
     std::vector<Boundary> boundaries_;
     std::vector<Part> parts_;
@@ -250,7 +251,7 @@ class UntoldBoundaries {
 
 UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std::set<std::string>& boundaries,
                                    TROVDIImp& results, const std::set<std::string>& domains)
-    : untold_(untold), results_(results) {
+    : untold_(untold), results_(results), isAlone_(domains.size() == 1) {
     std::map<std::string, std::map<int, size_t>> ofDomains; // boundaries by face set
     for (const std::string& path : boundaries) {
         for (const auto& [domain, faceSets] : results.getBoundaryGeometryInfoMap(false).at(path).faceSets)
@@ -268,13 +269,20 @@ UntoldBoundaries::UntoldBoundaries(trovdi::DIUntoldBoundaries& untold, const std
 }
 
 void UntoldBoundaries::addPart(const DomainGeometry& mesh, const std::map<int, size_t>& boundaryOfSet) {
+    constexpr double enough = 4000;
     const NumberedElements elements(mesh);
     std::vector<Face> faces;
     std::vector<RowsBehindFaces::Face> ends;
     for (const auto& [faceSet, boundary] : boundaryOfSet) {
         if (mesh.getDIFaceSetVec().at(size_t(faceSet) - 1).kind == trovdi::DIFaceSet::hasInnerFaces)
             continue; // no thin wall, but a plane that the solver only watches
+        // Joints are found face by face, but where no other domain is some from all over the boundary tell enough.
+        const double share = isAlone_ ? enough / mesh.getDIFaceSetVec()[size_t(faceSet) - 1].count : 1;
+        uint32_t number = 0;
         forFaces(mesh, {faceSet}, [&](const DomainGeometry::ElementFace& face, const auto&) {
+            constexpr uint32_t goldenRatio = 2654435769; // of 2^32: no regular rows of faces are left out
+            if (double(number++ * goldenRatio) > share * UINT32_MAX)
+                return;
             const uint32_t element = elements.numberOf(face.element);
             const FacePolygon polygon(face.element.getFace(face.side), face.element.getVertices(),
                                       mesh.getVertices().data());
