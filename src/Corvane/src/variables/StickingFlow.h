@@ -2,8 +2,6 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 
-#include <functional>
-
 namespace yol {
 
 class TROVDIImp;
@@ -11,9 +9,9 @@ class TROVDIImp;
 // A component of a velocity in the cells of a domain.
 struct VelocityInCells {
     const DomainGeometry& mesh;
-    const VectorVariable& whole;                // has values at the nodes, too
-    std::function<float(const Shape&)> valueIn; // of the component
-    TripletYOLVector& slopes;                   // of the component, at the nodes, as the cells tell them
+    const VectorVariable& whole;
+    size_t component;
+    TripletYOLVector& slopes; // of the component, at the nodes, as the cells tell them
 };
 
 // Corrects the slopes at walls to which the flow sticks: there they lead from 0 to the velocity in the first cell, as
