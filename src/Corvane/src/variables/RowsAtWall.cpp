@@ -7,24 +7,39 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <functional>
+#include <numeric>
 
 namespace yol {
 
 namespace {
 
+constexpr double certain = 5;   // in errors
+constexpr double slight = 0.05; // beside the flow
+
 // How the velocities of a row go on to the wall.
-struct Slip {
-    double speed;
-    bool isNone;
+struct OnWall {
+    TripletD velocity, bySolver;
+    double error;  // that these may have
+    double beside; // the speed in the first cell
+    TripletD place{};
+    double area = 0;
+
+    // A solver takes the slope on the wall as that to the first cell: where the flow bends it seems to slip a little.
+    const TripletD& findSlip() const { return bySolver.length() < velocity.length() ? bySolver : velocity; }
+    bool isAtRest() const {
+        constexpr double rounding = 1e-3;
+        return findSlip().length() <= certain * error + rounding * beside;
+    }
 };
 
 // Each further cell tells one more bend, and with that another velocity on the wall. While these differ by a good part
 // of it, the wall may be at rest: as beside a flow that pulsates, or a jet along it. Where the flow bends evenly, as
 // between a piston and its bore, they don't differ, and tell how the wall moves, however slow that is.
-Slip findSlipOf(std::vector<TripletD>& velocities, std::span<const double> depths) {
-    constexpr double near = 0.5, certain = 5, rounding = 1e-3;
+OnWall goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depths) {
+    constexpr double near = 0.5; // beside the first cell
     constexpr size_t enough = 4; // cells that tell a velocity and how certain it is
-    const double first = velocities[0].length();
+    const double beside = velocities[0].length();
     TripletD onWall, bend;
     double way = 1, changes = 0;
     for (size_t order = 0; order < velocities.size(); ++order) { // by Newton's divided differences
@@ -40,10 +55,41 @@ Slip findSlipOf(std::vector<TripletD>& velocities, std::span<const double> depth
             velocities[i] = (velocities[i + 1] - velocities[i]) / (depths[i + order + 1] - depths[i]);
     }
     if (velocities.size() < enough)
-        return {onWall.length(), onWall.length() < near * first};
-    // A solver takes the slope on the wall as that to the first cell: where the flow bends it seems to slip a little.
-    const double speed = std::min(onWall.length(), (onWall + bend * (depths[0] * depths[0])).length());
-    return {speed, speed <= certain * std::sqrt(changes) + rounding * first};
+        return {onWall, onWall, near * beside / certain, beside};
+    return {onWall, onWall + bend * (depths[0] * depths[0]), std::sqrt(changes), beside};
+}
+
+// The more certain cells are, the more they count.
+double findWeight(const OnWall& end) {
+    const double error = std::hypot(end.error, slight * slight * end.beside);
+    return error > 0 ? end.area / (error * error) : 0;
+}
+
+template <class F>
+MeanMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
+    std::vector<MovingPoint> points;
+    for (const OnWall& end : ends)
+        points.push_back({end.place, TripletD(findWeight(end), 0, 0), velocityOf(end)});
+    return MeanMotion(points);
+}
+
+// Cells that are uncertain each for itself may still agree on a motion, as beside a belt under a jet.
+bool agree(const std::vector<OnWall>& ends) {
+    constexpr double apart = 0.5; // beside the motion
+    const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::findSlip));
+    double moved = 0, scatter = 0, errors = 0, beside = 0, weights = 0, area = 0; // sums of squares
+    for (const OnWall& end : ends) {
+        const double weight = findWeight(end);
+        const TripletD speed = motion.at(end.place), off = end.findSlip() - speed;
+        moved += weight * speed.dot(speed);
+        scatter += weight * off.dot(off);
+        errors += weight * end.error * end.error;
+        weights += weight;
+        beside += end.area * end.beside * end.beside;
+        area += end.area;
+    }
+    return moved > certain * certain * errors && apart * apart * moved > scatter &&
+           moved * area > slight * slight * beside * weights;
 }
 
 } // namespace
@@ -74,6 +120,7 @@ RowsAtWall::Row RowsAtWall::findRow(const DomainGeometry::ElementFace& face, con
     const TripletD middle = polygon.centreOfArea(), area = polygon.areaVector();
     TripletD way = wayToCentre(element, vertices, middle);
     Row row;
+    row.end = middle;
     row.area = area.length();
     const TripletD inwards = area * ((way.dot(area) < 0 ? -1 : 1) / row.area);
     EndOfRow last{element, elements_.numberOf(element), side};
@@ -107,8 +154,8 @@ EndOfRow RowsAtWall::findNextInwards(const EndOfRow& last, const TripletD& inwar
     return found;
 }
 
-std::optional<double> RowsAtWall::findSlip(const VelocityReader& velocityIn) const {
-    double none = 0, whole = 0, sum = 0;
+RowsAtWall::Contact RowsAtWall::find(const VelocityReader& velocityIn) const {
+    std::vector<OnWall> ends;
     std::vector<TripletD> velocities;
     std::vector<double> depths;
     for (const Row& row : rows_) {
@@ -123,12 +170,26 @@ std::optional<double> RowsAtWall::findSlip(const VelocityReader& velocityIn) con
         }
         if (velocities.empty() || !(depths[0] > 0))
             continue;
-        const Slip slip = findSlipOf(velocities, depths);
-        whole += row.area;
-        sum += row.area * slip.speed;
-        none += slip.isNone ? row.area : 0;
+        ends.push_back(goOnToWall(velocities, depths));
+        ends.back().place = row.end;
+        ends.back().area = row.area;
     }
-    return 2 * none > whole ? std::optional(sum / whole) : std::nullopt;
+    const auto sum = [&](auto valueOf) {
+        return std::accumulate(ends.begin(), ends.end(), 0.,
+                               [&](double all, const OnWall& end) { return all + end.area * valueOf(end); });
+    };
+    const double area = sum([](const OnWall&) { return 1; });
+    if (!(area > 0))
+        return {};
+    const double slip = sum([](const OnWall& end) { return end.findSlip().length(); }) / area;
+    const bool moves = agree(ends);
+    if (!moves && 2 * sum(std::mem_fn(&OnWall::isAtRest)) > area)
+        return {true, slip, {}};
+    // Where the flow beside the wall is the faster one, a wall at rest below thick cells looks the same.
+    const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
+    const double speed = sum([&](const OnWall& end) { return motion.at(end.place).length(); });
+    return {false, slip,
+            moves && speed > (1 + slight) * sum(std::mem_fn(&OnWall::beside)) ? std::optional(motion) : std::nullopt};
 }
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/NumberedElements.h"
+#include "Corvane/src/variables/BodyMotion.h"
 
 #include <functional>
 #include <optional>
@@ -17,10 +18,15 @@ class RowsAtWall {
   public:
     RowsAtWall(const DomainGeometry& mesh, const std::vector<DomainGeometry::ElementFace>& faces);
 
-    // How fast the flow seems to be on the wall. Nothing unless it sticks to most of that, as far as the cells can tell.
-    // `velocityIn`: as seen from the wall; not a number: there is none.
+    struct Contact {
+        bool sticks = false; // to a wall at rest, as far as the cells can tell
+        double speed = 0;    // that the flow still seems to have on the wall
+        // Of a wall that moves as one body and drags the flow along, as a lid, a belt or a shaft does.
+        std::optional<MeanMotion> motion{};
+    };
+    // `velocityIn`: not a number where there is none.
     using VelocityReader = std::function<TripletD(const Shape& cell, const TripletD& place)>;
-    std::optional<double> findSlip(const VelocityReader& velocityIn) const;
+    Contact find(const VelocityReader& velocityIn) const;
 
   private:
     static constexpr size_t longest = 6;
@@ -30,7 +36,8 @@ class RowsAtWall {
         TripletD place;
     };
     struct Row {
-        double area = 0; // of the face at its end
+        TripletD end;    // the middle of the wall's face
+        double area = 0; // of that
         std::vector<Cell> cells{};
     };
     Row findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,

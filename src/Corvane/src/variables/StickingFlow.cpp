@@ -93,49 +93,38 @@ double findSlope(const CellAtWall& cell, double value, double onWall, const Trip
     return direct + std::copysign(std::max(std::abs(bend) - off, 0.), bend);
 }
 
-// How a wall moves that has a speed of its own in the velocities; null for one at rest.
-using WallMotion = const FrameMotion*;
-
-TripletD findSpeed(WallMotion motion, const TripletD& place) {
-    return motion ? TripletD(motion->at(Triplet(place))) : TripletD();
-}
-
-// Of a component of that. Other than the flow's, it is one along the wall, too.
-TripletD findSlope(WallMotion motion, size_t component) {
-    TripletD axis;
-    axis[component] = 1;
-    return motion ? axis.cross(TripletD(motion->getSpin())) : TripletD();
-}
-
-// The one with which the flow hardly slips on the wall; nothing when it doesn't stick to that.
-std::optional<WallMotion> findMotion(const VelocityInCells& velocity, const RowsAtWall& rows,
-                                     std::span<const WallMotion> motions) {
+// How the wall moves to which the flow sticks; nothing when it doesn't. A wall that stands still in one frame moves in
+// the other: the casing of a rotor, or its hub seen from outside.
+std::optional<MeanMotion> findMotion(const VelocityInCells& velocity, const RowsAtWall& rows,
+                                     std::span<const MeanMotion> frames) {
     const ElementValues inCells(velocity.whole, velocity.mesh);
-    std::optional<WallMotion> found;
+    std::optional<MeanMotion> found, own;
     double least = DBL_MAX;
-    for (const WallMotion motion : motions) {
-        const auto slip = rows.findSlip([&](const Shape& cell, const TripletD& place) {
-            return inCells.has(cell) ? TripletD(inCells[cell]) - findSpeed(motion, place)
+    for (const MeanMotion& frame : frames) {
+        const RowsAtWall::Contact contact = rows.find([&](const Shape& cell, const TripletD& place) {
+            return inCells.has(cell) ? TripletD(inCells[cell]) - frame.at(place)
                                      : TripletD(std::numeric_limits<double>::quiet_NaN());
         });
-        if (slip && *slip < least) {
-            least = *slip;
-            found = motion;
+        if (&frame == frames.data())
+            own = contact.motion;
+        if (contact.sticks && contact.speed < least) {
+            least = contact.speed;
+            found = frame;
         }
     }
-    return found;
+    return found ? found : own;
 }
 
 // Those of a wall, with the slopes there; none when the flow doesn't stick to it.
 std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std::vector<int>& wall,
-                                     std::span<const WallMotion> motions) {
+                                     std::span<const MeanMotion> frames) {
     const DomainGeometry& mesh = velocity.mesh;
     const ElementValues inCells(velocity.whole, mesh);
     std::vector<Face> faces;
     forFaces(mesh, wall, [&](const Face& face, const std::vector<int>&) { faces.push_back(face); });
     auto& known = mesh.getKept<std::map<std::vector<int>, RowsAtWall>>();
-    const std::optional<WallMotion> motion =
-        findMotion(velocity, known.try_emplace(wall, mesh, faces).first->second, motions);
+    const std::optional<MeanMotion> motion =
+        findMotion(velocity, known.try_emplace(wall, mesh, faces).first->second, frames);
     if (!motion)
         return {};
     const auto isKnown = [&](int node) { return !velocity.slopes[size_t(node)].isUndefined(); };
@@ -143,14 +132,16 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
         return !inCells.has(face.element) || !std::ranges::all_of(nodesOf(face.element), isKnown);
     });
     std::vector<CellAtWall> cells(faces.size());
-    const TripletD slope = findSlope(*motion, velocity.component);
+    TripletD axis;
+    axis[velocity.component] = 1;
+    const TripletD slope = axis.cross(motion->getSpin()); // of the wall's own speed: it changes along that, too
     parallelFor(faces.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             CellAtWall& cell = cells[i] = CellAtWall(faces[i], mesh.getVertices());
             if (!(cell.depth > 0))
                 continue;
             const double inwards = findSlope(cell, double(inCells[faces[i].element][velocity.component]),
-                                             findSpeed(*motion, cell.middle)[velocity.component], velocity.slopes);
+                                             motion->at(cell.middle)[velocity.component], velocity.slopes);
             cell.slope = slope + cell.inwards * (inwards - slope.dot(cell.inwards));
         }
     });
@@ -162,14 +153,14 @@ std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std:
 
 TripletYOLVector stickToWalls(const VelocityInCells& velocity, TROVDIImp& results) {
     const DomainGeometry& mesh = velocity.mesh;
-    // A wall that stands still in one frame moves in the other: the casing of a rotor, or its hub seen from outside.
-    const FrameMotion frame(results, getNameInFile(mesh), StationaryFrame::isVelocityAtRest(velocity.whole.getName(), results));
-    const bool isMoving = frame.getSpin() != Triplet() || frame.at({}) != Triplet();
-    const std::array<WallMotion, 2> motions{nullptr, &frame};
+    std::vector<MeanMotion> frames(1);
+    const FrameMotion frame(results, getNameInFile(mesh),
+                            StationaryFrame::isVelocityAtRest(velocity.whole.getName(), results));
+    if (frame.getSpin() != Triplet() || frame.at({}) != Triplet())
+        frames.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
     std::vector<CellAtWall> cells;
     for (const std::vector<int>& wall : findWalls(mesh, results))
-        std::ranges::copy(findSticking(velocity, wall, std::span(motions).first(isMoving ? 2 : 1)),
-                          std::back_inserter(cells));
+        std::ranges::copy(findSticking(velocity, wall, frames), std::back_inserter(cells));
     if (cells.empty())
         return {};
 
