@@ -14,54 +14,60 @@ namespace yol {
 
 namespace {
 
-constexpr double certain = 5;   // in errors
+constexpr double certain = 7;   // in errors
 constexpr double slight = 0.05; // beside the flow
+constexpr size_t enough = 4;    // cells that tell a velocity on the wall, and how certain it is
+
+using OtherCells = std::array<TripletD, RowsAtWall::longest + 1 - enough>;
 
 // How the velocities of a row go on to the wall.
 struct OnWall {
-    TripletD velocity, bySolver;
-    double error;  // that these may have
-    double beside; // the speed in the first cell
-    TripletD place{};
-    double area = 0;
+    TripletD place;
+    double area;
+    TripletD velocity{}, bySolver{};
+    OtherCells changes{}; // of that velocity with each further cell
+    TripletD beside{};    // in the first one
 
     // A solver takes the slope on the wall as that to the first cell: where the flow bends it seems to slip a little.
     const TripletD& findSlip() const { return bySolver.length() < velocity.length() ? bySolver : velocity; }
+    double findError() const {
+        return std::sqrt(std::transform_reduce(changes.begin(), changes.end(), 0., std::plus(),
+                                               [](const TripletD& change) { return change.dot(change); }));
+    }
     bool isAtRest() const {
         constexpr double rounding = 1e-3;
-        return findSlip().length() <= certain * error + rounding * beside;
+        return findSlip().length() <= certain * findError() + rounding * beside.length();
     }
 };
 
 // Each further cell tells one more bend, and with that another velocity on the wall. While these differ by a good part
 // of it, the wall may be at rest: as beside a flow that pulsates, or a jet along it. Where the flow bends evenly, as
 // between a piston and its bore, they don't differ, and tell how the wall moves, however slow that is.
-OnWall goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depths) {
-    constexpr double near = 0.5; // beside the first cell
-    constexpr size_t enough = 4; // cells that tell a velocity and how certain it is
-    const double beside = velocities[0].length();
-    TripletD onWall, bend;
-    double way = 1, changes = 0;
+void goOnToWall(std::vector<TripletD>& velocities, std::span<const double> depths, OnWall& end) {
+    constexpr double near = 0.5; // beside the first cell, where there are few others
+    end.beside = velocities[0];
+    if (velocities.size() < enough)
+        end.changes[0] = end.beside * (near / certain);
+    TripletD bend;
+    double way = 1;
     for (size_t order = 0; order < velocities.size(); ++order) { // by Newton's divided differences
         const TripletD change = velocities[0] * way;
         if (order < enough)
-            onWall += change;
+            end.velocity += change;
         if (order + 1 >= enough)
-            changes += change.dot(change);
+            end.changes[order + 1 - enough] = change;
         if (order == 2)
             bend = velocities[0];
         way *= -depths[order];
         for (size_t i = 0; i + order + 1 < velocities.size(); ++i)
             velocities[i] = (velocities[i + 1] - velocities[i]) / (depths[i + order + 1] - depths[i]);
     }
-    if (velocities.size() < enough)
-        return {onWall, onWall, near * beside / certain, beside};
-    return {onWall, onWall + bend * (depths[0] * depths[0]), std::sqrt(changes), beside};
+    end.bySolver = end.velocity + bend * (depths[0] * depths[0]);
 }
 
 // The more certain cells are, the more they count.
 double findWeight(const OnWall& end) {
-    const double error = std::hypot(end.error, slight * slight * end.beside);
+    const double error = std::hypot(end.findError(), slight * slight * end.beside.length());
     return error > 0 ? end.area / (error * error) : 0;
 }
 
@@ -73,23 +79,32 @@ MeanMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
     return MeanMotion(points);
 }
 
-// Cells that are uncertain each for itself may still agree on a motion, as beside a belt under a jet.
+template <class F>
+double addUp(const std::vector<OnWall>& ends, F valueOf) {
+    return std::transform_reduce(ends.begin(), ends.end(), 0., std::plus(), valueOf);
+}
+
+// Cells that are uncertain each for itself may still agree on how the wall moves, as under a jet onto a belt: what is
+// uncertain in them goes one way here and another one there.
 bool agree(const std::vector<OnWall>& ends) {
     constexpr double apart = 0.5; // beside the motion
+    const auto findSquare = [&](const MeanMotion& motion) {
+        return addUp(ends, [&](const OnWall& end) {
+            const TripletD speed = motion.at(end.place);
+            return findWeight(end) * speed.dot(speed);
+        });
+    };
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::findSlip));
-    double moved = 0, scatter = 0, errors = 0, beside = 0, weights = 0, area = 0; // sums of squares
-    for (const OnWall& end : ends) {
-        const double weight = findWeight(end);
-        const TripletD speed = motion.at(end.place), off = end.findSlip() - speed;
-        moved += weight * speed.dot(speed);
-        scatter += weight * off.dot(off);
-        errors += weight * end.error * end.error;
-        weights += weight;
-        beside += end.area * end.beside * end.beside;
-        area += end.area;
-    }
-    return moved > certain * certain * errors && apart * apart * moved > scatter &&
-           moved * area > slight * slight * beside * weights;
+    const double moved = findSquare(motion), scatter = addUp(ends, [&](const OnWall& end) {
+                     const TripletD off = end.findSlip() - motion.at(end.place);
+                     return findWeight(end) * off.dot(off);
+                 });
+    const double beside =
+        addUp(ends, [](const OnWall& end) { return findWeight(end) * end.beside.dot(end.beside); });
+    double errors = 0;
+    for (size_t i = 0; i < OtherCells().size(); ++i)
+        errors += findSquare(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
+    return moved > certain * certain * errors && apart * apart * moved > scatter && moved > slight * slight * beside;
 }
 
 } // namespace
@@ -170,13 +185,11 @@ RowsAtWall::Contact RowsAtWall::find(const VelocityReader& velocityIn) const {
         }
         if (velocities.empty() || !(depths[0] > 0))
             continue;
-        ends.push_back(goOnToWall(velocities, depths));
-        ends.back().place = row.end;
-        ends.back().area = row.area;
+        ends.push_back({row.end, row.area});
+        goOnToWall(velocities, depths, ends.back());
     }
     const auto sum = [&](auto valueOf) {
-        return std::accumulate(ends.begin(), ends.end(), 0.,
-                               [&](double all, const OnWall& end) { return all + end.area * valueOf(end); });
+        return addUp(ends, [&](const OnWall& end) { return end.area * valueOf(end); });
     };
     const double area = sum([](const OnWall&) { return 1; });
     if (!(area > 0))
@@ -184,12 +197,12 @@ RowsAtWall::Contact RowsAtWall::find(const VelocityReader& velocityIn) const {
     const double slip = sum([](const OnWall& end) { return end.findSlip().length(); }) / area;
     const bool moves = agree(ends);
     if (!moves && 2 * sum(std::mem_fn(&OnWall::isAtRest)) > area)
-        return {true, slip, {}};
+        return {true, slip};
     // Where the flow beside the wall is the faster one, a wall at rest below thick cells looks the same.
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
-    const double speed = sum([&](const OnWall& end) { return motion.at(end.place).length(); });
-    return {false, slip,
-            moves && speed > (1 + slight) * sum(std::mem_fn(&OnWall::beside)) ? std::optional(motion) : std::nullopt};
+    const double speed = sum([&](const OnWall& end) { return motion.at(end.place).length(); }),
+                 beside = sum([](const OnWall& end) { return end.beside.length(); });
+    return {false, slip, moves && speed > (1 + slight) * beside ? std::optional(motion) : std::nullopt};
 }
 
 } // namespace yol

@@ -28,8 +28,9 @@ class RowsAtWall {
     using VelocityReader = std::function<TripletD(const Shape& cell, const TripletD& place)>;
     Contact find(const VelocityReader& velocityIn) const;
 
+    static constexpr size_t longest = 6; // cells in a row
+
   private:
-    static constexpr size_t longest = 6;
     struct Cell {
         uint32_t number;
         double depth;
