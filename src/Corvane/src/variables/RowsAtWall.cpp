@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/RowsAtWall.h"
 
 #include "Corvane/src/store/ElementRows.h"
+#include "Corvane/src/store/forFaces.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -73,7 +74,7 @@ double findWeight(const OnWall& end) {
 
 template <class F>
 MeanMotion findMotion(const std::vector<OnWall>& ends, F velocityOf) {
-    std::vector<MovingPoint> points;
+    std::vector<MovingPoint> points; // their weights stand for areas
     for (const OnWall& end : ends)
         points.push_back({end.place, TripletD(findWeight(end), 0, 0), velocityOf(end)});
     return MeanMotion(points);
@@ -84,47 +85,59 @@ double addUp(const std::vector<OnWall>& ends, F valueOf) {
     return std::transform_reduce(ends.begin(), ends.end(), 0., std::plus(), valueOf);
 }
 
+template <class F>
+double addUpSquares(const std::vector<OnWall>& ends, F velocityOf) {
+    return addUp(ends, [&](const OnWall& end) {
+        const TripletD velocity = velocityOf(end);
+        return findWeight(end) * velocity.dot(velocity);
+    });
+}
+
 // Cells that are uncertain each for itself may still agree on how the wall moves, as under a jet onto a belt: what is
 // uncertain in them goes one way here and another one there.
 bool agree(const std::vector<OnWall>& ends) {
     constexpr double apart = 0.5; // beside the motion
-    const auto findSquare = [&](const MeanMotion& motion) {
-        return addUp(ends, [&](const OnWall& end) {
-            const TripletD speed = motion.at(end.place);
-            return findWeight(end) * speed.dot(speed);
-        });
+    const auto findMoved = [&](const MeanMotion& motion) {
+        return addUpSquares(ends, [&](const OnWall& end) { return motion.at(end.place); });
     };
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::findSlip));
-    const double moved = findSquare(motion), scatter = addUp(ends, [&](const OnWall& end) {
-                     const TripletD off = end.findSlip() - motion.at(end.place);
-                     return findWeight(end) * off.dot(off);
-                 });
-    const double beside =
-        addUp(ends, [](const OnWall& end) { return findWeight(end) * end.beside.dot(end.beside); });
+    const double moved = findMoved(motion);
     double errors = 0;
     for (size_t i = 0; i < OtherCells().size(); ++i)
-        errors += findSquare(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
-    return moved > certain * certain * errors && apart * apart * moved > scatter && moved > slight * slight * beside;
+        errors += findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
+    return moved > certain * certain * errors &&
+           moved > slight * slight * addUpSquares(ends, std::mem_fn(&OnWall::beside)) &&
+           apart * apart * moved >
+               addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
 }
 
 } // namespace
 
-RowsAtWall::RowsAtWall(const DomainGeometry& mesh, const std::vector<DomainGeometry::ElementFace>& faces)
-    : elements_(mesh) {
-    constexpr size_t most = 1000; // tell as much as all
-    const size_t step = faces.size() / most + 1;
+std::vector<RowsAtWall> RowsAtWall::find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls) {
+    constexpr size_t most = 1000; // faces of a wall tell as much as all
+    std::vector<std::vector<DomainGeometry::ElementFace>> places(walls.size());
     ScratchList<char> isWanted = makeScratchList(mesh.getVertices().size(), char(0));
-    for (size_t i = 0; i < faces.size(); i += step)
-        for (const int node : nodesOf(faces[i].element))
-            isWanted[size_t(node)] = 1;
+    for (size_t i = 0; i < walls.size(); ++i) {
+        std::vector<DomainGeometry::ElementFace> faces;
+        forFaces(mesh, walls[i], [&](const auto& face, const auto&) { faces.push_back(face); });
+        for (size_t k = 0; k < faces.size(); k += faces.size() / most + 1) {
+            places[i].push_back(faces[k]);
+            for (const int node : nodesOf(faces[k].element))
+                isWanted[size_t(node)] = 1;
+        }
+    }
     for (size_t layer = 2; layer < longest; ++layer)
         isWanted = addNeighbours(mesh, isWanted);
     const ElementsAround around(mesh, isWanted);
-    rows_.resize((faces.size() + step - 1) / step);
-    parallelFor(rows_.size(), 16, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            rows_[i] = findRow(faces[i * step], mesh.getVertices(), around);
-    });
+    std::vector<RowsAtWall> found(walls.size(), RowsAtWall(mesh));
+    for (size_t i = 0; i < walls.size(); ++i) {
+        found[i].rows_.resize(places[i].size());
+        parallelFor(places[i].size(), 16, [&](size_t begin, size_t end) {
+            for (size_t k = begin; k < end; ++k)
+                found[i].rows_[k] = found[i].findRow(places[i][k], mesh.getVertices(), around);
+        });
+    }
+    return found;
 }
 
 RowsAtWall::Row RowsAtWall::findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,
@@ -169,7 +182,7 @@ EndOfRow RowsAtWall::findNextInwards(const EndOfRow& last, const TripletD& inwar
     return found;
 }
 
-RowsAtWall::Contact RowsAtWall::find(const VelocityReader& velocityIn) const {
+RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) const {
     std::vector<OnWall> ends;
     std::vector<TripletD> velocities;
     std::vector<double> depths;
@@ -200,9 +213,9 @@ RowsAtWall::Contact RowsAtWall::find(const VelocityReader& velocityIn) const {
         return {true, slip};
     // Where the flow beside the wall is the faster one, a wall at rest below thick cells looks the same.
     const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
-    const double speed = sum([&](const OnWall& end) { return motion.at(end.place).length(); }),
-                 beside = sum([](const OnWall& end) { return end.beside.length(); });
-    return {false, slip, moves && speed > (1 + slight) * beside ? std::optional(motion) : std::nullopt};
+    const double speed = sum([&](const OnWall& end) { return motion.at(end.place).length(); });
+    const bool drags = speed > (1 + slight) * sum([](const OnWall& end) { return end.beside.length(); });
+    return {false, slip, moves && drags ? std::optional(motion) : std::nullopt};
 }
 
 } // namespace yol

@@ -16,7 +16,8 @@ struct EndOfRow;
 // wall tells whether the flow sticks to it.
 class RowsAtWall {
   public:
-    RowsAtWall(const DomainGeometry& mesh, const std::vector<DomainGeometry::ElementFace>& faces);
+    // `walls`: the face sets of each.
+    static std::vector<RowsAtWall> find(const DomainGeometry& mesh, const std::vector<std::vector<int>>& walls);
 
     struct Contact {
         bool sticks = false; // to a wall at rest, as far as the cells can tell
@@ -26,7 +27,7 @@ class RowsAtWall {
     };
     // `velocityIn`: not a number where there is none.
     using VelocityReader = std::function<TripletD(const Shape& cell, const TripletD& place)>;
-    Contact find(const VelocityReader& velocityIn) const;
+    Contact findContact(const VelocityReader& velocityIn) const;
 
     static constexpr size_t longest = 6; // cells in a row
 
@@ -41,6 +42,7 @@ class RowsAtWall {
         double area = 0; // of that
         std::vector<Cell> cells{};
     };
+    explicit RowsAtWall(const DomainGeometry& mesh) : elements_(mesh) {}
     Row findRow(const DomainGeometry::ElementFace& face, const TripletYOLVector& vertices,
                 const ElementsAround& around) const;
     static EndOfRow findNextInwards(const EndOfRow& last, const TripletD& inwards, const TripletYOLVector& vertices,

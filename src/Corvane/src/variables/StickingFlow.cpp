@@ -5,6 +5,7 @@
 #include "Corvane/src/store/findPassedFaceSets.h"
 #include "Corvane/src/store/forFaces.h"
 #include "Corvane/src/store/FrameMotion.h"
+#include "Corvane/src/store/LastUsed.h"
 #include "Corvane/src/store/NumberedElements.h"
 #include "Corvane/src/store/OuterFaces.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -17,7 +18,6 @@
 #include <cfloat>
 #include <cmath>
 #include <limits>
-#include <map>
 #include <optional>
 
 namespace yol {
@@ -101,7 +101,7 @@ std::optional<MeanMotion> findMotion(const VelocityInCells& velocity, const Rows
     std::optional<MeanMotion> found, own;
     double least = DBL_MAX;
     for (const MeanMotion& frame : frames) {
-        const RowsAtWall::Contact contact = rows.find([&](const Shape& cell, const TripletD& place) {
+        const RowsAtWall::Contact contact = rows.findContact([&](const Shape& cell, const TripletD& place) {
             return inCells.has(cell) ? TripletD(inCells[cell]) - frame.at(place)
                                      : TripletD(std::numeric_limits<double>::quiet_NaN());
         });
@@ -117,19 +117,17 @@ std::optional<MeanMotion> findMotion(const VelocityInCells& velocity, const Rows
 
 // Those of a wall, with the slopes there; none when the flow doesn't stick to it.
 std::vector<CellAtWall> findSticking(const VelocityInCells& velocity, const std::vector<int>& wall,
-                                     std::span<const MeanMotion> frames) {
-    const DomainGeometry& mesh = velocity.mesh;
-    const ElementValues inCells(velocity.whole, mesh);
-    std::vector<Face> faces;
-    forFaces(mesh, wall, [&](const Face& face, const std::vector<int>&) { faces.push_back(face); });
-    auto& known = mesh.getKept<std::map<std::vector<int>, RowsAtWall>>();
-    const std::optional<MeanMotion> motion =
-        findMotion(velocity, known.try_emplace(wall, mesh, faces).first->second, frames);
+                                     const RowsAtWall& rows, std::span<const MeanMotion> frames) {
+    const std::optional<MeanMotion> motion = findMotion(velocity, rows, frames);
     if (!motion)
         return {};
+    const DomainGeometry& mesh = velocity.mesh;
+    const ElementValues inCells(velocity.whole, mesh);
     const auto isKnown = [&](int node) { return !velocity.slopes[size_t(node)].isUndefined(); };
-    std::erase_if(faces, [&](const Face& face) {
-        return !inCells.has(face.element) || !std::ranges::all_of(nodesOf(face.element), isKnown);
+    std::vector<Face> faces;
+    forFaces(mesh, wall, [&](const Face& face, const std::vector<int>&) {
+        if (inCells.has(face.element) && std::ranges::all_of(nodesOf(face.element), isKnown))
+            faces.push_back(face);
     });
     std::vector<CellAtWall> cells(faces.size());
     TripletD axis;
@@ -158,9 +156,13 @@ TripletYOLVector stickToWalls(const VelocityInCells& velocity, TROVDIImp& result
                             StationaryFrame::isVelocityAtRest(velocity.whole.getName(), results));
     if (frame.getSpin() != Triplet() || frame.at({}) != Triplet())
         frames.emplace_back(TripletD(frame.at({})), TripletD(frame.getSpin()));
+    const std::vector<std::vector<int>> walls = findWalls(mesh, results);
+    const std::vector<RowsAtWall>& rows =
+        mesh.getKept<LastUsed<std::vector<std::vector<int>>, std::vector<RowsAtWall>>>().get(
+            walls, [&] { return RowsAtWall::find(mesh, walls); });
     std::vector<CellAtWall> cells;
-    for (const std::vector<int>& wall : findWalls(mesh, results))
-        std::ranges::copy(findSticking(velocity, wall, frames), std::back_inserter(cells));
+    for (size_t i = 0; i < walls.size(); ++i)
+        std::ranges::copy(findSticking(velocity, walls[i], rows[i], frames), std::back_inserter(cells));
     if (cells.empty())
         return {};
 

@@ -20,7 +20,7 @@ struct Flow {
 
 double pulsate(double height, double phase) {
     using namespace std::complex_literals;
-    return std::real((1. - std::exp(-(1. + 1i) * height / 2.)) * std::exp(1i * phase));
+    return std::real((1. - std::exp(-(1. + 1i) * height / 1.5)) * std::exp(1i * phase));
 }
 
 // Fills a block over the wall "Low Z". velocity(x, y, height) gives that in a cell.
@@ -57,13 +57,15 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
          {Flow{"a piston that is slower than the leakage beside it",
                [&](double, double z) { return leak(z) - 0.2 * (1 - z / wide); }, -0.2, 0.03},
           Flow{"a wall at rest beside a pulse", [](double, double z) { return pulsate(z, 0); }, 0, 0.03},
-          Flow{"as the pulse turns back", [&](double, double z) { return pulsate(z, 0.7 * pi); }, 0, 0.03},
+          Flow{"as the pulse turns back", [&](double, double z) { return pulsate(z, 0.4 * pi); }, 0, 0.03},
           Flow{"a wall at rest below a jet", [](double, double z) { return z * std::exp(-z * z / 4.5); }, 0, 0.03},
           Flow{"a belt under a jet that spreads both ways",
                [](double x, double z) { return 0.3 + (x - 3) / 4 * z * std::exp(-z / 1.5); }, 0.3, 0.15},
           Flow{"a lid", [](double x, double z) { return std::exp(-z / (1 + x / 4)); }, 1, 0.03}}) {
         SCOPED_TRACE(name);
-        open({base("Base", 3, {makeFlow([&](double x, double, double z) { return std::array{speed(x, z), 0., 0.}; })})});
+        open({base("Base", 3, {makeFlow([&](double x, double, double z) {
+                       return std::array{speed(x, z), 0., 0.};
+                   })})});
         double slope = 0; // as solvers have it
         for (int i = 0; i < wide; ++i)
             slope += (speed(i + 0.5, 0.5) - ofWall) / 0.5 / wide;
