@@ -93,22 +93,37 @@ double addUpSquares(const std::vector<OnWall>& ends, F velocityOf) {
     });
 }
 
-// Cells that are uncertain each for itself may still agree on how the wall moves, as under a jet onto a belt: what is
-// uncertain in them goes one way here and another one there.
-bool agree(const std::vector<OnWall>& ends) {
-    constexpr double apart = 0.5; // beside the motion
-    const auto findMoved = [&](const MeanMotion& motion) {
-        return addUpSquares(ends, [&](const OnWall& end) { return motion.at(end.place); });
-    };
-    const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::findSlip));
-    const double moved = findMoved(motion);
-    double errors = 0;
-    for (size_t i = 0; i < OtherCells().size(); ++i)
-        errors += findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
-    return moved > certain * certain * errors &&
-           moved > slight * slight * addUpSquares(ends, std::mem_fn(&OnWall::beside)) &&
-           apart * apart * moved >
-               addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
+// How the wall moves if it is one body. What is uncertain in the cells may go one way here and another one there, as
+// under a jet onto a belt: they know that together better than each for itself.
+struct CommonMotion {
+    explicit CommonMotion(const std::vector<OnWall>& ends) : motion(findMotion(ends, std::mem_fn(&OnWall::findSlip))) {
+        const auto findMoved = [&](const MeanMotion& ofWall) {
+            return addUpSquares(ends, [&](const OnWall& end) { return ofWall.at(end.place); });
+        };
+        moved = findMoved(motion);
+        for (size_t i = 0; i < OtherCells().size(); ++i)
+            errors += findMoved(findMotion(ends, [&](const OnWall& end) { return end.changes[i]; }));
+        scatter = addUpSquares(ends, [&](const OnWall& end) { return end.findSlip() - motion.at(end.place); });
+        beside = addUpSquares(ends, std::mem_fn(&OnWall::beside));
+    }
+    bool isCertain() const {
+        constexpr double apart = 0.5; // beside the motion
+        return moved > certain * certain * errors && moved > slight * slight * beside &&
+               apart * apart * moved > scatter;
+    }
+
+    MeanMotion motion;
+    double moved = 0, errors = 0, scatter = 0, beside = 0; // sums of squares
+};
+
+// A wall that drags the flow along. Below thick cells one at rest in another frame looks the same, but its speed is
+// never as certain as how much slower the flow is.
+std::optional<MeanMotion> findDrag(const std::vector<OnWall>& ends, const CommonMotion& common) {
+    constexpr double sharp = 0.25;
+    const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
+    const double slower = addUpSquares(ends, [&](const OnWall& end) { return end.beside - motion.at(end.place); });
+    const bool drags = common.moved > (1 + slight) * (1 + slight) * common.beside;
+    return drags && common.errors + common.scatter < sharp * sharp * slower ? std::optional(motion) : std::nullopt;
 }
 
 } // namespace
@@ -208,14 +223,10 @@ RowsAtWall::Contact RowsAtWall::findContact(const VelocityReader& velocityIn) co
     if (!(area > 0))
         return {};
     const double slip = sum([](const OnWall& end) { return end.findSlip().length(); }) / area;
-    const bool moves = agree(ends);
-    if (!moves && 2 * sum(std::mem_fn(&OnWall::isAtRest)) > area)
-        return {true, slip};
-    // Where the flow beside the wall is the faster one, a wall at rest below thick cells looks the same.
-    const MeanMotion motion = findMotion(ends, std::mem_fn(&OnWall::bySolver));
-    const double speed = sum([&](const OnWall& end) { return motion.at(end.place).length(); });
-    const bool drags = speed > (1 + slight) * sum([](const OnWall& end) { return end.beside.length(); });
-    return {false, slip, moves && drags ? std::optional(motion) : std::nullopt};
+    const CommonMotion common(ends);
+    if (common.isCertain())
+        return {false, slip, findDrag(ends, common)};
+    return {2 * sum(std::mem_fn(&OnWall::isAtRest)) > area, slip};
 }
 
 } // namespace yol

@@ -105,7 +105,7 @@ std::optional<MeanMotion> findMotion(const VelocityInCells& velocity, const Rows
             return inCells.has(cell) ? TripletD(inCells[cell]) - frame.at(place)
                                      : TripletD(std::numeric_limits<double>::quiet_NaN());
         });
-        if (&frame == frames.data())
+        if (&frame == frames.data() || !contact.motion)
             own = contact.motion;
         if (contact.sticks && contact.speed < least) {
             least = contact.speed;

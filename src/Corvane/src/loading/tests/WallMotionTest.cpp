@@ -14,8 +14,8 @@ constexpr int wide = 8; // cells, 1 m each
 struct Flow {
     const char* name;
     std::function<double(double x, double height)> speed; // along x, over the wall
-    double ofWall;
-    double tolerance; // of the slope on the wall, whose scale is 1 / s
+    std::optional<double> ofWall;                         // none: only the cells tell the slope
+    double tolerance;                                     // of the slope on the wall, whose scale is 1 / s
 };
 
 double pulsate(double height, double phase) {
@@ -61,14 +61,18 @@ TEST_F(WallMotion, IsToldByTheCellsBesideTheWall) {
           Flow{"a wall at rest below a jet", [](double, double z) { return z * std::exp(-z * z / 4.5); }, 0, 0.03},
           Flow{"a belt under a jet that spreads both ways",
                [](double x, double z) { return 0.3 + (x - 3) / 4 * z * std::exp(-z / 1.5); }, 0.3, 0.15},
+          Flow{"a train in still air, below thick cells",
+               [](double x, double z) { return 1 - std::pow(z / (9 + x * x * x), 1. / 7); }, std::nullopt, 0.03},
           Flow{"a lid", [](double x, double z) { return std::exp(-z / (1 + x / 4)); }, 1, 0.03}}) {
         SCOPED_TRACE(name);
         open({base("Base", 3, {makeFlow([&](double x, double, double z) {
                        return std::array{speed(x, z), 0., 0.};
                    })})});
-        double slope = 0; // as solvers have it
-        for (int i = 0; i < wide; ++i)
-            slope += (speed(i + 0.5, 0.5) - ofWall) / 0.5 / wide;
+        double slope = 0;
+        for (double x = 0.5; x < wide; ++x) {
+            const double first = speed(x, 0.5), byParabola = 3 * speed(x, 1.5) - 2 * first - speed(x, 2.5);
+            slope += (ofWall ? (first - *ofWall) / 0.5 : byParabola) / wide;
+        }
         EXPECT_NEAR(findSlope("Velocity"), slope, tolerance);
     }
 }
